@@ -421,11 +421,19 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   await live({ activity: "idle", need: undefined });
   await page.locator(".need-panel").waitFor({ state: "detached" });
   await page.waitForTimeout(100);
-  await page.keyboard.type("and then 2 more");
-  await soon(box).toBe("and then 2 more");
+  await page.keyboard.type("2 more");
+  await soon(box).toBe("2 more");
+  // Half a message goes on after the next answer, with a blank as with any letter.
+  await live({ activity: "waiting", need });
+  await page.locator(".need-panel").waitFor();
+  await page.keyboard.press("Control+j");
+  await live({ activity: "idle", need: undefined });
+  await page.locator(".chat-log:focus").waitFor();
+  await page.keyboard.type(" and then");
+  await soon(box).toBe("2 more and then");
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   await page.keyboard.type("s");
-  await soon(box).toBe("and then 2 mores");
+  await soon(box).toBe("2 more and thens");
 });
 
 test("what is typed to a sleeping agent waits for it", async () => {

@@ -69,6 +69,10 @@ test("the keyboard alone stages and commits", async () => {
   await page.keyboard.press("Space");
   await button("Commit 4 staged").waitFor();
   expect(await asked("code:stage")).toEqual([[["cart/order.ts"]], [["cart/total.ts"]]]);
+  // Enter leads into the file.
+  await row("README.md", list).focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".diff :focus").waitFor();
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("Round once");
   await page.keyboard.press("Enter");
@@ -406,6 +410,7 @@ test("unsaved edits outlive the view, and go only when the person says so", asyn
     .toEqual(["cart/total.ts", { text: expect.stringMatching(/^\/\/ mine/), saved: expect.any(String) }]);
   await button("Discard").click();
   await page.getByText("Pick a file to edit it").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Filter files");
   // A window that ends now must not bring it back.
   expect(await kept()).toEqual(["cart/total.ts", null]);
 });

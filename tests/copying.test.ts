@@ -48,6 +48,10 @@ test.each([
     '<pre><span><i aria-hidden="true">-</i>⟦  a\n</span><span><i aria-hidden="true">+</i>    b⟧\n</span></pre>',
     "  a\n    b",
   ],
+  ["a change that is asked about", "<pre><span><i data-aside>+ 4  </i>  a\n</span></pre>", "  a"],
+  ["a part of a message", "<div data-typed>fix ⟦this:\n  a  <b>**b**</b>⟧</div>", "this:\n  a  **b**"],
+  ["messages", "<p>One  two</p><div data-typed>fix:\n  a</div>", "One two\n\nfix:\n  a"],
+  ["a task's mark", '<p>Did <button data-todo="4"><b>todo#4</b> <em>Pay</em></button>, next</p>', "Did todo#4, next"],
   ["words within a paragraph", "<p>One ⟦<b>bold</b>  and <code>code</code>⟧ word</p>", "bold and code"],
   [
     "paragraphs",

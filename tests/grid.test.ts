@@ -163,7 +163,7 @@ test("a terminal in which a command runs is closed only when the person says so"
 test("at a glance each agent says what it waits for, however many there are", async () => {
   page = await stage.open("grid/overview", "narrow");
   const bob = page.getByRole("button", { name: "bob, permission" });
-  const [around, need] = [await box(bob), await box(bob.getByText("permission: open to answer"))];
+  const [around, need] = [await box(bob), await box(bob.getByText("Allow npm test -- cart --run?"))];
   expect(need.y + need.height).toBeLessThan(around.y + around.height);
 });
 

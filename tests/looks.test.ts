@@ -6,6 +6,7 @@ import { EMPTY_MOD } from "../src/shared/looks/look";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import { looksState, VERSIONS } from "./stage/looks";
 import type { Stage } from "./stage/stage";
+import { WIDGETS } from "./stage/widgets";
 import { read } from "./support/window";
 
 let stage: OpenStage;
@@ -248,6 +249,43 @@ test("a look waits for whoever is typing an answer, and its styles stay the last
 
   await page.evaluate(() => document.head.append(document.createElement("style")));
   expect(await page.evaluate(() => document.head.lastElementChild!.id)).toBe("qm-mod-css");
+  await page.close();
+});
+
+test("what a look adds above the message box stands there, also when another look was there before", async () => {
+  const page = await stage.open("looks/request");
+  await push(page, "permission-settled", "card-0");
+  await show(page, ".msg { color: inherit; }");
+  await page.locator(".composer:popover-open").waitFor();
+  const widgets = WIDGETS.filter(({ slot }) => slot === "above-composer");
+  await push(page, "chatmod-state", looksState({ draft: { ...EMPTY_MOD, widgets }, draftId: "2" }));
+  const bottomOf = async (selector: string) => {
+    const { y, height } = (await page.locator(selector).boundingBox())!;
+    return y + height;
+  };
+  await page.locator(".chat-foot .wd-frame").waitFor();
+  await expect
+    .poll(
+      async () => (await bottomOf(".chat-foot .wd-frame")) <= (await page.locator(".composer").boundingBox())!.y + 1,
+    )
+    .toBe(true);
+  await page.close();
+});
+
+test("what a look began is over with it, however long it would have taken", async () => {
+  const page = await stage.open("looks/request");
+  const colour = () =>
+    page
+      .locator(".msg.assistant")
+      .first()
+      .evaluate((row) => getComputedStyle(row).color);
+  const before = await colour();
+  await show(page, ".msg { color: rgb(255, 0, 0) } ");
+  await expect.poll(colour).toBe("rgb(255, 0, 0)");
+  await show(page, ".msg { transition: all 9999s }");
+  await page.waitForTimeout(300);
+  await push(page, "chatmod-state", looksState());
+  await expect.poll(colour).toBe(before);
   await page.close();
 });
 

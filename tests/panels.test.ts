@@ -468,15 +468,16 @@ test("a file dropped on an agent in the office stands in its message box", async
   const dropped = await page.evaluate(async () => {
     const office = document.querySelector(".stage")!;
     const { left, top, width, height } = office.getBoundingClientRect();
-    for (let y = top + 20; y < top + height; y += 14)
+    for (let y = top + 20; y < top + height; y += 14) {
       for (let x = left + 20; x < left + width; x += 10) {
         const dataTransfer = new DataTransfer();
         dataTransfer.items.add(new File(["1"], "prices.csv"));
         const at = { clientX: x, clientY: y, dataTransfer, bubbles: true, cancelable: true };
         office.dispatchEvent(new DragEvent("drop", at));
-        await new Promise((resolve) => setTimeout(resolve, 5));
-        if (document.querySelector(".attached")) return true;
       }
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      if (document.querySelector(".attached")) return true;
+    }
     return false;
   });
   expect(dropped).toBe(true);
@@ -545,9 +546,11 @@ test("the palette turns remote control on after a question, which Esc answers wi
   expect(await asked("agent:set-remote")).toEqual([["agent-0", true]]);
 });
 
-test("a past conversation that can't be taken up says why, and the list stays", async () => {
+test("all past conversations are searched; one that can't be taken up says why, and the list stays", async () => {
   page = await stage.open("past/list");
   const past = page.getByRole("dialog", { name: "Past conversations" });
+  await past.getByRole("searchbox").fill("which shelf");
+  await past.getByRole("button", { name: /^Which shelf holds the returns/ }).waitFor();
   await past.getByRole("searchbox").fill("  SEARCH forgive ");
   expect(await past.locator(".list-row").count()).toBe(1);
   await past.locator(".list-row").click();

@@ -1,5 +1,5 @@
 // A picture that is pasted, drawn on and sent, in the whole app: what was blacked out reaches no agent.
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -71,20 +71,39 @@ async function drag(from: [number, number], to: [number, number]) {
 }
 const button = (name: string) => page.getByRole("dialog").getByRole("button", { name, exact: true });
 
-test("a picture whose name no mention can hold goes along as a copy, and one that is none doesn't go", async () => {
-  const files = { "issue #12.png": "PIXEL", "empty.png": "", "cut off.png": "\x89PNG" };
+test("a picture that no mention brings along, for its name or size, goes as a copy, and one that is none doesn't go", async () => {
+  const files = { "issue #12.png": "PIXEL", "large.png": "PIXEL", "empty.png": "", "cut off.png": "\x89PNG" };
   const paths = Object.entries(files).map(([name, text]) => {
     const path = join(home, name);
     writeFileSync(path, text === "PIXEL" ? Buffer.from(PIXEL, "base64") : text);
+    if (name === "large.png") truncateSync(path, 300_000);
     return path;
   });
   await page.locator('.composer input[type="file"]').setInputFiles(paths);
   const attached = page.getByRole("list", { name: "Attached files" });
   await attached.getByText("issue #12.png").waitFor();
   await page.getByText("cut off.png can't be read, so it can't be sent.").waitFor();
-  expect(await attached.getByRole("listitem").count()).toBe(1);
-  expect(copies().map((path) => path.replace(/.*\d+-/, ""))).toEqual(["issue__12.png"]);
-  await page.getByRole("button", { name: "Remove issue #12.png" }).click();
+  expect(await attached.getByRole("listitem").count()).toBe(2);
+  expect(copies().map((path) => path.replace(/.*\d+-/, ""))).toEqual(["issue__12.png", "large.webp"]);
+  for (const name of ["issue #12.png", "large.png"]) await page.getByRole("button", { name: `Remove ${name}` }).click();
+  rmSync(join(home, "attachments", agent), { recursive: true });
+});
+
+test("a file that is dropped into the chat is attached, and one that misses it doesn't open in its place", async () => {
+  const drag = (type: string, selector: string) =>
+    page.evaluate(
+      ([type, selector]) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.items.add(new File(["1"], "prices.csv"));
+        const event = new DragEvent(type, { dataTransfer, bubbles: true, cancelable: true });
+        document.querySelector(selector)!.dispatchEvent(event);
+        return event.defaultPrevented;
+      },
+      [type, selector] as const,
+    );
+  expect(await drag("dragover", "header")).toBe(true);
+  expect(await drag("drop", ".chat:not([hidden]) .chat-log")).toBe(true);
+  await page.getByRole("button", { name: "Remove prices.csv" }).click();
   rmSync(join(home, "attachments", agent), { recursive: true });
 });
 

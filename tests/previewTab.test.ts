@@ -217,7 +217,13 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   const [own] = tool.contexts()[0]!.pages();
   const atWork = page.getByRole("status").filter({ hasText: "ann uses this page" });
   expect(await atWork.count()).toBe(0);
+  await app.ask(async (qm, url) => qm.loadPreview((await qm.listAgents())[0]!.id, url), `http://localhost:${port}/`);
+  await page.getByRole("alert").waitFor({ state: "detached" });
+  const place = await at(0, 0);
   await own!.goto(`http://localhost:${port}/`);
+  await atWork.waitFor();
+  // What it says of that leaves the page where it is, and as large.
+  expect(await at(0, 0)).toEqual(place);
   await own!.setViewportSize({ width: 400, height: 800 });
   await own!.locator("#name").fill("by the agent");
   await soon(() => told.name).toBe("by the agent");

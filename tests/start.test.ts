@@ -4,6 +4,7 @@ import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } 
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { exitOf, freshHome, launch, processesOf, removeHome, startApp, surroundings } from "./support/app";
+import { startSite } from "./support/desktop";
 import { driveWindow, until } from "./support/window";
 
 let home: string;
@@ -85,6 +86,22 @@ test("killed at any moment, it starts again with whole stores and no browser lef
   expect((await app.ask((qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
   expect(readdirSync(home).filter((name) => name.includes("corrupt"))).toEqual([]);
   await app.quit();
+});
+
+test("a killed app takes the Preview's browser along, also while its page never rests", async () => {
+  const id = "11111111-1111-4111-8111-111111111111";
+  const place = { repoPath: home, cwd: home, branch: null, base: null };
+  writeFileSync(join(home, "agents.json"), JSON.stringify([{ id, name: "ann", sessionId: id, ...place }]));
+  const site = await startSite((_request, response) =>
+    response.setHeader("content-type", "text/html").end("<script>setTimeout(() => { for (;;) alert(1); })</script>"),
+  );
+  const app = await startApp(home);
+  await app.ask((qm, agent, url) => qm.loadPreview(agent, url), id, site.url);
+  const asks = () => app.ask(async (qm, agent) => (await qm.previewState(agent))?.questions.length, id);
+  await expect.poll(asks).toBe(1);
+  app.process.kill("SIGKILL");
+  await until(() => processesOf(home).length === 0, 15_000, "both browsers to end");
+  site.close();
 });
 
 test("one start installs at a time, an install ends with its start, and what went missing comes again", async () => {

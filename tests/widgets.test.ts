@@ -109,6 +109,7 @@ beforeAll(async () => {
     widget("hostile", hostile(to)),
     widget("prices", PRICES + TALKER, { fetch: [{ id: "acme", url: "https://prices.example/acme", every: 60 }] }),
     widget("greedy", GREEDY),
+    widget("patient", GREEDY.replace(", 1)", ", 300)")),
     widget("numbers", NUMBERS, { slot: "above-composer", meters: ["typing", "sent", "todos"], series: [SPENT] }),
   ];
   writeFileSync(join(home, "mods/chat/current.json"), JSON.stringify({ widgets }));
@@ -252,6 +253,14 @@ test("what the person types is never a widget's", async () => {
   await page.waitForTimeout(300);
   await page.keyboard.type(" on");
   await expect.poll(words).toBe("typed on");
+});
+
+test("one that takes the keyboard only now and then is stopped, too", async () => {
+  const box = (await page.locator(".cm-content").boundingBox())!;
+  const { x, y } = (await page.getByTitle("Widget patient").boundingBox())!;
+  await page.mouse.click(x + 10, y + 10);
+  await page.mouse.move(box.x + 20, box.y + 10);
+  await page.getByText("Widget patient was stopped").waitFor();
 });
 
 test("one that never comes to rest doesn't hold the window up", async () => {

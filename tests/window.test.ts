@@ -44,6 +44,12 @@ test("the keyboard alone reaches every part of the window", async () => {
 
   await page.keyboard.press("Control+Alt+s");
   expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
+
+  await page.keyboard.press("Control+Alt+b");
+  const todos = page.getByRole("dialog", { name: "Todos", exact: true });
+  await todos.waitFor();
+  await page.keyboard.press("Control+Alt+b");
+  await todos.waitFor({ state: "detached" });
 });
 
 test("the bar across the top is one stop, with the arrows inside; from there one finds words in the chat, too", async () => {
@@ -60,6 +66,28 @@ test("the bar across the top is one stop, with the arrows inside; from there one
   expect(await focused()).toBe(next);
   await page.keyboard.press("Control+f");
   await page.locator(".chat-tools input:focus").waitFor();
+});
+
+test("a conversation is one stop, too: arrows lead to the buttons of its rows, and Tab past them", async () => {
+  page = await stage.open("window/three");
+  const { keyboard } = page;
+  const log = page.getByRole("log", { name: "Conversation with ann" });
+  const copies = log.getByRole("button", { name: "Copy" });
+  const box = page.locator(".composer .cm-content:focus");
+  await copies.first().waitFor({ state: "attached" });
+  const has = (one: typeof log) => one.evaluate((element) => element === document.activeElement);
+  await page.getByRole("button", { name: "Conversation tools" }).focus();
+  await keyboard.press("Tab");
+  expect(await has(log)).toBe(true);
+  await keyboard.press("Tab");
+  await box.waitFor();
+  await log.focus();
+  await keyboard.press("ArrowLeft");
+  expect(await has(copies.last())).toBe(true);
+  await keyboard.press("ArrowLeft");
+  expect(await has(copies.last())).toBe(false);
+  await keyboard.press("Tab");
+  await box.waitFor();
 });
 
 test("a large window begins on its list", async () => {
@@ -241,6 +269,20 @@ test("without the top bars a click in them leaves them hidden, the keyboard brin
   await expect.poll(top).toBeLessThan(-30);
   await page.keyboard.press("Shift+Tab");
   await expect.poll(top).toBe(0);
+});
+
+test("the hidden bars leave the buttons above a file alone, and come at the window's edge", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("tab", { name: "Code" }).click();
+  await page.getByRole("button", { name: "Full screen" }).click();
+  const bars = page.locator(".bars-peek");
+  await page.mouse.move(300, 400);
+  await bars.waitFor({ state: "detached" });
+  await page.locator(".code-panel header").first().hover();
+  await page.waitForTimeout(400);
+  expect(await bars.count()).toBe(0);
+  await page.mouse.move(300, 2);
+  await bars.waitFor();
 });
 
 test("the keyboard goes into the agents' menu, stays as that is put in order, and comes back to its button", async () => {

@@ -25,7 +25,6 @@ const focused = () => page.evaluate(() => document.activeElement?.getAttribute("
 test("by mouse a step is changed, taken out, added and moved", async () => {
   page = await stage.open("workflow-editor/live");
   page.setDefaultTimeout(10_000);
-  await page.keyboard.press("Escape");
   expect(await names()).toEqual(START);
 
   await card("Step 2: Write the tests first").click();
@@ -74,7 +73,6 @@ test("by mouse a step is changed, taken out, added and moved", async () => {
 test("by keyboard alone: through the cards, into a step's settings and back, moved and taken out", async () => {
   page = await stage.open("workflow-editor/live");
   const { keyboard } = page;
-  await keyboard.press("Escape");
   await page.getByRole("button", { name: "Discard draft" }).focus();
   for (let at = 0; at < 20 && !(await focused())?.startsWith("Step 1"); at += 1) await keyboard.press("Tab");
   for (const _ of START.slice(1)) await keyboard.press("ArrowDown");
@@ -108,7 +106,6 @@ test("what still waits is sent when the editor goes away", async () => {
   page = await stage.open("workflow-editor/live");
   page.setDefaultTimeout(10_000);
   const { keyboard } = page;
-  await keyboard.press("Escape");
   await card("Step 1: Plan").click();
   await keyboard.press("Escape");
   await keyboard.press("Alt+ArrowDown");

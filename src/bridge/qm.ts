@@ -38,7 +38,14 @@ type Grouped = {
 
 export type Qm = Omit<Flat, "saveAttachment"> &
   Grouped & {
-    saveAttachment(id: string, name: string, bytes: ArrayBuffer, mime?: string, instead?: string): Promise<string>;
+    saveAttachment(
+      id: string,
+      name: string,
+      bytes: ArrayBuffer,
+      mime?: string,
+      instead?: string,
+      of?: string,
+    ): Promise<string>;
     pathOf(file: File): Promise<string>;
   };
 

@@ -172,6 +172,10 @@ export interface DesktopWindow extends PageView {
   bounds(): Promise<Bounds>;
   setBounds(bounds: Partial<Bounds>): Promise<void>;
   reload(): Promise<void>;
+  /** Loads the page in a new window in this one's place, whatever the page there is busy with. */
+  startAnew(why: string): void;
+  /** The browser asks the person something, and the page stands still meanwhile. */
+  readonly asking: boolean;
   /** Closes without asking the page. A person who closes it is asked by the browser when the page's `beforeunload` says so. */
   close(): Promise<void>;
   /** The web pages embedded in this window now. */

@@ -32,6 +32,8 @@ export interface WindowDeps {
   onSend(window: DesktopWindow, channel: string, args: unknown[]): void;
   onExternal(window: DesktopWindow, url: string): void;
   onNoticeClick(notice: number): void;
+  /** Gives the window's place to another one with the same page. */
+  onStartAnew(why: string): void;
   embeddedOf(around: Pick<EmbeddedDeps, "window" | "picture" | "copyPicture">): EmbeddedPages;
   log(message: string): void;
 }
@@ -77,6 +79,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   let destroyed = false;
   let closing = false;
   let focused = false;
+  let asking = false;
 
   const place = createPlace(() => page, events, deps.unseen);
   const bridge = createBridge({
@@ -189,6 +192,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       if (onTop) await window.close();
       else await page?.session.send("Page.reload");
     },
+    startAnew: deps.onStartAnew,
+    get asking() {
+      return asking;
+    },
     async close() {
       closing = true;
       if (!page) return;
@@ -246,7 +253,12 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         // Frames of the same process could call it too.
         if (given === secret) onTold(told);
       });
+      asking = false;
+      session.on("Page.javascriptDialogClosed", () => {
+        asking = false;
+      });
       session.on("Page.javascriptDialogOpening", ({ type }) => {
+        asking = true;
         const answer = (accept: boolean) =>
           void session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {
             // A test's driver was quicker.

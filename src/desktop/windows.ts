@@ -51,6 +51,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   let browser: Promise<Browser> | undefined;
   let last = 0;
   let closing = false;
+  /** What the running browser does for that. */
+  let makeAnew = (_own: OwnWindow, _why: string) => {};
   const loaded = createGate();
   let waiting: { own: OwnWindow; asking: Promise<void> } | undefined;
 
@@ -65,6 +67,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       onSend: options.onSend,
       onExternal: (window, url) => options.onOpenExternal?.(window, url),
       onNoticeClick,
+      onStartAnew: (why) => makeAnew(own, why),
       embeddedOf: (around) =>
         createEmbedded({
           ...around,
@@ -118,14 +121,14 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
       throw error;
     });
     const close = (targetId: string) => void started.send("Target.closeTarget", { targetId }).catch(() => {});
-    function makeAnew(own: OwnWindow, why: string) {
+    makeAnew = (own, why) => {
       const { target } = own;
       if (!target || closing) return;
       if (onTop.has(own)) return close(target);
       asked.delete(own);
       void openAgain([own], why);
       close(target);
-    }
+    };
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
       const own = ownerOf(targetInfo.url) ?? onTop.takeAsked(targetInfo.openerId);

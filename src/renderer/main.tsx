@@ -9,6 +9,7 @@ import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
 import { watchLongTasks } from "./shell/longTasks";
+import { refuseStrayFiles } from "./shell/strayFiles";
 import { VIEWS } from "./shell/views";
 import { fillBlocks } from "./text/markdown/blocks";
 import { Asks } from "./ui/Asks";
@@ -20,6 +21,7 @@ import { connect, qm } from "./ui/qm";
 const NotesApp = lazy(async () => ({ default: (await import("./notes/NotesApp")).NotesApp }));
 
 installCleanCopy();
+refuseStrayFiles();
 watchDevice();
 watchHints();
 fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));

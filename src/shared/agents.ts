@@ -40,6 +40,11 @@ export interface HireOptions {
   role?: string;
 }
 
+export interface ChangedLines {
+  added: number;
+  removed: number;
+}
+
 export interface TokenTotals {
   input: number;
   output: number;
@@ -86,6 +91,8 @@ export interface AgentRecord {
   usageCursor?: number;
   costSeen?: number;
   tokensSeen?: TokenTotals;
+  /** Lines of plans among those that its program counts: they are no work yet. */
+  planLines?: ChangedLines;
   workedMs?: number;
   /** When its program was started; absent once what that one left in its queue is in `unheard`. */
   queueSince?: number;

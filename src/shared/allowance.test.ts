@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { limitView, tokenLabel, untilReset } from "./allowance";
+import { limitView, shortCount, untilReset } from "./allowance";
 
 const MIN = 60_000;
 
@@ -15,7 +15,7 @@ test("readings", () => {
 });
 
 test("token counts", () => {
-  expect([999.6, 1000, 1234, 9990, 12_345, 999_499, 999_500, 1_250_000].map(tokenLabel)).toEqual([
+  expect([999.6, 1000, 1234, 9990, 12_345, 999_499, 999_500, 1_250_000].map(shortCount)).toEqual([
     "1000",
     "1k",
     "1.2k",

@@ -1,4 +1,4 @@
-// How allowances, their resets and token counts read.
+// How allowances, their resets and large counts read.
 import type { LimitReading } from "./events";
 
 export interface LimitView {
@@ -28,7 +28,10 @@ export function limitView(reading: LimitReading | null | undefined, now: number)
   return { pct: reading.pct, level, reset: untilReset(reading.resetsAt, now) };
 }
 
-export function tokenLabel(count: number): string {
+/** The share that is left, in whole percent: what every view of an allowance tells. */
+export const shareLeft = (used: number): number => Math.round(100 - Math.min(100, Math.max(0, used)));
+
+export function shortCount(count: number): string {
   const short = (value: number) => value.toFixed(1).replace(/\.0$/, "");
   if (count < 1000) return String(Math.round(count));
   if (count < 10_000) return `${short(count / 1000)}k`;

@@ -9,8 +9,8 @@ function press(held: string, key: string, code = ""): KeyPress {
 }
 
 test("the table holds every shortcut once", () => {
-  expect(SHORTCUTS.length).toBe(43);
-  expect(new Set(SHORTCUTS.map((row) => row.id)).size).toBe(43);
+  expect(SHORTCUTS.length).toBe(44);
+  expect(new Set(SHORTCUTS.map((row) => row.id)).size).toBe(44);
   expect(() => matches(press("", "a"), "nope")).toThrow("No shortcut nope");
 });
 

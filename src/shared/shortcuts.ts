@@ -38,6 +38,7 @@ export const SHORTCUTS: readonly Shortcut[] = [
   row("full-screen", "Anywhere", "Hide or show the top bars, for the whole window", "Mod+Alt+F"),
   row("sleep-wake", "Anywhere", "Put the selected agent to sleep, or wake it", "Mod+Alt+S"),
   row("terminals", "Anywhere", "Show or hide the terminals", "Ctrl+`"),
+  row("todos", "Anywhere", "Show or hide the todos", "Mod+Alt+B"),
   row("shortcuts", "Anywhere", "Show these shortcuts", "Mod+/"),
   row("workspace-switch", "Anywhere", "Previous or next workspace", "Shift+Mod+[", "Shift+Mod+]"),
   row("agent-switch", "Anywhere", "Previous or next agent in this workspace", "Shift+Ctrl+Tab", "Ctrl+Tab"),
@@ -95,6 +96,7 @@ const CODE: Readonly<Record<string, string>> = {
   O: "KeyO",
   S: "KeyS",
   F: "KeyF",
+  B: "KeyB",
 };
 
 export function shortcut(id: string): Shortcut {
@@ -131,7 +133,7 @@ export function tabNumber(press: KeyPress): number | undefined {
   return Number(digit);
 }
 
-const OVER_PAGES = ["office", "sleep-wake", "latest", "full-screen", "palette", "shortcuts"];
+const OVER_PAGES = ["office", "todos", "sleep-wake", "latest", "full-screen", "palette", "shortcuts"];
 
 /** The keys that stay the window's while a web page in it has the keyboard; all others are the page's. */
 export const isWindowKey = (press: KeyPress): boolean =>

@@ -43,7 +43,7 @@ describe("a launch", () => {
     expect(old.status).toBe(401);
     expect((await office.ask("pty-buffer", id)).end).toBeGreaterThan(before);
     expect(office.of("pty-exit")).toEqual([]);
-    expect((await office.ask("peek", [id]))[id]!.at(-1)).toContain("manual mode on");
+    expect((await office.ask("pty-buffer", id)).text).toContain("manual mode on");
   });
 
   test("drops the text that its conversation began with only when there is another", async () => {

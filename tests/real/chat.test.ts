@@ -84,8 +84,9 @@ test("words of a reply are quoted with a question, and a picture goes along", as
   await page().getByRole("button", { name: "Ask ann" }).click();
   await page().keyboard.type("say Since the first commit");
   await page().keyboard.press("Enter");
+  // Claude Code reads neither such a name in a mention nor a picture of that size.
   const picture = join(home, "issue #12.png");
-  writeFileSync(picture, Buffer.from(PIXEL, "base64"));
+  writeFileSync(picture, Buffer.concat([Buffer.from(PIXEL, "base64"), Buffer.alloc(300_000)]));
   await page().locator('.composer input[type="file"]').setInputFiles(picture);
   await page().locator(".attached .thumb").waitFor();
   await shoot("composed");
@@ -97,7 +98,9 @@ test("words of a reply are quoted with a question, and a picture goes along", as
   await soon(() => page().locator(".msg.pending").count()).toBe(0);
   await shoot("quoted");
   expect(model.requests.at(-1)!.prompt).toContain("> The total adds now.");
-  expect(model.requests.at(-1)!.body).toContain(PIXEL);
+  expect(await page().locator(".chat-log").innerText()).not.toContain("UserPromptSubmit");
+  expect(model.requests.at(-1)!.body).toContain('"media_type":"image/webp"');
+  expect(model.requests.at(-1)!.body).toContain("is a copy of the person's");
 });
 
 test("commands and files are offered as they are typed", async () => {

@@ -32,6 +32,7 @@ const told = {
   onUsage: vi.fn<NonNullable<EventOptions["onUsage"]>>(),
   onReadings: vi.fn<NonNullable<EventOptions["onReadings"]>>(),
   onToolFailed: vi.fn<NonNullable<EventOptions["onToolFailed"]>>(),
+  onPlanWritten: vi.fn<NonNullable<EventOptions["onPlanWritten"]>>(),
 };
 
 beforeAll(async () => {
@@ -258,6 +259,10 @@ test("a plan goes back with words, and is then approved", async () => {
   await vi.waitFor(() => expect(model.requests.at(-1)?.results).toContain("use two files"));
   await terminal.until(ui.inputReady);
   expect(await seen(events, (event) => event.type === "plan")).toMatchObject({ steps: ["Make a file", "Test it"] });
+  // As many as its status counts for it.
+  const written = told.onPlanWritten.mock.lastCall?.[1].added;
+  expect(written).toBeGreaterThan(2);
+  expect(await seen(statuses, ({ linesAdded }) => linesAdded > 0)).toMatchObject({ linesAdded: written });
 
   await send("call ExitPlanMode {}\nthen\nsay off we go");
   const { options } = ui.planMenu(await terminal.until(ui.planMenu))!;

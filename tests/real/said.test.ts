@@ -45,14 +45,11 @@ beforeAll(async () => {
   });
 });
 afterAll(() => closeShop({ app, model, home }));
+const screen = () =>
+  page().evaluate((id) => (window as never as { qmDebug: { screen(id: string): string } }).qmDebug.screen(id), id);
 afterEach(async ({ task }) => {
   if (task.result?.state !== "fail") return;
-  console.log(
-    await page().evaluate(
-      (id) => (window as never as { qmDebug: { screen(id: string): string } }).qmDebug.screen(id),
-      id,
-    ),
-  );
+  console.log(await screen());
   if (process.env.SHOTS) await page().screenshot({ path: join(process.env.SHOTS, "said-failed.png") });
 });
 
@@ -72,7 +69,7 @@ test("what it asks stays when a message comes", async () => {
   await send(`${bash("touch made.txt")}\nthen\nsay made it`);
   await soon(async () => (await heard()).cards.length).toBe(1);
   const [card] = (await heard()).cards;
-  await soon(() => app.ask(async (qm, id) => (await qm.peek([id]))[id]!.join("\n"), id)).toContain("esc to cancel");
+  await soon(screen).toContain("esc to cancel");
   await app.ask(async (qm, id) => qm.ptyWrite(id, "\x1b[200~say and this\x1b[201~"), id);
   // The program puts its prompt aside for what is being written.
   await page().waitForTimeout(2000);

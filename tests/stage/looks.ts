@@ -45,5 +45,6 @@ export const VERSIONS: LookVersion[] = [
 export const looksState = (more: Partial<ChatModState> = {}): ChatModState => ({
   ...{ current: EMPTY_MOD, draft: null, draftId: "", draftBy: null, draftWhy: "", versions: [], draftData: false },
   recent: [],
+  aside: { current: false, draft: false },
   ...more,
 });

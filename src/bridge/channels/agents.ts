@@ -41,7 +41,8 @@ export const agents = {
   "wake-agent": ask("wakeAgent", type<(id: string) => void>),
   "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode, seen?: Losses) => Removal>),
   "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
-  "list-history": ask("listHistory", type<(folder: string) => ListedSession[]>),
+  /** The newest 40, or all of them. */
+  "list-history": ask("listHistory", type<(folder: string, all?: boolean) => ListedSession[]>),
   "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),
   "agent:profile": ask("profile", type<(id: string) => AgentProfile>),
   "agent:set-remote": ask("setRemote", type<(id: string, on: boolean) => void>),

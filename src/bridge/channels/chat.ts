@@ -11,10 +11,10 @@ export const chat = {
   "chat:earlier": ask("chatEarlier", type<(id: string) => { items: ChatItem[]; more: boolean }>),
   /** With `now` the agent's turn is stopped for it, and what that had not answered yet goes along. */
   "chat:send": ask("chatSend", type<(id: string, text: string, now?: boolean) => void>),
-  /** `instead` is the path of the attachment that the new one replaces. */
+  /** `instead` is the path of the attachment that the new one replaces, `of` that of the person's own file. */
   "attach-save": ask(
     "saveAttachment",
-    type<(id: string, name: string, bytes: Uint8Array, mime?: string, instead?: string) => string>,
+    type<(id: string, name: string, bytes: Uint8Array, mime?: string, instead?: string, of?: string) => string>,
   ),
   // What waits in an agent's message box: kept for the window, and given to it, or to another one, when it begins anew.
   "unsent:keep": tell("keepUnsent", type<(id: string, unsent: Unsent) => void>),

@@ -8,6 +8,7 @@ export const looks = {
   "chatmod:keep": ask("chatModKeep", type<(draftId: string) => void>),
   "chatmod:undo": ask("chatModUndo", type<(draftId: string) => void>),
   "chatmod:loadData": ask("chatModLoadData", type<(draftId: string) => void>),
+  "chatmod:show": ask("chatModShow", type<(which: "current" | "draft") => void>),
   "chatmod:switch": ask("chatModSwitch", type<(to: "system" | number) => boolean>),
   "chatmod:rename": ask("chatModRename", type<(n: number, name: string) => boolean>),
   "chatmod:remove": ask("chatModRemove", type<(n: number) => boolean>),

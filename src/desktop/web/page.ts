@@ -112,14 +112,17 @@ export async function createWebPage({ browser, session, target, rules, userAgent
 
   async function lookAtHistory(): Promise<void> {
     const { currentIndex, entries } = await session.send("Page.getNavigationHistory");
-    // The empty page that it began with is nowhere to go back to, also for the page's own keys and buttons.
-    const isFirst = currentIndex > 0 && entries[0]?.url.startsWith("about:blank");
-    if (isFirst) await session.send("Page.resetNavigationHistory");
-    change({ canGoBack: !isFirst && currentIndex > 0, canGoForward: !isFirst && currentIndex < entries.length - 1 });
+    change({ canGoBack: currentIndex > 0, canGoForward: currentIndex < entries.length - 1 });
   }
+  let hasBegun = false;
   const cameTo = (frame: string, url: string) => {
     if (frame !== target) return;
-    change({ url: url.startsWith("about:blank") ? "" : url });
+    const isEmpty = url.startsWith("about:blank");
+    // The empty page that it began with is nowhere to go back to, also for the page's own keys and buttons. At once: a
+    // tool may be on the next page soon, and would find no way back from there.
+    if (!hasBegun && !isEmpty) session.send("Page.resetNavigationHistory").catch(() => {});
+    hasBegun ||= !isEmpty;
+    change({ url: isEmpty ? "" : url });
     void lookAtHistory().catch(() => {});
   };
 

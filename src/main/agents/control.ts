@@ -104,7 +104,9 @@ export function createControl(
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
           const last = restore ? [restore] : [];
-          const sent = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n"))) ?? last;
+          const fits = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n")));
+          // The program may have kept it, and the person writes in the terminal.
+          const sent = fits ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));

@@ -14,6 +14,12 @@ export function above(agents: readonly AgentRecord[], id: string): AgentRecord[]
   return chain;
 }
 
+/** It did what it was started for: it gets no mail, isn't woken, and is nobody's colleague any more. */
+export const hasFinished = ({ taskEnd }: Pick<AgentRecord, "taskEnd">): boolean => taskEnd !== undefined;
+
+/** The name is that of its branch and folder, too: whoever got it might delete work that nobody has merged. */
+export const keepsName = (agent: AgentRecord): boolean => !hasFinished(agent) || agent.branch !== null;
+
 /** The one that the windows list: an agent itself, or the top of a subagent's chain. */
 export const topOf = (agents: readonly AgentRecord[], agent: AgentRecord): AgentRecord =>
   above(agents, agent.id).at(-1) ?? agent;

@@ -1,6 +1,6 @@
 // An agent's running figures: to the windows, into the usage ledger, and against its budget.
 import { basename } from "node:path";
-import type { AgentRecord, TokenTotals } from "../../shared/agents";
+import type { AgentRecord, ChangedLines, TokenTotals } from "../../shared/agents";
 import type { StatusReading } from "../../shared/events";
 import { costDelta, type LedgerAgent } from "../../shared/ledger";
 import type { RequestRecord } from "../providers/provider";
@@ -14,6 +14,7 @@ const NEAR = 0.8;
 
 export interface Figures {
   onStatus(reading: StatusReading, agentId: string): void;
+  onPlanWritten(agentId: string, lines: ChangedLines): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
 }
 
@@ -40,6 +41,25 @@ export function budgetAlert(before: number, now: number, budget = 0): "near" | "
 export function added(seen: number | undefined, now: number, goesOn: boolean): number {
   if (!goesOn) return costDelta(seen ?? 0, now);
   return seen === undefined ? 0 : Math.max(0, now - seen);
+}
+
+/**
+ * What its program counts, without the lines of plans. A program that was started again, or came to another conversation,
+ * may count from the beginning.
+ */
+export function withoutPlans(
+  record: Pick<AgentRecord, "planLines">,
+  told: StatusReading,
+  anew: boolean,
+): StatusReading {
+  const { added, removed } = record.planLines ?? { added: 0, removed: 0 };
+  const linesAdded = told.linesAdded - added;
+  const linesRemoved = told.linesRemoved - removed;
+  if (anew && (linesAdded < 0 || linesRemoved < 0)) {
+    record.planLines = undefined;
+    return told;
+  }
+  return { ...told, linesAdded: Math.max(0, linesAdded), linesRemoved: Math.max(0, linesRemoved) };
 }
 
 type FiguresDeps = Pick<AgentsParts, "push" | "providerOf" | "usage"> & {
@@ -93,23 +113,30 @@ export function createFigures(
   }
 
   return {
-    onStatus(reading, agentId) {
+    onStatus(told, agentId) {
       const agent = roster.byId(agentId);
       if (!agent) return;
+      const goesOn = agent.stint?.goesOn === true;
+      const reading = withoutPlans(agent.record, told, goesOn || told.sessionId !== agent.record.sessionId);
       noteSession(agent, reading.sessionId);
       agent.turn.stats = reading;
       push("agent-stats", agentId, reading);
       const { limits } = reading;
-      const told = limits.fiveHour || limits.sevenDay;
-      const tightest = told && usage.noteLimits(agent.record.account ?? "", limits);
+      const tightest = (limits.fiveHour || limits.sevenDay) && usage.noteLimits(agent.record.account ?? "", limits);
       if (tightest) push("usage", tightest);
-      const goesOn = agent.stint?.goesOn === true;
       if (agent.stint) agent.stint.goesOn = false;
       cost(agent, reading, goesOn);
       const totals = reading.tokens ?? reading.tokenTotals;
       const exact = agent.turn.exact || providerOf(agent.record).countsRequests;
       if (totals && !exact) tokens(agent, reading, totals, goesOn);
       budget(agent, reading);
+    },
+    onPlanWritten(agentId, { added, removed }) {
+      const record = roster.byId(agentId)?.record;
+      if (!record) return;
+      const before = record.planLines ?? { added: 0, removed: 0 };
+      record.planLines = { added: before.added + added, removed: before.removed + removed };
+      roster.persistNews();
     },
     onUsage(agentId, records, cursor) {
       const agent = roster.byId(agentId);

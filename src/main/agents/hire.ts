@@ -20,7 +20,7 @@ import {
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Launcher } from "./launch";
-import { cleanName, createNames } from "./names";
+import { cleanName, type Names } from "./names";
 import type { Roster } from "./roster";
 
 export interface HireRequest {
@@ -65,10 +65,9 @@ export interface Hiring {
 
 type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
 
-export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher): Hiring {
+export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher, names: Names): Hiring {
   const rootDir = join(deps.home, "worktrees");
   const records = () => roster.all().map(({ record }) => record);
-  const names = createNames({ all: records }, (repoPath, name) => nameTaken({ repoPath, name, rootDir }));
 
   async function leftoverFor(repoPath: string, name: string): Promise<LeftoverInUse | null> {
     const left = await leftoverOf({ repoPath, name, rootDir });

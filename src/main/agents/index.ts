@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../shared/agents";
 import type { AgentEvent, StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
 import { onTheClock } from "../base/clock";
-import { slug } from "../git/worktrees";
+import { nameTaken, slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./attention";
@@ -21,6 +21,7 @@ import { createLifecycle } from "./lifecycle";
 import { createMailbox, type Mailbox } from "./mailbox";
 import { createMenus } from "./menus";
 import { createMoving } from "./moving";
+import { createNames } from "./names";
 import type { CommandTaker } from "./palette";
 import { fromAgentProgram, peerPids } from "./peers";
 import { createPermissions, type Permissions } from "./permissions";
@@ -188,8 +189,13 @@ export function createAgents(given: AgentsDeps): Agents {
   const control = createControl(deps, roster, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
-  const hiring = createHiring(deps, roster, launcher);
   const remove = createRemove(deps, roster, launcher);
+  const names = createNames(
+    () => roster.all().map(({ record }) => record),
+    (repoPath, name) => nameTaken({ repoPath, name, rootDir: join(home, "worktrees") }),
+    ({ id }) => remove(id, "keep-worktree"),
+  );
+  const hiring = createHiring(deps, roster, launcher, names);
   const renew = createRenew(deps, roster, launcher, unheard);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
@@ -202,6 +208,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onPermission: permissions.opened,
     onPermissionSettled: permissions.settled,
     onStatus: figures.onStatus,
+    onPlanWritten: figures.onPlanWritten,
     onUsage: figures.onUsage,
     onReadings: (id, readings) => services.tell("readings", id, readings),
     onToolInput: (id, json) => services.tell("toolInput", id, json),
@@ -219,7 +226,7 @@ export function createAgents(given: AgentsDeps): Agents {
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };
 
-  const lifecycle = createLifecycle({ ...deps, worktreesOf, blockerOf }, roster, launcher);
+  const lifecycle = createLifecycle({ ...deps, names, worktreesOf, blockerOf }, roster, launcher);
   return {
     requests: agentRequests(
       {
@@ -265,7 +272,8 @@ export function createAgents(given: AgentsDeps): Agents {
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),
-    wake: (id) => void withAgent(id, (agent) => lifecycle.wake(agent, true)),
+    wake: (id) =>
+      void withAgent(id, (agent) => lifecycle.wake(agent, true).catch((error) => console.error("wake:", error))),
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),

@@ -7,8 +7,9 @@ import { Refusal } from "../../shared/refusal";
 import { withRole } from "../../shared/roles";
 import { type Agent, activityEvent, delegates, forgetMode, isAtRest, isAwake } from "./agent";
 import type { AgentsParts } from "./deps";
+import { hasFinished } from "./family";
 import type { Launcher } from "./launch";
-import { checkName } from "./names";
+import { checkName, type Names } from "./names";
 import type { Roster } from "./roster";
 import { tellRemote } from "./watch";
 
@@ -16,7 +17,7 @@ const MAX_GROUP = 24;
 
 export interface Lifecycle {
   listed(): ListedAgent[];
-  rename(agent: Agent, name: string): string;
+  rename(agent: Agent, name: string): Promise<string>;
   setGroup(agent: Agent, group: string): void;
   reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
   setRole(agent: Agent, role: Role | null): HireOptions;
@@ -25,17 +26,18 @@ export interface Lifecycle {
   wake(agent: Agent, alone?: boolean): Promise<void>;
   restart(agent: Agent): void;
   sleep(agent: Agent): Promise<void>;
-  history(folder: string): Promise<ListedSession[]>;
+  history(folder: string, all: boolean): Promise<ListedSession[]>;
 }
 
 type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services"> & {
+  names: Names;
   worktreesOf(folder: string): string;
   /** Why the agent can't be put to sleep now; empty when it can. */
   blockerOf(agent: Agent): Promise<string>;
 };
 
 export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher): Lifecycle {
-  const { push, providerOf } = deps;
+  const { push, providerOf, names } = deps;
 
   /** A new launch takes the conversation along, but not a turn under way. */
   function relaunchWith(agent: Agent, options: HireOptions): HireOptions {
@@ -60,17 +62,13 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
           ...(agent.turn.activity && { activity: agent.turn.activity }),
           ...(agent.lastLine && { lastLine: agent.lastLine }),
         })),
-    rename(agent, wanted) {
-      const { record } = agent;
-      const others = roster
-        .all()
-        .filter((other) => other.record !== record && other.record.repoPath === record.repoPath);
-      const name = checkName(
-        wanted,
-        others.map((other) => other.record.name),
-      );
-      roster.change(agent, { name });
-      return name;
+    async rename(agent, wanted) {
+      const name = checkName(wanted, []);
+      if (name === agent.record.name) return name;
+      return names.reserve(agent.record.repoPath, name, async () => {
+        roster.change(agent, { name });
+        return name;
+      });
     },
     setGroup: (agent, text) => roster.change(agent, { group: text.trim().slice(0, MAX_GROUP) || undefined }),
     reconfigure(agent, { model, effort }) {
@@ -92,6 +90,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       if (on) deps.services.tell("followed", agent.record.id);
     },
     async wake(agent, alone) {
+      if (hasFinished(agent.record)) throw new Refusal(`${agent.record.name} has finished its task.`);
       await launcher.launch(agent, alone);
       // Its program says nothing before its first turn, and other windows show it, too.
       if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
@@ -107,10 +106,10 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       if (blocker) throw new Refusal(blocker);
       void launcher.stop(agent);
     },
-    async history(folder) {
+    async history(folder, all) {
       const { id, transcript } = providerOf({});
       const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
-      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins);
+      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins, all);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };

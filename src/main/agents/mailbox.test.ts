@@ -171,7 +171,11 @@ test("two agents can write to each other six times in ten minutes, whoever write
   expect(() => mailbox.send("bob", "ann", "hi")).toThrow(
     "Message limit reached between you and ANN (6 in 10 minutes). Stop and ask the user how to proceed.",
   );
-  agents.push(agent("dee", "/p", false), agent("far", "/q"), { ...agent("maker"), builder: true });
+  // The person's own request isn't one of theirs.
+  expect(mailbox.send("bob", "ann", "Review this.", { byPerson: true })).toBe("queued");
+  const done: Addressee = { ...agent("done"), taskEnd: { how: "answered", text: "", at: 0 } };
+  agents.push(agent("dee", "/p", false), agent("far", "/q"), { ...agent("maker"), builder: true }, done);
+  expect(() => mailbox.send("ann", "done", "hi")).toThrow("No agent named done.");
   const { id, rows } = mailbox.broadcast("ann", "all");
   expect(rows).toEqual([
     { id: "bob", name: "BOB", status: "limit", reason: "6 messages in 10 minutes with you" },

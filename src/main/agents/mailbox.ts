@@ -1,10 +1,11 @@
 // What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
-import type { MailMessage, Owed } from "../../shared/agents";
+import type { MailMessage, Owed, TaskEnd } from "../../shared/agents";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { typeable } from "../../shared/typed";
+import { hasFinished } from "./family";
 import type { Delivery } from "./typing";
 
 const PAIR_LIMIT = 6;
@@ -17,6 +18,7 @@ export interface Addressee {
   repoPath: string;
   /** Works for the person alone: no list of agents has it. */
   builder?: true;
+  taskEnd?: TaskEnd;
 }
 
 export interface MailboxDeps {
@@ -87,6 +89,8 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     const pair = pairOf(a, b);
     return history.filter((entry) => entry.pair === pair).length >= PAIR_LIMIT;
   }
+
+  const count = (a: string, b: string) => void history.push({ pair: pairOf(a, b), at: now() });
 
   const nameOf = (id: string) => agents().find((agent) => agent.id === id)?.name ?? "another agent";
 
@@ -173,16 +177,14 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     asks: boolean,
     broadcast?: string,
   ): "delivered" | "queued" {
-    const at = now();
-    history.push({ pair: pairOf(fromId, to.id), at });
-    const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at };
+    const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
     if (broadcast) message.broadcast = broadcast;
     return queue(to.id, { kind: "mail", text: typed, message, asks }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {
     const wanted = toName.trim().toLowerCase();
-    const named = agents().filter(({ name }) => name.toLowerCase() === wanted);
+    const named = agents().filter((agent) => !hasFinished(agent) && agent.name.toLowerCase() === wanted);
     const project = agents().find(({ id }) => id === fromId)?.repoPath;
     const near = named.filter(({ repoPath }) => repoPath === project);
     const to = near.length === 1 ? near[0]! : named[0];
@@ -200,16 +202,23 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
   };
 
   return {
-    send(fromId: string, toName: string, text: string, { expectsReply = true } = {}): "delivered" | "queued" {
+    /** `byPerson`: they asked for it themselves, so no limit on what agents say to each other holds it up. */
+    send(
+      fromId: string,
+      toName: string,
+      text: string,
+      { expectsReply = true, byPerson = false } = {},
+    ): "delivered" | "queued" {
       const to = recipient(fromId, toName);
       if (to.id === fromId) throw new Refusal("You cannot send a message to yourself.");
       if (!to.online) {
         throw new Refusal(`${to.name} is not running right now; ask the user to wake it, or try later.`);
       }
-      if (atLimit(fromId, to.id)) {
+      if (!byPerson && atLimit(fromId, to.id)) {
         const limit = `Message limit reached between you and ${to.name} (${PAIR_LIMIT} in 10 minutes).`;
         throw new Refusal(`${limit} Stop and ask the user how to proceed.`);
       }
+      if (!byPerson) count(fromId, to.id);
       return post(fromId, to, text, () => formatDelivery(nameOf(fromId), typeable(text), expectsReply), expectsReply);
     },
 
@@ -217,7 +226,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       const sender = agents().find(({ id }) => id === fromId);
       if (!sender) throw new Refusal("Unknown agent.");
       const others = agents().filter(
-        ({ id, repoPath, builder }) => id !== fromId && repoPath === sender.repoPath && !builder,
+        (agent) => agent.id !== fromId && agent.repoPath === sender.repoPath && !agent.builder && !hasFinished(agent),
       );
       if (others.length === 0) throw new Refusal("There is no other agent in this project to tell.");
       const broadcast = randomUUID();
@@ -238,6 +247,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
         }
         const also = told.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
+        count(fromId, id);
         // Its sender is told not to wait for the answers.
         return { id, name, status: post(fromId, to, text, () => typed, false, broadcast) };
       });

@@ -1,6 +1,7 @@
 // Agents' names: short, typeable, and each of one agent in its project.
+import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import type { Records } from "./records";
+import { above, hasFinished, keepsName } from "./family";
 
 export const NAMES = ["bob", "ada", "max", "ivy", "leo", "mia", "sam", "zoe", "finn", "ruby", "hugo", "nora"];
 const MAX_NAME = 20;
@@ -25,10 +26,14 @@ export interface Names {
   reserve<T>(project: string, wanted: string | undefined, use: (name: string) => Promise<T>): Promise<T>;
 }
 
-/** `taken` tells whether an earlier agent left a branch or a folder of that name. */
+/**
+ * `taken` tells whether an earlier agent left a branch or a folder of that name. `forget` drops the record of a subagent
+ * of whose work nothing is left.
+ */
 export function createNames(
-  records: Pick<Records, "all">,
+  agents: () => readonly AgentRecord[],
   taken: (project: string, name: string) => Promise<boolean>,
+  forget: (finished: AgentRecord) => Promise<unknown>,
 ): Names {
   const reserved = new Map<string, Set<string>>();
   const reservedIn = (project: string) => {
@@ -36,13 +41,19 @@ export function createNames(
     reserved.set(project, names);
     return names;
   };
-  const inUse = (project: string) => [
-    ...reservedIn(project),
-    ...records
-      .all()
-      .filter(({ repoPath }) => repoPath === project)
-      .map(({ name }) => name),
-  ];
+  const holders = (project: string) => agents().filter((one) => one.repoPath === project && keepsName(one));
+  const inUse = (project: string) => [...reservedIn(project), ...holders(project).map(({ name }) => name)];
+
+  /** Who has finished gives its name back once its branch and folder are gone. */
+  async function giveBack(finished: AgentRecord): Promise<void> {
+    const { id, repoPath, name } = finished;
+    // They go from the list with it.
+    const isNeeded = agents().some((one) => keepsName(one) && above(agents(), one.id).some((each) => each.id === id));
+    if (isNeeded || (await taken(repoPath, name))) {
+      throw new Refusal(`The work of the subagent ${name}, which has finished, is still here. Pick another name.`);
+    }
+    await forget(finished);
+  }
 
   async function next(project: string): Promise<string> {
     for (let round = 1; ; round++) {
@@ -66,6 +77,8 @@ export function createNames(
     async reserve(project, wanted, use) {
       let name: string;
       if (wanted) {
+        const finished = holders(project).find((one) => hasFinished(one) && one.name === cleanName(wanted));
+        if (finished) await giveBack(finished);
         name = checkName(wanted, inUse(project));
         reservedIn(project).add(name);
       } else name = await next(project);

@@ -27,6 +27,7 @@ const FIELDS: Tests<AgentRecord> = {
   ...{ hiredAt: number, activeAt: number, usageCursor: number, costSeen: number, workedMs: number, queueSince: number },
   taskEnd: recordOf({ how: text, text, at: number }),
   tokensSeen: recordOf({ input: number, output: number }),
+  planLines: recordOf({ added: number, removed: number }),
   queueFrom: recordOf({ sessionId: text, bytes: number }),
   unheard: listOf(text),
   owed: listOf(recordOf({ from: text, text })),

@@ -109,6 +109,8 @@ test("a full disk fails the person's changes, and keeps nobody from talking to a
 });
 
 describe("names", () => {
+  const keep = () => Promise.reject(new Error("nobody has finished"));
+
   test.each([
     ["Ré-Bob_2!!", "r-bob2"],
     ["abcdefghijklmnopqrstuvwxy", "abcdefghijklmnopqrst"],
@@ -122,7 +124,11 @@ describe("names", () => {
 
   test("hires under way at the same time never share one, wished for or offered", async () => {
     const hired = [agent(NAMES[0]!), agent(NAMES[1]!, { repoPath: "/other" })];
-    const names = createNames({ all: () => hired }, async (_project, name) => name === NAMES[2]);
+    const names = createNames(
+      () => hired,
+      async (_project, name) => name === NAMES[2],
+      keep,
+    );
     const open: (() => void)[] = [];
     const hold = (name: string) => new Promise<string>((resolve) => open.push(() => resolve(name)));
     const wished = names.reserve("/shop", NAMES[1], hold);
@@ -135,8 +141,32 @@ describe("names", () => {
     expect(await names.reserve("/shop", NAMES[3], async (name) => name)).toBe(NAMES[3]);
   });
 
+  test("a finished subagent gives its name back once nothing of its work is left", async () => {
+    const end = { taskEnd: { how: "answered" as const, text: "", at: 0 } };
+    const hired = [
+      agent("shared", { parent: "top", branch: null, ...end }),
+      ...["standing", "merged", "busy"].map((name) => agent(name, { parent: "top", branch: `qm/${name}`, ...end })),
+      agent("below", { parent: "busy" }),
+    ];
+    const forgotten: string[] = [];
+    const names = createNames(
+      () => hired.filter(({ id }) => !forgotten.includes(id)),
+      async (_project, name) => name === "standing",
+      async ({ id }) => forgotten.push(id),
+    );
+    const get = (name: string) => names.reserve("/shop", name, async (given) => given);
+    for (const name of ["shared", "merged"]) expect(await get(name)).toBe(name);
+    for (const name of ["standing", "busy"])
+      await expect(get(name)).rejects.toThrow("is still here. Pick another name.");
+    expect(forgotten).toEqual(["merged"]);
+  });
+
   test("the list begins anew with a number behind it", async () => {
-    const names = createNames({ all: () => NAMES.map((name) => agent(name)) }, async () => false);
+    const names = createNames(
+      () => NAMES.map((name) => agent(name)),
+      async () => false,
+      keep,
+    );
     expect(await names.reserve("/shop", undefined, async (name) => name)).toBe(`${NAMES[0]}2`);
   });
 });

@@ -119,7 +119,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     },
     "remove-agent": (_asker, id, mode, seen) =>
       remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
-    "list-history": (_asker, folder) => lifecycle.history(String(folder)),
+    "list-history": (_asker, folder, all) => lifecycle.history(String(folder), all === true),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 
     "chat:send": (asker, id, text, now) => {

@@ -1,12 +1,12 @@
 import { describe, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
-import type { PermissionCard } from "../../shared/events";
+import type { PermissionCard, StatusReading } from "../../shared/events";
 import { effortsFor, fitOptions, modelOf } from "../../shared/models";
 import { resolveCommand } from "../base/command";
 import type { ScreenMenu } from "../providers/provider";
 import { mayTrust, shownTo } from "./family";
-import { added, budgetAlert } from "./figures";
+import { added, budgetAlert, withoutPlans } from "./figures";
 import { createMenuTracker } from "./menuTracker";
 import { commandLine } from "./palette";
 import { hiredAtOf, profileCounts } from "./profile";
@@ -115,6 +115,16 @@ test.each([
   ["one that goes on", 5, 6, true, 1],
   ["one whose program was killed, and lost a part of its count", 5, 4, true, 0],
 ])("costs are entered once: %s", (_what, seen, now, goesOn, usd) => expect(added(seen, now, goesOn)).toBe(usd));
+
+test("a plan's lines are no work, also once the program goes on or counts anew", () => {
+  const record = { planLines: { added: 40, removed: 2 } };
+  const lines = (linesAdded: number, anew = false) => {
+    const { linesAdded: left } = withoutPlans(record, { linesAdded, linesRemoved: 2 } as StatusReading, anew);
+    return left;
+  };
+  // The first report is older than the plan.
+  expect([lines(0), lines(40), lines(45), lines(45, true), lines(3, true), lines(41)]).toEqual([0, 0, 5, 5, 3, 41]);
+});
 
 test("a turn is finished once", () => {
   const steps = [undefined, "idle", "thinking", "idle", "idle", "running", "waiting"] as const;

@@ -2,6 +2,7 @@
 
 import type { PtyBuffer } from "../../shared/events";
 import { steadyNow } from "../base/clock";
+import { providerOf } from "../providers/registry";
 import type { Agent } from "./agent";
 import type { Roster } from "./roster";
 
@@ -41,8 +42,14 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
       agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),
-    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastLines(roster.byId(id)?.stint?.screen().text ?? "")])),
+    peek: (ids) => Object.fromEntries(ids.map((id) => [id, lastSaid(roster.byId(id))])),
   };
+}
+
+function lastSaid(agent: Agent | undefined): string[] {
+  const screen = agent?.stint?.screen();
+  if (!agent || !screen) return [];
+  return lastLines(providerOf(agent.record).screen.talkText?.(screen) ?? screen.text);
 }
 
 /** The last lines that say something. */

@@ -1,6 +1,7 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-import { chmodSync, mkdirSync, rmSync } from "node:fs";
-import { dirname, extname, join, resolve } from "node:path";
+import { chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
+import { basename, dirname, extname, join, resolve } from "node:path";
+import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
 import { Refusal } from "../../shared/refusal";
 import { writeNew } from "../base/files";
 
@@ -61,6 +62,26 @@ export function dropCopy(old: string, saved: string): void {
     rmSync(saved);
     throw new Refusal("The picture was not replaced: its copy without your marks could not be deleted.");
   }
+}
+
+/** Pictures that a message names and that don't come along with it; the agent can read them where they are. */
+export function unreadIn(message: string, folder: string): string {
+  const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!).filter(isImagePath);
+  return named
+    .filter((path) => {
+      const { size = 0 } = statSync(resolve(folder, path), { throwIfNoEntry: false }) ?? {};
+      return size > MOST_BYTES || (size > 0 && !canMention(path));
+    })
+    .map((path) => fileNote(`the picture ${JSON.stringify(path)} did not come along: read it to see it.`))
+    .join("\n");
+}
+
+/** What an agent is told of the copies that a message mentions: it may have to work with the files themselves. */
+export function originalsIn(message: string, originals: ReadonlyMap<string, string>): string {
+  return [...originals]
+    .filter(([copy]) => message.includes(copy))
+    .map(([copy, original]) => fileNote(`${basename(copy)} is a copy of the person's ${JSON.stringify(original)}.`))
+    .join("\n");
 }
 
 /** Two files of one name can be attached in the same millisecond. */

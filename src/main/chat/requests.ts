@@ -13,11 +13,13 @@ export interface ChatRequestsDeps {
   chats: ChatFollower;
   memory: ProjectMemory;
   unsent: UnsentStore;
+  /** By the path of a copy: the person's file that it was made of. */
+  originals: Map<string, string>;
   byId(id: string): AgentRecord | undefined;
 }
 
 /** What agents said, and what they know together. */
-export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequestsDeps): Handlers {
+export function chatRequests({ home, chats, memory, unsent, originals, byId }: ChatRequestsDeps): Handlers {
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -47,11 +49,12 @@ export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequests
       if (agent) memory.forget(agent.repoPath, entryId);
     },
 
-    "attach-save": (_, id, name, bytes, mime, instead) => {
+    "attach-save": (_, id, name, bytes, mime, instead, of) => {
       if (!(bytes instanceof Uint8Array)) throw new TypeError("An attachment comes as bytes.");
       const root = join(home, "attachments");
       const path = saveAttachment(root, known(id).id, String(name ?? ""), bytes, mime);
       if (instead) dropCopy(String(instead), path);
+      if (of) originals.set(path, String(of));
       return path;
     },
   };

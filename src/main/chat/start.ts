@@ -4,7 +4,7 @@ import type { Services } from "../agents/services";
 import { isIn } from "../agents/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
-import { attachmentsFolder } from "./attachments";
+import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
 import { chatFollower } from "./follower";
 import { projectMemory } from "./memory";
 import { chatRequests } from "./requests";
@@ -19,6 +19,9 @@ export function startChats(app: Frame & { records: Records; services: Services }
     push,
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
+  const originals = new Map<string, string>();
+  services.addToPrompt((_, prompt) => originalsIn(prompt, originals));
+  services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
   const memory = projectMemory(home);
   const unsent = createUnsent({
     file: join(home, "unsent.json"),
@@ -29,6 +32,6 @@ export function startChats(app: Frame & { records: Records; services: Services }
     },
   });
   services.on("removed", unsent.forget);
-  dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
+  dispatch.handle(chatRequests({ home, chats, memory, unsent, originals, byId: records.byId }));
   return { chats, memory };
 }

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { keptFiles } from "../base/kept";
-import { dropCopy, saveAttachment } from "./attachments";
+import { dropCopy, originalsIn, saveAttachment, unreadIn } from "./attachments";
 import { forget, loadMemory, recall, remember } from "./memory";
 
 let home: string;
@@ -78,6 +78,18 @@ describe("an attachment", () => {
     expect(basename(save("", "image/png"))).toMatch(/^\d+-pasted\.png$/);
     const same = Array.from({ length: 20 }, () => save("x.png"));
     expect(new Set(same).size).toBe(20);
+  });
+
+  test("is told of where the agent can't see it by itself", () => {
+    const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "large.txt": 300_000 };
+    for (const [name, size] of Object.entries(sizes)) writeFileSync(join(home, name), new Uint8Array(size));
+    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png", @large.txt and @gone.png`;
+    expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([`"${join(home, "large.png")}"`, '"issue #1.png"']);
+    const originals = new Map([["/copies/1-logo.webp", '/home/kim/"my" logo.png']]);
+    expect(originalsIn('@"/copies/1-logo.webp"\nuse it', originals)).toBe(
+      'Of the files in this message, 1-logo.webp is a copy of the person\'s "/home/kim/\\"my\\" logo.png".',
+    );
+    expect(originalsIn("use it", originals)).toBe("");
   });
 
   test("of another type, or too large, is refused", () => {

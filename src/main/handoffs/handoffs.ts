@@ -63,7 +63,7 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
   }
 
   const tell = (author: Author, receiver: AgentRecord, text: string) =>
-    agents.mailbox.send(author.id, receiver.name, text, { expectsReply: true });
+    agents.mailbox.send(author.id, receiver.name, text, { expectsReply: true, byPerson: true });
   const workOf = ({ name, branch, base, cwd }: Author) => ({ from: name, branch, base, worktree: cwd });
 
   return {

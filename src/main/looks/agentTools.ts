@@ -128,12 +128,15 @@ const get = ({ looks }: LookToolDeps) =>
     input: z.object({}),
     run(callerId) {
       looks.read(callerId);
-      const { current, draft, draftBy, recent } = looks.state();
+      const { current, draft, draftBy, recent, aside } = looks.state();
       return JSON.stringify({
         current,
         draft,
         draftBy,
         recent: recent.map((outcome) => recently(outcome, Date.now())),
+        ...((aside.draft || aside.current) && {
+          notShown: `The window got stuck under the css of the ${aside.draft ? "draft" : "look in force"}, so it is not shown: leave out what makes it so heavy.`,
+        }),
       });
     },
   });

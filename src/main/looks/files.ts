@@ -51,9 +51,10 @@ export function lookFiles(folder: string) {
       remove(at("current.css"));
       remove(at("current.json"));
     },
-    /** Changes nothing else in the file. */
-    renameCurrent(meta: object): void {
-      writeJson(at("current.json"), withMeta(recordIn(at("current.json")), meta));
+    /** The same, with all that stands in it; undefined when a part of it can't be read any more. */
+    wholeCurrent(): StoredLook | undefined {
+      const [record, css] = [recordIn(at("current.json")), textOf(at("current.css"))];
+      return record && css !== undefined ? { ...record, css } : undefined;
     },
 
     draft(): (StoredLook & { by?: unknown; why?: unknown }) | undefined {
@@ -68,6 +69,10 @@ export function lookFiles(folder: string) {
       remove(at("draft.json"));
       remove(at("draft.css"));
     },
+
+    /** Names of the style sheets under which the windows got stuck. */
+    stuck: (): unknown => readJson(at("stuck.json")),
+    writeStuck: (names: readonly string[]): void => writeCompact(at("stuck.json"), names),
 
     outcomes: (): unknown => readJson(at("outcomes.json")),
     writeOutcomes: (outcomes: unknown): void => writeCompact(at("outcomes.json"), outcomes),
@@ -100,7 +105,7 @@ export function lookFiles(folder: string) {
   };
 }
 
-const withMeta = (record: Record<string, unknown> | undefined, meta: object) => ({
+export const withMeta = (record: StoredLook, meta: object) => ({
   ...record,
-  meta: { ...(isRecord(record?.meta) && record.meta), ...meta },
+  meta: { ...(isRecord(record.meta) && record.meta), ...meta },
 });

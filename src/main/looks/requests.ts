@@ -7,6 +7,7 @@ export const lookRequests = (looks: LookStore, shots: Shots): Handlers => ({
   "chatmod:keep": (_asker, draftId) => looks.keep(String(draftId)),
   "chatmod:undo": (_asker, draftId) => looks.undo(String(draftId)),
   "chatmod:loadData": (_asker, draftId) => looks.loadData(String(draftId)),
+  "chatmod:show": (_asker, which) => looks.show(which === "draft" ? "draft" : "current"),
   "chatmod:switch": (_asker, to) => (to === "system" || Number.isInteger(to)) && looks.switchTo(to),
   "chatmod:rename": (_asker, n, name) => Number.isInteger(n) && typeof name === "string" && looks.rename(n, name),
   "chatmod:remove": (_asker, n) => Number.isInteger(n) && looks.remove(n),

@@ -6,6 +6,7 @@ import type { Frame } from "../app/start";
 import type { Office } from "../office/start";
 import { lookTools } from "./agentTools";
 import { lookRequests } from "./requests";
+import { watchRest } from "./rest";
 import { createShots } from "./shots";
 import { createLookStore, type LookStore } from "./store";
 
@@ -21,6 +22,8 @@ export function startLooks(app: Needs): { looks: Pick<LookStore, "state" | "onCh
   const looks = createLookStore(join(home, "mods", "chat"));
   looks.onChange(() => push("chatmod-state", looks.state()));
   services.on("removed", looks.forget);
+
+  app.quit.onEnd(watchRest({ windows: windows.live, looks }));
 
   const nameOf = (agentId: string) => records.byId(agentId)?.name ?? "An agent";
   const shots = createShots({ windows, push, nameOf });

@@ -163,6 +163,17 @@ it("goes on counting whatever number a damaged file has", () => {
   expect(listed()).toBe("6! 5 4");
 });
 
+it.each([
+  ["is left", () => looks.switchTo("system"), ["history", "000001.json"]],
+  ["gets a name", () => looks.rename(1, "Mine"), ["current.json"]],
+])("keeps its rules and widgets when its file is damaged while it is in force, and it %s", (_, change, place) => {
+  looks.write({ css: "a{}", widgets: [widget("one")], layout: [{ place: "hidden" }] });
+  looks.keep(looks.state().draftId);
+  writeFileSync(at("current.json"), "{ half");
+  change();
+  expect(json(...place)).toMatchObject({ widgets: [{ id: "one" }], layout: { rules: [{ place: "hidden" }] } });
+});
+
 it("stays as it was when a look can't be written", () => {
   keep("a{}");
   keep("b{}");

@@ -9,8 +9,9 @@ import { Refusal } from "../../shared/refusal";
 import { createNews } from "../base/news";
 import type { Stop } from "../base/timers";
 import { edited, editProblems, type LookEdit } from "./edit";
-import { lookFiles, type StoredLook } from "./files";
+import { lookFiles, type StoredLook, withMeta } from "./files";
 import { MOST_OUTCOMES, metaIn, nameIn, outcomeSentence, outcomesIn, reasonIn, unsignedMeta } from "./records";
+import { createStuck } from "./stuck";
 import { about, createVersions, holdsNothing, modIn } from "./versions";
 
 export interface LookInput extends LookEdit {
@@ -45,6 +46,7 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
   const news = createNews<{ changed(): void }>();
   const files = lookFiles(folder);
   const versions = createVersions(files);
+  const stuck = createStuck(files);
   let inForce = readInForce();
   let draft = readDraft();
   let recent = outcomesIn(files.outcomes());
@@ -105,6 +107,7 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
       versions: listed.sort((a, b) => b.n - a.n),
       draftData: draft?.data ?? false,
       recent,
+      aside: { current: stuck.has(mod.css), draft: draft !== undefined && stuck.has(draft.mod.css) },
     };
   }
 
@@ -125,8 +128,10 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
   /** A look's old file goes when it stands in its new place: whatever fails in between, no look is lost. */
   function putInForce(mod: ChatMod, stored: StoredLook, meta?: VersionMeta): void {
     const left = inForce.meta;
+    // It is wanted now, whatever became of it before.
+    stuck.forget(mod.css);
     // It is there already when a switch failed half-way, and then it alone is whole.
-    if (left && !versions.metaOf(left.n)) versions.add(files.current() ?? inForce.mod, left);
+    if (left && !versions.metaOf(left.n)) versions.add(files.wholeCurrent() ?? inForce.mod, left);
     // The files in force are two: until both are there, it stands whole among the versions.
     if (meta && !versions.metaOf(meta.n)) versions.add(stored, meta);
     if (meta) files.writeCurrent({ ...stored, meta });
@@ -198,6 +203,21 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
       changed();
     },
 
+    /** The style sheet that the windows show; empty without one. */
+    sheet: (): string => [draft?.mod.css, inForce.mod.css].find((css) => css !== undefined && !stuck.has(css)) ?? "",
+    /** The windows may be stuck under that style sheet. If the app ends meanwhile, its next start doesn't show it. */
+    doubt: stuck.doubt,
+    /** They are: it isn't shown until the person wants it. */
+    setAside(css: string): void {
+      stuck.add(css);
+      changed();
+    },
+    /** The person wants to see what was set aside. */
+    show(which: "current" | "draft"): void {
+      stuck.forget((which === "draft" ? draft?.mod : inForce.mod)?.css ?? "");
+      changed();
+    },
+
     /** False when it is in force already, or there is no such version. */
     switchTo(target: "system" | number): boolean {
       if (target === "system") {
@@ -222,7 +242,7 @@ export function createLookStore(folder: string, now: () => number = Date.now) {
       const renamed = versions.rename(n, label);
       if (inForce.meta?.n === n) {
         const meta = { ...inForce.meta, name: label };
-        files.renameCurrent(meta);
+        files.writeCurrent(withMeta(files.wholeCurrent() ?? inForce.mod, meta));
         inForce = { ...inForce, meta };
       } else if (!renamed) return false;
       changed();

@@ -5,6 +5,7 @@ import { Refusal } from "../../shared/refusal";
 
 const SECRET_OPTION = /^--?[\w.-]*(?:token|key|secret|password)$/i;
 const SECRET_VARIABLE = /^([\w.-]*(?:token|key|secret|password)=)(.+)$/is;
+const VARIABLE = /^([\w.-]+=)?(.*)$/s;
 const HEADER_OPTION = /^(?:-H|--headers?)$/;
 const HEADER = /^([\w-]+:\s*)(.+)$/s;
 
@@ -26,8 +27,10 @@ function foundIn(option: string, value: string): Found | undefined {
   if (SECRET_OPTION.test(option)) return { before: "", value, masked: MASK, name: option };
   const [, before, named] = (HEADER_OPTION.test(option) && HEADER.exec(value)) || SECRET_VARIABLE.exec(value) || [];
   if (before && named) return { before, value: named, masked: MASK, name: before.replace(/[:=\s]+$/, "") };
-  const masked = maskUrl(value);
-  return masked.includes(MASK) ? { before: "", value, masked, name: "the address" } : undefined;
+  const [, variable = "", address] = VARIABLE.exec(value)!;
+  const masked = maskUrl(address!);
+  if (!masked.includes(MASK)) return undefined;
+  return { before: variable, value: address!, masked, name: variable.slice(0, -1) || "the address" };
 }
 
 function hiddenIn(args: readonly unknown[]): Hidden[] {

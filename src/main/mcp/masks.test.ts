@@ -40,12 +40,14 @@ const ARGS = [
     "-e",
     "MODE=fast",
     "--db=redis://:pw2@cache.test",
+    "-e",
+    "DB_URL=postgres://ann:pw3@db.test/shop",
   ],
 ];
 const SHOWN = [
   ...["-y", "db-server", `postgres://ann:${MASK}@db.test/shop`, "--api-key", MASK, `--token=${MASK}`, "--use-key"],
   ...["--port", "1", "--header", `Authorization: ${MASK}`, "-e", `GITHUB_TOKEN=${MASK}`, "-e", "MODE=fast"],
-  `--db=redis://:${MASK}@cache.test`,
+  ...[`--db=redis://:${MASK}@cache.test`, "-e", `DB_URL=postgres://ann:${MASK}@db.test/shop`],
 ];
 
 test("secrets among the arguments are masked, and found again wherever they stand then", () => {

@@ -1,5 +1,6 @@
 import type { Agents, TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
+import { hasFinished } from "../agents/family";
 import type { Records } from "../agents/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -44,7 +45,7 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
     listAgents: (callerId) =>
       records
         .all()
-        .filter(({ id, builder }) => !builder || id === callerId)
+        .filter((agent) => agent.id === callerId || (!agent.builder && !hasFinished(agent)))
         .map(({ id, name, branch }) => ({
           name,
           activity: whatItDoes(agents.turnOf(id)),

@@ -1,6 +1,6 @@
 // What the app needs to know about one kind of agent program. Nothing outside `providers/` names a program or
 // assumes what its screen looks like.
-import type { AgentRecord, HireOptions } from "../../shared/agents";
+import type { AgentRecord, ChangedLines, HireOptions } from "../../shared/agents";
 import type { ChatItem, PastSession, SubagentInfo } from "../../shared/chat";
 import type {
   AgentEvent,
@@ -161,7 +161,8 @@ export interface TranscriptReader {
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
-  history(folder: string, worktreeRoot: string, configDirs?: readonly string[]): Promise<PastSession[]>;
+  /** The newest 40, or all of them. */
+  history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
@@ -273,6 +274,8 @@ export interface ScreenReader {
   holdsText?(screen: Screen, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */
   lastLine?(screen: Screen): string;
+  /** What the screen shows of the conversation, without the program's own lines around it. */
+  talkText?(screen: Screen): string;
 }
 
 export interface ProgramKeys {
@@ -349,6 +352,8 @@ export interface EventOptions {
   onPermission(card: PermissionCard): void;
   onPermissionSettled(id: string): void;
   onStatus(reading: StatusReading, agentId: string): void;
+  /** It wrote its plan: the lines are counted in its status, too. */
+  onPlanWritten?(agentId: string, lines: ChangedLines): void;
   /** Where the program writes the conversation, as hooks and status lines report it. */
   onTranscript?(agentId: string, sessionId: string, file: string): void;
   onUsage?(agentId: string, records: RequestRecord[], cursor?: number): void;

@@ -210,6 +210,9 @@ test("a stopped one stops with all that work for it, and stays stopped whatever 
   ends(id, "Half of it");
   const report = "The subagent was stopped before it answered.";
   expect(await service.wait("otto", [id])).toMatchObject({ status: "stopped", report });
+  const stoppedAt = now;
+  now += MINUTE;
+  expect((await service.infos("otto"))[0]).toMatchObject({ stopped: true, updatedAt: stoppedAt });
 });
 
 test("who works for a subagent is listed, read and stopped from the agent at the top, too", async () => {

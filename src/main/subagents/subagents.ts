@@ -181,7 +181,8 @@ export function createSubagents(deps: SubagentsDeps) {
       type: child.provider ?? DEFAULT_PROVIDER,
       description: spawnLabel(child.task ?? ""),
       startedAt: startedAt || hiredAt || now(),
-      updatedAt: isAtWork ? now() : lastAt,
+      // One that was stopped may not have written anything for a while.
+      updatedAt: isAtWork ? now() : taskEnd?.how === "stopped" ? taskEnd.at : lastAt,
       done,
       calls,
       result: taskEnd?.text ?? "",

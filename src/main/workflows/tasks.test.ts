@@ -139,10 +139,16 @@ describe("a task is ended early", () => {
       todoOf: () => "7",
       letGo: (...todos) => void left.push(todos),
     });
+    // The next task goes on with the todo of the first.
+    const before = engine.begin("ann", "Hinges");
     const id = engine.begin("ann", "Door");
+    engine.endRun(before, "");
     engine.askSkip("ann", ["build"], "Nothing to do");
     expect(engine.endRun(id, "")).toEqual(["build"]);
-    expect(left).toEqual([["ann", ["7"]]]);
+    expect(left).toEqual([
+      ["ann", []],
+      ["ann", ["7"]],
+    ]);
     expect(engine.byId(id)).not.toHaveProperty("skipAsk");
     expect(engine.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
     expect(() => engine.endRun(id, "")).toThrow("This run is already ended.");

@@ -77,7 +77,12 @@ export function createTasks(core: Core): Tasks {
       ...left.map(({ id }): RunEvent => ({ k: "step", ...at, step: id, state: "skipped", note })),
       { k: "stop", t: at.t, run: runId },
     );
-    deps.letGo(run.agent, run.todos);
+    // Its next task may go on with them.
+    const next = openRun(run.agent)?.todos ?? [];
+    deps.letGo(
+      run.agent,
+      run.todos.filter((todo) => !next.includes(todo)),
+    );
     return left.map(({ name }) => name);
   }
 

@@ -10,10 +10,11 @@ import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
-import { keepBeginnings, throughCards } from "./askKeys";
+import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
+import { attachFiles } from "./composer/attach";
 import { messageOf, type Parts } from "./composer/box";
 import { Foot } from "./Foot";
 import { keepKeyboard } from "./keepKeyboard";
@@ -163,8 +164,8 @@ export function ChatView(props: ChatViewProps) {
       keepKeyboard(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
-        // After a prompt the next one may come, and takes keys that aren't typed anywhere.
-        if (!had.closest(".need-panel")) box.wantFocus();
+        if (had.closest(".need-panel")) awaitNext(log.current!);
+        else box.wantFocus();
       }),
     [box],
   );
@@ -198,6 +199,12 @@ export function ChatView(props: ChatViewProps) {
             tabIndex={-1}
             hidden={!visible}
             onKeyDown={onKeyDown}
+            onDragOver={(event) => event.dataTransfer.types.includes("Files") && event.preventDefault()}
+            onDrop={(event) => {
+              if (!event.dataTransfer.files.length) return;
+              event.preventDefault();
+              attachFiles(agentId, box, event.dataTransfer.files, talk.tell);
+            }}
           >
             <Place of="Behind" {...here} />
             <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />

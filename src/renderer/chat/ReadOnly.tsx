@@ -6,6 +6,7 @@ import { Lightbox, type PictureSet } from "./cards";
 import { rowKeeper } from "./keepRows";
 import { chunker, newest } from "./log/chunks";
 import { Rows } from "./log/Rows";
+import { pressInRows } from "./log/rowKeys";
 import { useFollow } from "./log/useFollow";
 import { foldRows } from "./parts";
 import { toRows } from "./rows";
@@ -52,7 +53,10 @@ export function ReadOnly({ items, label, agentId, name, busy, empty, live }: Rea
         aria-label={label}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: with the keyboard in it, PageUp and the others scroll it
         tabIndex={0}
-        onKeyDown={follow.reader}
+        onKeyDown={(event) => {
+          pressInRows(event, event.currentTarget);
+          follow.reader();
+        }}
       >
         <div ref={flow} className="chat-flow read-only">
           {!rows.length && <p className="msg note">{empty}</p>}

@@ -43,11 +43,18 @@ export function givesWay(chat: Element, box: Box, isPicked: boolean): boolean {
   return !typingIn(focused) && !focused.closest(CARDS);
 }
 
+/** After a card the next one may come, and takes keys that aren't typed anywhere: the conversation keeps them until then. */
+export function awaitNext(log: HTMLElement): void {
+  log.dataset.answered = "";
+  log.addEventListener("blur", () => delete log.dataset.answered, { once: true });
+}
+
 const BEGIN_MS = 1000;
 
 /**
  * A digit on a card leads to an answer. With more right behind it, as in "1. First the tests", it was the beginning of
- * a message: it goes there, and the rest follows. What it returns ends that.
+ * a message: it goes there, and the rest follows. So it is where a card was until just now; there a blank goes on with
+ * half a message, too. What it returns ends that.
  */
 export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
   let begun = "";
@@ -57,13 +64,15 @@ export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
     const before = timeStamp - at < BEGIN_MS ? begun : "";
     begun = "";
     const focused = focusedElement();
+    const wasCard = focused?.matches("[data-answered]") === true;
     const card = focused?.closest(CARDS);
-    if (!card || card.querySelector(".questions") || typingIn(focused)) return;
+    if (!(card || wasCard) || card?.querySelector(".questions") || typingIn(focused)) return;
     if (event.ctrlKey || event.metaKey || event.altKey || repeat) return;
+    const goesOn = wasCard && key === " " && !isEmpty(box.parts());
     if (/^\d$/.test(key)) {
       begun = before + key;
       at = timeStamp;
-    } else if (before && (key === " " || WRITES.test(key)) && !covered(chat)) {
+    } else if ((before || goesOn) && (key === " " || WRITES.test(key)) && !covered(chat)) {
       const { text, caret } = box.state.getState();
       toMessage(chat);
       flushSync(() => box.typed(text.slice(0, caret) + before + text.slice(caret), "type", caret + before.length));

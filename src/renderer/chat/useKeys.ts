@@ -2,6 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { jumpsToLatest, matches, typingIn, WRITES } from "../ui/shortcuts";
 import { toMessage } from "./askKeys";
 import { covered } from "./keepKeyboard";
+import { pressInRows } from "./log/rowKeys";
 import type { Follow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
 import type { Search } from "./log/useSearch";
@@ -60,7 +61,7 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
     if (to) show(to);
   };
   return (event: KeyboardEvent) => {
-    if (SCROLLS.has(event.key) && !typingIn(event.target)) follow.reader();
+    if (pressInRows(event, log.current!) || (SCROLLS.has(event.key) && !typingIn(event.target))) follow.reader();
     const press = event.nativeEvent;
     if (event.defaultPrevented) return;
     if (matches(press, "chat-find")) search.open(search.query ?? "");

@@ -25,5 +25,3 @@ export const wordsOf = (text: string): string => norm(text) || text.trim();
 
 /** The first words of a text, on one line. */
 export const excerpt = (text: string, length: number): string => oneLine(text).slice(0, length);
-
-export const isImagePath = (path: string): boolean => /\.(?:png|jpe?g|gif|webp)$/i.test(path);

@@ -1,6 +1,7 @@
 import { useContext } from "react";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { AskContext } from "../ui/AskContext";
+import { Toolbar } from "../ui/Toolbar";
 import { endShells } from "./endShells";
 import { Overview } from "./Overview";
 import { PaneGrid } from "./PaneGrid";
@@ -22,7 +23,7 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
   };
   return (
     <section className="grid-area" aria-label="Grid">
-      <div className="grid-bar" role="toolbar" aria-label="Grid layout">
+      <Toolbar label="Grid layout" className="grid-bar">
         <div className="seg">
           <button
             type="button"
@@ -85,7 +86,7 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
             </button>
           </>
         )}
-      </div>
+      </Toolbar>
       {layout ? <PaneGrid layout={layout} views={views} agents={agents} inPanel={inPanel} /> : <Overview />}
     </section>
   );

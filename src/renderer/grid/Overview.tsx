@@ -1,16 +1,22 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { modeInfo } from "../../shared/modes";
+import { showUnseen } from "../../shared/unseen";
 import { cssColor } from "../pixel/canvas";
+import { fileAccess } from "../prompts/fileAccess";
 import { select } from "../state/agentActions";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
+import { useNeeds } from "../state/held";
 import { showPanel } from "../state/layout";
+import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 
 const PEEK_MS = 2000;
+/** So many have room on a card. */
+const LINES = 4;
 
 type Lines = Readonly<Record<string, string[] | undefined>>;
 
@@ -47,15 +53,27 @@ export function Mode({ agentId }: { agentId: string }) {
   );
 }
 
+/** What it asks, in a line. A file's name says enough of what would be written there. */
+function Asked({ need }: { need: Need }) {
+  if (need.kind !== "permission" || need.request.title) return showUnseen(needWords(need));
+  const { kind, tool, detail } = need.request;
+  return (
+    <>
+      Allow <code>{showUnseen(kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : detail || tool)}</code>?
+    </>
+  );
+}
+
 function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefined }) {
   const { id, name, branch } = agent;
   const { word, activity, ask } = useStanding(id);
+  const need = useNeeds(id)[0];
   // It may sleep and wait for the person all the same.
   const asleep = useActivity(id) === "asleep";
   const detail = useWorld(({ world }) => world.get(id)?.detail);
   const cost = useWorld(({ stats }) => stats.get(id)?.costUsd);
   const selected = useTeam((team) => team.selected === id);
-  const text = lines?.join("\n").trimEnd();
+  const said = lines?.length ? lines.slice(-LINES) : [asleep ? "asleep: open to wake" : "…"];
   return (
     <button
       type="button"
@@ -74,13 +92,29 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
       <span className="glance-head">
         <span className="dot" />
         <b className="cut">{name}</b>
-        <Mode agentId={id} />
-        <span className="doing end">{!ask && word}</span>
+        <span className="doing end">{word}</span>
         {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
       </span>
-      <small className="cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
-      <pre>{text || (asleep ? "asleep: open to wake" : "…")}</pre>
-      {ask && <span className="need">{ask}: open to answer</span>}
+      {ask ? (
+        <span className="need" title={`${ask}: open to answer`}>
+          {need ? <Asked need={need} /> : `${ask}: open to answer`}
+        </span>
+      ) : (
+        <span className="where">
+          <small className="grow cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
+          <Mode agentId={id} />
+        </span>
+      )}
+      <pre>
+        <span>
+          {said.map((line, i) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else to tell them apart
+            <span key={i} className="cut">
+              {line}
+            </span>
+          ))}
+        </span>
+      </pre>
     </button>
   );
 }

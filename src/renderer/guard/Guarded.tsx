@@ -14,7 +14,8 @@ export function useOnTop(): RefObject<HTMLDivElement | null> {
   useLayoutEffect(() => {
     if (!guarded) return;
     const place = document.createElement("div");
-    element.current!.before(place);
+    // Behind it: whatever comes to stand before the element is put right there, and so before the place.
+    element.current!.after(place);
     const letGo = raise(element.current!, place, "message");
     return () => {
       letGo();

@@ -1,16 +1,15 @@
 import { useCallback, useMemo } from "react";
 import type { ListedItem } from "../../shared/library/items";
 import { MODES, merge, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
-import { PixelIcon } from "../pixel/PixelIcon";
 import { folderName, useFolder } from "../state/projects";
 import { AddItemMenu } from "../ui/AddItemMenu";
 import { Glossary } from "./Glossary";
 import { useLibrary } from "./known";
 import { LibraryRule } from "./LibraryRule";
-import { spineLook, type Tier, tierOf } from "./libraryShelf";
+import { spineColour, type Tier, tierOf } from "./libraryShelf";
 import { OpeningText, OverBudget, SizeLine, useOpeningPreview } from "./OpeningPreview";
 import { addRule, changeRule, type RulePatch, removeRule, useRules } from "./playbooks";
-import { KIND_ICON } from "./SkillShelf";
+import { Spine } from "./SkillShelf";
 import { show, useOpenItem, useShowing } from "./showing";
 import "./playbook.css";
 
@@ -47,7 +46,6 @@ export function PlaybookSection() {
   return (
     <div className="room-main playbook">
       <OverBudget preview={preview} />
-      <LowShelf items={items} rules={rules} />
       <header>
         <div className="seg small" role="group" aria-label="Playbook scope">
           <button type="button" aria-pressed={everywhere} onClick={() => show({ everywhere: true })}>
@@ -76,6 +74,7 @@ export function PlaybookSection() {
         <Rules key={scope} scope={scope} byId={byId} />
         <OpeningText folder={folder} rules={rules} byId={byId} preview={preview} />
       </div>
+      <LowShelf items={items} rules={rules} />
     </div>
   );
 }
@@ -93,21 +92,18 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
             <strong>{label}</strong> <small>{words}</small>
           </p>
           <div className="books">
-            {shelved[tier].map((item) => {
-              const { height, colour } = spineLook(item, true);
-              return (
-                <button
-                  key={item.id}
-                  type="button"
-                  aria-label={`Open ${item.name}`}
-                  data-hint={item.name}
-                  style={{ height, background: colour }}
-                  onClick={() => openItem(item.id, { section: "skills", find: "" })}
-                >
-                  <PixelIcon name={KIND_ICON[item.kind]} scale={1} />
-                </button>
-              );
-            })}
+            {shelved[tier].map((item) => (
+              <button
+                key={item.id}
+                type="button"
+                className="filter"
+                aria-label={`Open ${item.name}`}
+                onClick={() => openItem(item.id, { section: "skills", find: "" })}
+              >
+                <Spine colour={spineColour(item.name)} />
+                <span className="cut">{item.name}</span>
+              </button>
+            ))}
             {shelved[tier].length === 0 && <small>nothing here</small>}
           </div>
         </div>

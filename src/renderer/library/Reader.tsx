@@ -6,7 +6,7 @@ import { useFolder } from "../state/projects";
 import { ItemEditor } from "./ItemEditor";
 import { loadAll, loadPlaces, useLibrary } from "./known";
 import { LibraryItemPane } from "./LibraryItemPane";
-import { spineLook } from "./libraryShelf";
+import { spineColour } from "./libraryShelf";
 import { askToRemove } from "./RemoveCallout";
 import { SkillFooter } from "./SkillFooter";
 import { FoundReader, SkillOverview } from "./SkillOverview";
@@ -60,7 +60,7 @@ function Item({ item }: { item: ListedItem }) {
       usage={usage}
       stats={isSkill && <SkillUseBox item={item} use={use} />}
       where={isSkill && places ? <Where item={item} use={use} places={places} /> : undefined}
-      colour={spineLook(item).colour}
+      colour={spineColour(item.name)}
       onEdit={missing || place?.kind === "plugin" ? undefined : () => show({ draft: draftOf(item) })}
       onRemove={() => askToRemove(id)}
     />
@@ -91,7 +91,7 @@ function Where({ item, use, places }: WhereProps) {
       where={
         <SkillWhere
           id={id}
-          colour={spineLook(item).colour}
+          colour={spineColour(item.name)}
           dir={place?.real ?? dir}
           places={places}
           busy={busy}

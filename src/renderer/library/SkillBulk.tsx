@@ -8,7 +8,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { List, Row } from "../ui/List";
 import { usePicks } from "../ui/picks";
 import { Callout } from "./Callout";
-import { spineLook } from "./libraryShelf";
+import { spineColour } from "./libraryShelf";
 import { Spine } from "./SkillShelf";
 import { importable, shelfGroups } from "./skillGroups";
 import "./bulk.css";
@@ -153,7 +153,7 @@ export function SkillBulk(props: SkillBulkProps) {
               aria-pressed={key === open}
               name={name}
               about={about}
-              mark={<Spine colour={spineLook({ name }, true).colour} />}
+              mark={<Spine colour={spineColour(name)} />}
               end={item?.size && <span className="num size">{sizeText(item.size.bytes)}</span>}
               open={key === open}
               pick={picks.of(key, name)}

@@ -4,7 +4,7 @@ import type { ItemUsage } from "../../shared/library/uses";
 import { sizeText } from "../../shared/size";
 import { PixelIcon, type PixelIconName } from "../pixel/PixelIcon";
 import { List, Row } from "../ui/List";
-import { spineLook } from "./libraryShelf";
+import { spineColour } from "./libraryShelf";
 import { DayStrip } from "./SkillBits";
 import { makerOf, type ShelfGroup, type ShelfRow } from "./skillGroups";
 import "./shelf.css";
@@ -117,7 +117,7 @@ const SkillRow = memo(function SkillRow({ row, open, live, use, about, onOpen }:
       about={
         warn ? <span className="bad">{warn}</span> : withUse ? <span title={about}>{about}</span> : !creator && fact
       }
-      mark={logo ? <img className="logo" src={logo} alt="" /> : <Spine colour={spineLook({ name }, true).colour} />}
+      mark={logo ? <img className="logo" src={logo} alt="" /> : <Spine colour={spineColour(name)} />}
       end={
         <>
           {live && <Live />}
@@ -150,7 +150,7 @@ const TextRow = memo(function TextRow({ item, open, live, onOpen }: TextRowProps
       name={name}
       about={description ? `${kind} · ${description}` : kind}
       mark={
-        <span className="spine with-icon" style={{ background: spineLook(item, true).colour }}>
+        <span className="spine with-icon" style={{ background: spineColour(item.name) }}>
           <PixelIcon name={KIND_ICON[kind]} scale={1} />
         </span>
       }

@@ -12,14 +12,7 @@ function hashOf(name: string): number {
 }
 
 /** The colour goes by the name alone, so that every view gives an item the same. */
-export function spineLook(
-  { name, tokens }: { name: string; tokens?: { body: number } },
-  small?: boolean,
-): { height: number; colour: string } {
-  const hash = hashOf(name);
-  const height = 52 + ((hash >> 3) % 34) + Math.min(30, Math.round((tokens?.body ?? 0) / 120));
-  return { height: small ? Math.round(height * 0.55) : height, colour: COLOURS[hash % COLOURS.length]! };
-}
+export const spineColour = (name: string): string => COLOURS[hashOf(name) % COLOURS.length]!;
 
 /** Told every time, pointed at, or put away. */
 export type Tier = "desk" | "shelf" | "box";

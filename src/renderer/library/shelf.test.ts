@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ListedItem, SkillPlace } from "../../shared/library/items";
 import type { SkillCandidate } from "../../shared/library/skills";
 import type { ItemUsage } from "../../shared/library/uses";
-import { spineLook, tierOf } from "./libraryShelf";
+import { spineColour, tierOf } from "./libraryShelf";
 import { dustOf, splitUsage } from "./libraryUsage";
 import { creatorOf, importable, keepGroups, shelfGroups, shortPath } from "./skillGroups";
 
@@ -167,9 +167,7 @@ test("what a plugin says of itself is a name and a version", () => {
 });
 
 test("an item is the same book everywhere", () => {
-  expect(spineLook({ name: "abc" })).toEqual({ height: 60, colour: "#c9a21e" });
-  expect(spineLook({ name: "abc" }, true).height).toBe(33);
-  expect(spineLook({ name: "Release" }, true)).toEqual({ height: 22, colour: "#c9c5d8" });
+  expect(["abc", "Release"].map(spineColour)).toEqual(["#c9a21e", "#c9c5d8"]);
   const rule = { id: "a", when: "", strength: "soft" } as const;
   expect(tierOf([{ ...rule, mode: "step" }], "a")).toBe("shelf");
   expect(tierOf([{ ...rule, mode: "off" }], "a")).toBe("box");

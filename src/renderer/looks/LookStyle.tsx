@@ -37,6 +37,8 @@ export function LookStyle() {
       watch.disconnect();
       around.remove();
       sheet.remove();
+      // One that leads to what is shown now would go on, however long the look has made it.
+      for (const one of document.getAnimations()) if (one instanceof CSSTransition) one.cancel();
     };
   }, [guarded, css]);
   return null;

@@ -3,6 +3,7 @@ import { followLooks } from "../state/looks";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 import { Over } from "./Over";
+import { SetAside } from "./SetAside";
 
 const LooksPane = late(() => import("./pane/LooksPane").then((file) => file.LooksPane));
 
@@ -15,6 +16,7 @@ function start(): () => void {
 
 export const looks: View = {
   Over,
+  Notice: SetAside,
   settings: [{ id: "looks", label: "Looks", group: "Office", icon: "looks", Pane: LooksPane }],
   start,
 };

@@ -13,7 +13,7 @@ export const memory: View = {
   tab: {
     name: "tools",
     icon: "memory",
-    useFace: () => ({ label: "Agent Memory", about: "Notes every agent in this project shares" }),
+    useFace: () => ({ label: "Agent Memory", short: "Memory", about: "Notes every agent in this project shares" }),
     Content: ({ agent }) => <MemoryView agentId={agent.id} />,
   },
 };

@@ -5,9 +5,6 @@ import { qm } from "../ui/qm";
 import { findShortcuts, PLACES, type Place } from "../ui/shortcuts";
 import "./overlays.css";
 
-/** That view isn't built yet: its keys would do nothing. */
-const SHOWN = PLACES.filter((place) => place !== "Image editor");
-
 /** Not every desktop lets an app hear a key from anywhere. */
 function useNotesKey(): boolean {
   const [works, setWorks] = useState(false);
@@ -21,7 +18,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   const [place, setPlace] = useState<Place>();
   const notesKey = useNotesKey();
   const rows = findShortcuts(query, place).filter(({ id }) => id !== "notes" || notesKey);
-  const groups = SHOWN.map((name) => [name, rows.filter((row) => row.place === name)] as const);
+  const groups = PLACES.map((name) => [name, rows.filter((row) => row.place === name)] as const);
   return (
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
@@ -35,7 +32,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
           onChange={(event) => setQuery(event.target.value)}
         />
         <div className="chips" role="group" aria-label="Where it works">
-          {[undefined, ...SHOWN].map((name) => (
+          {[undefined, ...PLACES].map((name) => (
             <button key={name ?? "All"} type="button" aria-pressed={name === place} onClick={() => setPlace(name)}>
               {name ?? "All"}
             </button>

@@ -4,7 +4,7 @@ import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
 import { agoRounded } from "../ui/ages";
 import { SearchField } from "../ui/Controls";
-import { clockLabel, groupByDay } from "../ui/days";
+import { clockLabel, fullMoment, groupByDay } from "../ui/days";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
@@ -14,22 +14,30 @@ import "./past.css";
 const REVIEW = "Review this change";
 const DAY = { weekday: "long", month: "short", day: "numeric" } as const;
 const MINUTE = 60_000;
+/** So many are told of before somebody searches. */
+const NEWEST = 40;
 
-/** The project's saved conversations; undefined while they are looked for. */
-function useSessions(): ListedSession[] | undefined {
+interface Found {
+  sessions: ListedSession[];
+  /** Older ones than these aren't left out. */
+  whole: boolean;
+}
+
+/** The project's saved conversations, at first only the newest; undefined while they are looked for. */
+function useSessions(all: boolean): Found | undefined {
   const folder = useFolder();
-  const [sessions, setSessions] = useState<ListedSession[]>();
+  const [found, setFound] = useState<Found & { folder: string }>();
   useEffect(() => {
     if (!folder) return;
     let current = true;
-    const take = (found: ListedSession[]) => current && setSessions(found);
-    setSessions(undefined);
-    qm.listHistory(folder).then(take, () => take([]));
+    const take = (sessions: ListedSession[]) =>
+      current && setFound({ folder, sessions, whole: all || sessions.length < NEWEST });
+    qm.listHistory(folder, all).then(take, () => take([]));
     return () => {
       current = false;
     };
-  }, [folder]);
-  return sessions;
+  }, [folder, all]);
+  return found?.folder === folder ? found : undefined;
 }
 
 function Conversation({ session, busy, onOpen }: { session: ListedSession; busy: boolean; onOpen(): void }) {
@@ -39,7 +47,7 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
     <Row
       name={title}
       about={
-        <span title={new Date(updated).toLocaleString()}>
+        <span title={fullMoment(updated)}>
           {clockLabel(updated)} · {agoRounded(Math.min(updated, now - MINUTE), now)}
         </span>
       }
@@ -59,8 +67,9 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
 
 /** What was said in this project before; a choice goes on with it as a new agent. */
 export function PastConversations({ onClose }: { onClose(): void }) {
-  const sessions = useSessions();
   const [search, setSearch] = useState("");
+  const [searched, setSearched] = useState(false);
+  const { sessions, whole } = useSessions(searched) ?? {};
   const [busy, setBusy] = useState(false);
   const wanted = search.trim().toLowerCase();
   const found = sessions?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? [];
@@ -72,7 +81,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
   return (
     <Room
       title="Past conversations"
-      lead={sessions && `${sessions.length} in this folder`}
+      lead={sessions && `${whole ? "" : "the newest "}${sessions.length} in this folder`}
       slim
       className="past"
       onClose={onClose}
@@ -83,7 +92,10 @@ export function PastConversations({ onClose }: { onClose(): void }) {
             placeholder="Search by what you asked…"
             value={search}
             autoFocus
-            onChange={setSearch}
+            onChange={(text) => {
+              setSearch(text);
+              if (text.trim()) setSearched(true);
+            }}
           />
         ) : undefined
       }
@@ -94,7 +106,9 @@ export function PastConversations({ onClose }: { onClose(): void }) {
         </Empty>
       )}
       {!sessions && <p className="past-note">Loading…</p>}
-      {sessions && sessions.length > 0 && !found.length && <p className="past-note">No conversation matches.</p>}
+      {sessions && sessions.length > 0 && !found.length && (
+        <p className="past-note">{whole ? "No conversation matches." : "Searching older ones…"}</p>
+      )}
       {found.length > 0 && (
         <List label="Past conversations">
           {groupByDay(found, ({ updated }) => updated, Date.now(), DAY).flatMap(({ label, items }) => [

@@ -76,6 +76,7 @@ function Start({ agent, servers }: StartProps) {
   );
 }
 
+/** It lies over the page: one that got less room would change its size, and what is open there would close. */
 function AtWork({ agent, activity }: { agent: ListedAgent; activity: BrowserActivity }) {
   return (
     <div className="web-work" role="status">
@@ -128,7 +129,6 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
         picking={picking}
         onPicking={setPicking}
       />
-      {atWork && activity && <AtWork agent={agent} activity={activity} />}
       {state?.failure && (
         <p className="wrong web-failure" role="alert">
           {state.failure}
@@ -162,6 +162,7 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
       ) : (
         <Start agent={agent} servers={servers} />
       )}
+      {atWork && activity && <AtWork agent={agent} activity={activity} />}
     </section>
   );
 }

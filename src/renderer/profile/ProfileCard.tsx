@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from "react";
 import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
-import { tokenLabel } from "../../shared/allowance";
+import { shortCount } from "../../shared/allowance";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
@@ -198,7 +198,7 @@ function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
       <Fact name="Hired">{profile ? hiredWords(profile) : "–"}</Fact>
       {tokens && (
         <Fact name="Tokens" wide>
-          {tokenLabel(tokens.input)} <small>read</small> {tokenLabel(tokens.output)} <small>written</small>
+          {shortCount(tokens.input)} <small>read</small> {shortCount(tokens.output)} <small>written</small>
         </Fact>
       )}
     </dl>

@@ -55,7 +55,8 @@ function FileRequest({ tool, detail }: PermissionCard) {
         <pre className="detail diff" role="group" aria-label="The change">
           {diff.map(({ sign, n, text }) => (
             <span key={`${sign}${n}`} className={sign === "+" ? "add" : "del"}>
-              {`${sign === "+" ? "+" : "\u2212"} ${n}  ${text}\n`}
+              <i data-aside>{`${sign === "+" ? "+" : "\u2212"} ${n}  `}</i>
+              {`${text}\n`}
             </span>
           ))}
         </pre>

@@ -11,7 +11,7 @@ export function Header({ panel, panelStays }: { panel: boolean; panelStays: bool
   const barsOff = useLayout((layout) => layout.barsOff);
   const panelLabel = panel ? "Hide panel" : "Show panel";
   return (
-    <Toolbar label="Window">
+    <Toolbar as="header" label="Window">
       <span className="product">
         <PixelWord text="quillmoor" scale={whole(1.6)} />
       </span>

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { LimitView } from "../../shared/allowance";
+import { type LimitView, shareLeft } from "../../shared/allowance";
 import type { Mark } from "../state/finished";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
@@ -54,7 +54,7 @@ function resets({ reset }: LimitView): string {
 }
 
 function Allowance({ label, name, reading }: { label: string; name: string; reading: LimitView }) {
-  const left = reading.pct === null ? 0 : 100 - reading.pct;
+  const left = reading.pct === null ? 0 : shareLeft(reading.pct);
   const when = resets(reading);
   const on = Math.round((left / 100) * SEGMENTS);
   return (

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import type { LimitView } from "../../shared/allowance";
+import { type LimitView, shareLeft } from "../../shared/allowance";
 import { useLimits } from "../state/limits";
 import { useAllOpen } from "../state/open";
 import { LimitBoard } from "../usage/LimitBoard";
@@ -18,7 +18,7 @@ const EDGE = 4;
 function words({ pct, reset }: LimitView): string {
   if (pct === null) return "no reading yet";
   if (reset === "reset") return "just reset, full again";
-  return `${Math.round(100 - pct)}% left · resets in ${reset}`;
+  return `${shareLeft(pct)}% left · resets in ${reset}`;
 }
 
 /** What the tanks behind the office say, beside the pointer and always whole on the stage. */

@@ -18,6 +18,7 @@ import { sideWidth, TerminalDrawer } from "../terminals/TerminalDrawer";
 import { OutlineIcon } from "../ui/Icons";
 import { late } from "../ui/late";
 import { keysOf } from "../ui/shortcuts";
+import { Toolbar } from "../ui/Toolbar";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { openOffice } from "./office";
 import { PlantTip } from "./PlantTip";
@@ -31,7 +32,7 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
   const terminals = useLayout((layout) => layout.termCount);
   const termOpen = useTerminalsOpen();
   return (
-    <div className="stage-ctl" style={{ bottom }}>
+    <Toolbar label="Office and terminals" className="stage-ctl" style={{ bottom }}>
       <div className="group" role="group" aria-label="View">
         <button type="button" aria-label="Zoom out" data-hint="Zoom out" onClick={() => office?.zoomBy(-1)}>
           −
@@ -83,7 +84,7 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
           </button>
         </div>
       )}
-    </div>
+    </Toolbar>
   );
 }
 

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { shortCount } from "../../shared/allowance";
 import type { TabFace } from "../state/views";
 import { Keys } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
@@ -22,7 +23,7 @@ function numberOf(tab: HTMLElement): number {
 
 /** One tab of the side panel. Its card is placed against the window: the row scrolls sideways and would cut it off. */
 export function ViewTab(props: ViewTabProps) {
-  const { icon, label, about, selected, onClick, badge, dot, keys = [], reveal, named } = props;
+  const { icon, label, short = label, about, selected, onClick, badge, dot, keys = [], reveal, named } = props;
   const [card, setCard] = useState<{ left: number; top: number; number: number }>();
   const combos = card ? [...(card.number <= 9 ? [`Mod+Alt+${card.number}`] : []), ...keys] : [];
 
@@ -53,9 +54,9 @@ export function ViewTab(props: ViewTabProps) {
     >
       <OutlineIcon name={icon} />
       <span className="cut" aria-hidden="true">
-        {label}
+        {short}
       </span>
-      {badge ? <span className="count plain">{badge}</span> : null}
+      {badge ? <span className="count plain">{typeof badge === "number" ? shortCount(badge) : badge}</span> : null}
       {dot && <span className={`dot ${dot}`} />}
       {card && (
         <span

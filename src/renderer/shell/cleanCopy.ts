@@ -7,24 +7,31 @@ const BLOCKS =
 const INNER = ":scope > :is(h1, h2, h3, h4, h5, h6, ul, ol, table, pre, p, div, blockquote, hr)";
 const AROUND = `:scope > :is(${BLOCKS})`;
 
+/** Shown as somebody typed it: blanks, line breaks and signs are its own, as in code. */
+const AS_TYPED = "pre, [data-typed]";
+
 const isElement = (node: Node): node is Element => node.nodeType === Node.ELEMENT_NODE;
 const isSkipped = (node: Node) => SKIPPED.has(node.nodeName);
 const isBlock = (node: Node): node is Element =>
   isElement(node) && (node.matches(BLOCKS) || node.querySelector(AROUND) !== null);
+/** The mark of a task reads as it was written; empty for anything else. */
+const todoOf = (node: Node) =>
+  node instanceof HTMLButtonElement && node.dataset.todo ? `todo#${node.dataset.todo}` : "";
 const childrenOf = (node: Node) => [...node.childNodes];
 
 /** The text of a node: code as it stands, words with their white space folded. */
 function textOf(node: Node, write: (text: string) => string, skips = isSkipped): string {
   if (node.nodeType === Node.TEXT_NODE) return write(node.nodeValue ?? "");
   if (node.nodeName === "BR") return "\n";
-  if (skips(node)) return "";
+  if (skips(node)) return todoOf(node);
   return childrenOf(node)
     .map((child) => textOf(child, write, skips))
     .join("");
 }
 
 /** A prompt, or the marks of a change, stand beside the code. */
-const isNoCode = (node: Node) => isSkipped(node) || (isElement(node) && node.ariaHidden === "true");
+const isNoCode = (node: Node) =>
+  isSkipped(node) || (isElement(node) && node.matches("[aria-hidden=true], [data-aside]"));
 
 const fold = (text: string) => text.replace(/\s+/g, " ");
 const codeOf = (node: Node) => textOf(node, (text) => text.replaceAll("\u00a0", " "), isNoCode).replace(/\n$/, "");
@@ -37,7 +44,7 @@ const AROUND_WORDS: Record<string, string> = { STRONG: "**", B: "**", EM: "*", I
 
 function inline(node: Node): string {
   if (node.nodeType === Node.TEXT_NODE) return fold(node.nodeValue ?? "");
-  if (!isElement(node) || isSkipped(node)) return "";
+  if (!isElement(node) || isSkipped(node)) return todoOf(node);
   if (node.nodeName === "BR") return "\n";
   if (node.nodeName === "CODE") return `\`${node.textContent}\``;
   const inner = childrenOf(node).map(inline).join("");
@@ -82,6 +89,7 @@ function table(element: Element): string {
 function block(node: Node): string {
   if (!isElement(node)) return inline(node).trim();
   if (isSkipped(node)) return "";
+  if (node.matches("[data-typed]")) return codeOf(node);
   const heading = /^H([1-6])$/.exec(node.nodeName)?.[1];
   if (heading) return `${"#".repeat(Number(heading))} ${inline(node).trim()}`;
   switch (node.nodeName) {
@@ -124,13 +132,13 @@ export function toMarkdown(container: Node): string {
   return pieces.filter(Boolean).join("\n\n");
 }
 
-function insideCode({ commonAncestorContainer: common }: Range): boolean {
-  return (isElement(common) ? common : common.parentElement)?.closest("pre") != null;
+function insideTyped({ commonAncestorContainer: common }: Range): boolean {
+  return (isElement(common) ? common : common.parentElement)?.closest(AS_TYPED) != null;
 }
 
 /** The text that a copy of these ranges puts on the clipboard. */
 export function selectionText(ranges: readonly Range[]): string {
-  if (ranges.every(insideCode)) return ranges.map((range) => codeOf(range.cloneContents())).join("\n");
+  if (ranges.every(insideTyped)) return ranges.map((range) => codeOf(range.cloneContents())).join("\n");
   const contents = document.createDocumentFragment();
   for (const range of ranges) contents.append(range.cloneContents());
   const filled = childrenOf(contents).filter((node) => node.nodeName === "PRE" || node.textContent?.trim());

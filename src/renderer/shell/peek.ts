@@ -45,7 +45,7 @@ const EDGE = 6;
 export function peekAtEdge(set: (down: boolean) => void): () => void {
   const peek = createPeek({ set });
   const onMove = (event: PointerEvent) => {
-    const bar = (event.target as Element).closest?.("header, .head-compact, .view-tabs");
+    const bar = (event.target as Element).closest?.(".window > header, .head-compact, .view-tabs");
     peek.point(event.clientY <= EDGE || bar !== null);
   };
   document.addEventListener("pointermove", onMove);

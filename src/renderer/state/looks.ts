@@ -19,11 +19,18 @@ const UNKNOWN: ChatModState = {
   versions: [],
   draftData: false,
   recent: [],
+  aside: { current: false, draft: false },
 };
 
 const useLooks = create<Looks>(() => ({ state: UNKNOWN, comparing: false }));
 
-const shown = ({ state, comparing }: Looks): ChatMod => (comparing ? state.current : (state.draft ?? state.current));
+const showsDraft = ({ state: { draft, aside }, comparing }: Looks): boolean =>
+  draft !== null && !aside.draft && !comparing;
+function shown(looks: Looks): ChatMod {
+  const { draft, current, aside } = looks.state;
+  if (showsDraft(looks)) return draft!;
+  return aside.current ? EMPTY_MOD : current;
+}
 
 export const useChatModState = (): ChatModState => useLooks(({ state }) => state);
 export const useComparing = (): boolean => useLooks(({ comparing }) => comparing);
@@ -38,7 +45,7 @@ export const hasLook = (): boolean => {
 /** There is one on screen, or one could come there with a click. */
 export const hasLooks = (): boolean => hasLook() || useLooks.getState().state.versions.length > 0;
 export const onLooks = (told: () => void): (() => void) => useLooks.subscribe(told);
-export const useShowsDraft = (): boolean => useLooks(({ state, comparing }) => state.draft !== null && !comparing);
+export const useShowsDraft = (): boolean => useLooks(showsDraft);
 
 export function setComparing(comparing: boolean): void {
   if (useLooks.getState().comparing !== comparing) useLooks.setState({ comparing });

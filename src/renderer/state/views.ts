@@ -47,6 +47,8 @@ export interface Tab<Name extends TabName> {
 
 export interface TabFace {
   label: string;
+  /** What stands in the row, where the label is too long for it. */
+  short?: string;
   /** What the view is for. */
   about: string;
   /** The label is a name, of a file. */

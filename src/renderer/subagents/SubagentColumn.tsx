@@ -8,6 +8,7 @@ import { elapsedLabel } from "../chat/words";
 import { useCurrent } from "../state/agents";
 import { closeSubagent, openSubagent, useBeside } from "../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
+import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
 import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
@@ -68,7 +69,8 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   const now = useClock(works);
   const [said, say] = useState("");
   const shown = useMemo(() => trimFork(items), [items]);
-  const live = liveLine(items, state);
+  const asks = useSubagentAsks().get(id);
+  const live = asks ? `waiting for you: ${asks}` : liveLine(items, state);
 
   const { type = "agent", description = "", model, background, result } = info ?? {};
   const about = [type, model, background && "background", `started by ${agentName}`].filter(Boolean).join(" · ");
@@ -84,7 +86,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="line">
-          <span className={`tag sub-state ${state}`}>{LABEL[state]}</span>
+          <span className={`tag sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
           {info && <small>{elapsedLabel((works ? now : info.updatedAt) - info.startedAt)}</small>}

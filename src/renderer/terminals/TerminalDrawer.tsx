@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { typeable } from "../../shared/typed";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import type { SelectionTarget } from "../text/terminal/TerminalView";
@@ -81,9 +81,10 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
 
   useEffect(() => onCount(ids.length), [ids.length, onCount]);
 
-  // Opening the drawer is asking for a terminal. One that stands open from before waits to be asked.
+  // Opening the drawer is asking for a terminal. One that stands open from before waits to be asked. At once: the next
+  // key is meant for it.
   const wasOpen = useRef(open);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!loaded) {
       wasOpen.current = open;
       return;

@@ -2,12 +2,14 @@ import { useEffect } from "react";
 import { counted } from "../../shared/words";
 import { follow } from "../state/follow";
 import { OpenButton } from "../state/OpenButton";
+import { toggle } from "../state/open";
 import { folderNow, useFolder, useProjects } from "../state/projects";
 import { forgetTodos, loadTodos, openTodo, useTodos } from "../state/todos";
 import type { View } from "../state/views";
 import { followTodoRefs } from "../text/todos/links";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
+import { keysOf, matches } from "../ui/shortcuts";
 import { isTodoCall } from "./cards/read";
 import { TodoCard } from "./cards/TodoCard";
 
@@ -26,7 +28,7 @@ function TodosButton() {
       tip={
         waiting
           ? `${counted(needs, "todo")} ${needs === 1 ? "needs" : "need"} you`
-          : "The tasks for this project, yours and the agents'"
+          : `The tasks for this project, yours and the agents' (${keysOf("todos")})`
       }
       badge={waiting ? needs : undefined}
     />
@@ -68,6 +70,11 @@ function start(): () => void {
 export const todos: View = {
   Header: TodosButton,
   windows: { todos: TodosWindow },
+  onKey(event) {
+    if (!matches(event, "todos") || !folderNow()) return false;
+    if (!event.repeat) toggle("todos");
+    return true;
+  },
   start,
   chat: { toolCards: [{ id: "todo", match: ({ name }) => isTodoCall(name), Card: TodoCard }] },
 };

@@ -25,7 +25,7 @@ interface RoomProps {
   foot?: ReactNode;
 }
 
-/** The window begins on its list, as soon as that is there. Whoever has gone on to something else by then stays there. */
+/** The window begins on its list, or on how the first thing comes into it, as soon as that is there. Whoever has gone on to something else by then stays there. */
 function Body({ children }: { children: ReactNode }) {
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -33,7 +33,7 @@ function Body({ children }: { children: ReactNode }) {
     const watch = new MutationObserver(look);
     function look() {
       const begins = focusedElement() === dialog;
-      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled");
+      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled, .empty button");
       if (begins) row?.focus({ preventScroll: true });
       if (!begins || row) watch.disconnect();
     }

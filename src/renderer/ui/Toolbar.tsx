@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import { focusedElement } from "./focus";
 import { typingIn } from "./shortcuts";
 
@@ -12,9 +12,17 @@ function giveTabStop(bar: HTMLElement, stop?: Element | null): void {
   for (const one of all) one.tabIndex = one === its ? 0 : -1;
 }
 
+interface ToolbarProps {
+  label: string;
+  as?: "div" | "header";
+  className?: string;
+  style?: CSSProperties;
+  children: ReactNode;
+}
+
 /** A bar of buttons: one stop for Tab, with the arrow keys, Home and End inside. */
-export function Toolbar({ label, children }: { label: string; children: ReactNode }) {
-  const bar = useRef<HTMLElement>(null);
+export function Toolbar({ label, as: Bar = "div", className, style, children }: ToolbarProps) {
+  const bar = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const element = bar.current!;
     const settle = () => giveTabStop(element);
@@ -38,14 +46,16 @@ export function Toolbar({ label, children }: { label: string; children: ReactNod
     all[(to + all.length) % all.length]!.focus();
   };
   return (
-    <header
+    <Bar
       ref={bar}
+      className={className}
+      style={style}
       role="toolbar"
       aria-label={label}
       onKeyDown={onKeyDown}
       onFocus={({ target }) => target.matches(ITEMS) && giveTabStop(bar.current!, target)}
     >
       {children}
-    </header>
+    </Bar>
   );
 }

@@ -35,5 +35,12 @@ export function groupByDay<T>(
   return groups;
 }
 
-export const clockLabel = (at: number): string =>
-  new Date(at).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
+const CLOCK: Intl.DateTimeFormatOptions = { hour: "2-digit", minute: "2-digit" };
+
+export const clockLabel = (at: number): string => new Date(at).toLocaleTimeString(undefined, CLOCK);
+
+/** A day and a time; `date` may add the year. */
+export const momentLabel = (at: number, date?: Intl.DateTimeFormatOptions): string =>
+  new Date(at).toLocaleString(undefined, { ...SHORT, ...date, ...CLOCK });
+
+export const fullMoment = (at: number): string => momentLabel(at, { year: "numeric" });

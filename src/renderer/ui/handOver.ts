@@ -1,30 +1,65 @@
 // Files on their way from the person's hands to an agent's program, which reads what a message mentions by its path.
+import { canMention, MOST_BYTES } from "../../shared/mentions";
 import { pasteInto } from "./pasteInto";
 import { mentionText } from "./paths";
 import { qm } from "./qm";
 import { toast } from "./toasts";
 
-/** No mention can hold these; behind a "#" in a file's name the program looks for a line. */
-const NO_MENTION = /["\0-\x1f\x7f]|#[^/\\]*$/;
-
-/** The kinds that go to the model as pictures. It refuses a whole message for one that is none. */
+/** The kinds that go to the model as pictures. */
 const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
+/** By other names it takes them for text. */
+const PICTURE_NAMES = /(^[^.]*|\.(png|jpe?g|gif|webp))$/i;
 
-async function checkPicture(file: File): Promise<void> {
-  if (!PICTURES.test(file.type)) return;
-  const picture = await createImageBitmap(file).catch(() => undefined);
-  if (!picture) throw new Error(`${file.name} ${file.size ? "can't be read" : "is empty"}, so it can't be sent.`);
-  picture.close();
+/** The program makes larger ones as small as the first of these; the others are for what is too colourful. */
+const EDGES = [2000, 1500, 1000, 600];
+const QUALITIES = [0.9, 0.75];
+
+async function drawSmaller(picture: ImageBitmap, name: string): Promise<File> {
+  let drawn = new Blob();
+  for (const edge of EDGES) {
+    const scale = Math.min(1, edge / Math.max(picture.width, picture.height));
+    const canvas = new OffscreenCanvas(Math.ceil(picture.width * scale), Math.ceil(picture.height * scale));
+    const brush = canvas.getContext("2d")!;
+    brush.imageSmoothingQuality = "high";
+    brush.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    for (const quality of QUALITIES) {
+      drawn = await canvas.convertToBlob({ type: "image/webp", quality });
+      if (drawn.size <= MOST_BYTES) return new File([drawn], `${name.replace(/\.[^.]*$/, "")}.webp`, drawn);
+    }
+  }
+  throw new Error(`${name} is too large to be sent as a picture.`);
 }
 
-/** Where the program finds the file: in its own place, or as a copy with a name that can be mentioned. */
+/** The file as the program takes it: it reads neither large pictures nor all kinds, and one that is none spoils the message. */
+async function asTaken(file: File): Promise<File> {
+  if (!file.type.startsWith("image/") || file.type === "image/svg+xml") return file;
+  const picture = await createImageBitmap(file).catch(() => undefined);
+  if (!picture && !PICTURES.test(file.type)) return file;
+  if (!picture) throw new Error(`${file.name} ${file.size ? "can't be read" : "is empty"}, so it can't be sent.`);
+  const taken = file.size <= MOST_BYTES && PICTURES.test(file.type) && PICTURE_NAMES.test(file.name);
+  try {
+    return taken ? file : await drawSmaller(picture, file.name);
+  } finally {
+    picture.close();
+  }
+}
+
+const save = async (agentId: string, file: File, instead?: string, of?: string) =>
+  qm.saveAttachment(agentId, file.name, await file.arrayBuffer(), file.type, instead, of);
+
+/** Saves a picture in the place of an earlier one, of which the agent then hears nothing more. */
+export const savePicture = async (agentId: string, picture: File, instead: string) =>
+  save(agentId, await asTaken(picture), instead);
+
+/** Where the program finds the file: in its own place, or as a copy that can be mentioned and read. */
 export async function placeFor(agentId: string, file: File): Promise<string> {
-  await checkPicture(file);
+  const taken = await asTaken(file);
   const path = await qm.pathOf(file);
-  if (path && !NO_MENTION.test(path)) return path;
-  const copy = async () => qm.saveAttachment(agentId, file.name, await file.arrayBuffer(), file.type);
+  if (path && taken === file && canMention(path)) return path;
+  const copy = save(agentId, taken, undefined, path);
   // Of a kind that isn't copied, the agent still reads where it is.
-  return path && !path.includes('"') ? copy().catch(() => path) : copy();
+  const isReadThere = path && !path.includes('"') && !PICTURES.test(taken.type);
+  return isReadThere ? copy.catch(() => path) : copy;
 }
 
 /** Mentions files in the agent's terminal, where the person finishes the line. */

@@ -1,5 +1,5 @@
 import { accountColor, accountName } from "../../shared/accounts";
-import { limitView } from "../../shared/allowance";
+import { limitView, shareLeft } from "../../shared/allowance";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
 import { useLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
@@ -14,8 +14,9 @@ function Strip({ window }: { window: LimitWindow }) {
   const now = Date.now();
   const pct = usedPct(window, now);
   const { level, reset } = limitView({ pct, resetsAt: Date.parse(window.resetsAt) }, now);
-  // The least shows, and only what is used up is full.
-  const on = pct >= 100 ? LIGHTS : Math.min(LIGHTS - 1, Math.ceil((pct / 100) * LIGHTS));
+  const left = shareLeft(pct);
+  // The least shows, and only what is untouched is full.
+  const on = left === 100 ? LIGHTS : Math.min(LIGHTS - 1, Math.ceil((left / 100) * LIGHTS));
   const model = modelOf(window);
   return (
     <div className="limit-strip">
@@ -24,8 +25,7 @@ function Strip({ window }: { window: LimitWindow }) {
         {model && <span className="faint"> · {model}</span>}
       </span>
       <span className="num">
-        <b>{Math.round(pct)}% used</b>{" "}
-        <span className="faint">{reset === "reset" ? "full again" : `resets in ${reset}`}</span>
+        <b>{left}% left</b> <span className="faint">{reset === "reset" ? "full again" : `resets in ${reset}`}</span>
       </span>
       <span className={`lights ${level}`} aria-hidden="true">
         {Array.from({ length: LIGHTS }, (_, i) => (

@@ -30,7 +30,7 @@ function Refresh() {
   );
 }
 
-/** What agents cost, how much of each allowance is used, and what fills the disk. */
+/** What agents cost, how much of each allowance is left, and what fills the disk. */
 export function UsageModal({ onClose }: { onClose(): void }) {
   const [page, setPage] = useState<Page>("costs");
   const [range, setRange] = useState<Range>(30);
@@ -63,7 +63,7 @@ export function UsageModal({ onClose }: { onClose(): void }) {
   return (
     <Room
       title="Usage"
-      lead="What the agents have cost, and how much of each allowance is used."
+      lead="What the agents have cost, and how much of each allowance is left."
       className="usage-room"
       bar={bar}
       onClose={onClose}

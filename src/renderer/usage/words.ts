@@ -1,6 +1,6 @@
 // How the figures of reports read.
 import { accountName } from "../../shared/accounts";
-import { tokenLabel } from "../../shared/allowance";
+import { shortCount } from "../../shared/allowance";
 import type { Preferences } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import type { Dimension, Spender, Tokens } from "../../shared/usage/reports";
@@ -21,7 +21,7 @@ export const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): num
 
 /** Some months of twenty agents come to billions. */
 export const tokenCount = (count: number): string =>
-  count < 999_950_000 ? tokenLabel(count) : `${Number((count / 1e9).toFixed(1)).toLocaleString()}B`;
+  count < 999_950_000 ? shortCount(count) : `${Number((count / 1e9).toFixed(1)).toLocaleString()}B`;
 
 /** A program may tell no price, and it books what a helping model costs on the one it helps: that isn't "$0.00". */
 export const price = (usd: number, estimated: number, tokens: number): string =>

@@ -16,6 +16,8 @@ export interface ChatModState {
   draftData: boolean;
   /** The newest first. */
   recent: LookOutcome[];
+  /** The window got stuck under them: they aren't shown until the person wants it. */
+  aside: { current: boolean; draft: boolean };
 }
 
 /** The record of one kept look. */

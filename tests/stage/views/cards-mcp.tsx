@@ -47,7 +47,7 @@ export const scenes: Record<string, Scene> = {
     call("ToolSearch", { query: "+slack send" }, "<function>a</function><function>b</function>"),
     call(
       "mcp__playwright__browser_navigate",
-      { url: "http://localhost:5173/cart?order=1041" },
+      { url: `http://localhost:5173/cart?order=1041&back=${"a-long-way-".repeat(9)}` },
       "- Page Title: Cart\n",
       {
         sec: 2,
@@ -74,5 +74,15 @@ export const scenes: Record<string, Scene> = {
       for (const button of document.querySelectorAll<HTMLElement>(".mcp-meta button")) button.click();
     },
   },
-  running: page([call("mcp__figma__get_screenshot", { node: "1:2" }), call("ToolSearch", { query: "notion" })], true),
+  running: page(
+    [
+      call("mcp__figma__get_screenshot", { node: "1:2" }),
+      call("ToolSearch", { query: "notion" }),
+      call("mcp__postgres__query", { sql: "delete from orders" }, undefined, { asks: true }),
+      call("mcp__github__create_issue", { title: "Totals" }, undefined, {
+        result: { text: "", isError: true, denied: { byPerson: true, words: "Not before the release." } },
+      }),
+    ],
+    true,
+  ),
 };

@@ -1,7 +1,7 @@
 // The library window's views of skills that other programs keep, each by itself.
 import { type ReactNode, useState } from "react";
 import { AgyChip } from "../../../src/renderer/library/AgyChip";
-import { spineLook } from "../../../src/renderer/library/libraryShelf";
+import { spineColour } from "../../../src/renderer/library/libraryShelf";
 import { SkillBulk } from "../../../src/renderer/library/SkillBulk";
 import { SkillFooter } from "../../../src/renderer/library/SkillFooter";
 import { SkillInstall } from "../../../src/renderer/library/SkillInstall";
@@ -57,7 +57,7 @@ function Overview({ item, original }: { item: ListedItem; original?: string }) {
           where={
             <SkillWhere
               id={item.id}
-              colour={spineLook(item).colour}
+              colour={spineColour(item.name)}
               dir={item.place?.real ?? item.dir}
               places={places}
               onClaude={claude}

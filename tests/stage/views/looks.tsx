@@ -118,6 +118,15 @@ export const scenes: Record<string, Scene> = {
     ...{ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "cleo-who-draws-all" },
     draftWhy: "Warm colours from the picture you sent, a line beside each reply, and <b>three</b> share prices below",
   }),
+  "draft-aside": request({
+    ...{ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "ann", draftWhy: "Warmer colours" },
+    aside: { current: false, draft: true },
+  }),
+  aside: request({ versions: VERSIONS, current: WARM, aside: { current: true, draft: false } }),
+  "office-light": {
+    ...request({ current: LIGHT }),
+    memory: { "qm.selected": "agent-0" },
+  },
   light: request({ current: LIGHT, draft: LIGHT, draftId: "1", draftBy: "ann", draftWhy: "Light for the afternoon" }),
   "answer-light": request({ current: LIGHT }, () => open("answer", { agentId: "agent-0" })),
   "shot-ask": request({ current: WARM }, (stage) =>

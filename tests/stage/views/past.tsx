@@ -15,8 +15,10 @@ const SAID: [string, number, number, string?][] = [
   ["Write a test for gift cards", 75 * HOUR, 230_000],
   ["What does the nightly job do, and who reads its report?", 76 * HOUR, 41_000],
 ];
-const sessions = (): ListedSession[] =>
-  SAID.map(([title, ago, bytes, agentName], i) => ({
+/** The older ones come only when all are asked for. */
+const OLDER: typeof SAID = [["Which shelf holds the returns?", 900 * HOUR, 12_000]];
+const sessions = (_folder?: string, all?: boolean): ListedSession[] =>
+  [...SAID, ...(all ? OLDER : [])].map(([title, ago, bytes, agentName], i) => ({
     id: `00000000-0000-4000-8000-00000000000${i}`,
     title,
     updated: Date.now() - ago,
@@ -25,7 +27,7 @@ const sessions = (): ListedSession[] =>
     agentName,
   }));
 
-const scene = (found: () => ListedSession[]): Scene => ({
+const scene = (found: typeof sessions): Scene => ({
   answers: {
     ...crew({ count: 1 }),
     "list-history": found,

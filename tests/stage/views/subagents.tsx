@@ -46,6 +46,7 @@ const infos = [
   subagent("a1", "Write tests for the cart's totals", { done: true, result: report, updatedAt: now - 40_000 }),
   subagent("a2", "Look for other places that round a price on their own, and list them with file and line"),
   subagent("a3", "Measure the checkout with a hundred lines", { stopped: true, calls: [] }),
+  subagent("a4", "Read the reviews of the last year and say which of them speak of prices", { background: true }),
 ];
 
 function call(n: number, description: string, answer?: Partial<SubagentResult>, refusal?: string): DelegationCall {

@@ -113,6 +113,7 @@ const scene = (runs: Run[], data: { run?: string } = {}, play?: () => void): Sce
       return { ...prefs, workflows: { ...prefs.workflows, enabled: true } };
     },
     "workflows:stale": () => [],
+    "agents:waits": () => runs.slice(-3, -2).map(({ id, agent }) => ({ agentId: agent, kind: "approve", run: id })),
     "workflows:end-run": async () => {
       throw new Error("This run is already ended.");
     },

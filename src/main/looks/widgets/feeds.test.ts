@@ -86,7 +86,14 @@ test("a draft's widgets load nothing until the person lets them", () => {
     ],
   });
   const state = { current: look("old"), draft: look("new"), draftData: false };
-  const rest = { draftId: "1", draftBy: null, draftWhy: "", versions: [], recent: [] };
+  const rest = {
+    draftId: "1",
+    draftBy: null,
+    draftWhy: "",
+    versions: [],
+    recent: [],
+    aside: { current: false, draft: false },
+  };
   const keys = (draftData: boolean) => loadingWidgets({ ...rest, ...state, draftData }).map(({ key }) => key);
   expect(keys(false)).toEqual(["current:old"]);
   expect(keys(true)).toEqual(["current:old", "draft:new"]);

@@ -24,6 +24,7 @@ beforeEach(async () => {
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
+    onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
     reminderFor: async (_agent, prompt) => {
@@ -91,6 +92,29 @@ describe("who may report", () => {
       (what: unknown) => what === 413 || what === "EPIPE" || what === "ECONNRESET",
     );
   });
+});
+
+test.each([
+  [
+    "a new plan in its task's folder",
+    "/shop/.quillmoor/plan.md",
+    { content: "a\n\nb\nc", structuredPatch: [] },
+    "+4 -0",
+  ],
+  [
+    "its program's own plan",
+    "/home/.claude/plans/x.md",
+    { structuredPatch: [{ lines: [" a", "-b", "+c", "+d"] }] },
+    "+2 -1",
+  ],
+  ["any other file", "/shop/plan.md", { content: "a", structuredPatch: [] }, undefined],
+])("the lines of %s are told apart", async (_what, file_path, tool_response, lines) => {
+  const transcript_path = "/home/.claude/projects/shop/s.jsonl";
+  await post(
+    "/hook",
+    hook("PostToolUse", { tool_name: "Write", tool_input: { file_path }, tool_response, transcript_path }),
+  );
+  expect(seen.filter((what) => what.includes("plan"))).toEqual(lines ? [`a plan ${lines}`] : []);
 });
 
 describe("a held permission", () => {

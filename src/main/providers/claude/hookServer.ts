@@ -3,6 +3,7 @@ import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import { dirname, join } from "node:path";
 import { editedFile } from "../../../shared/editedFile";
 import { unwrapPasted } from "../../../shared/pasted";
+import { PLAN_FILE } from "../../../shared/workflows/plan";
 import { jsonLog } from "../../base/files";
 import { isBelow } from "../../base/folders";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
@@ -13,7 +14,7 @@ import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
-import { parseStatus, statusText } from "./status";
+import { changedLines, parseStatus, statusText } from "./status";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
@@ -170,6 +171,11 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
+  if (hook === "PostToolUse" && tool !== undefined && input) {
+    const file = editedFile(tool, input);
+    const isPlan = file && (file.endsWith(`/${PLAN_FILE}`) || isOwnPlan(file, textOf(payload.transcript_path)));
+    if (isPlan) options.onPlanWritten?.(agentId, changedLines(recordOf(payload.tool_response)));
+  }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
     options.onToolFailed?.(agentId, tool, input, errorOf(payload));
   }

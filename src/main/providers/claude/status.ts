@@ -1,6 +1,7 @@
 // The status line: what the program reports about itself after each change, and what it shows in return.
+import type { ChangedLines } from "../../../shared/agents";
 import type { LimitReading, StatusReading } from "../../../shared/events";
-import { type Json, numberOf, recordOf, wordOf } from "./json";
+import { type Json, numberOf, recordOf, textOf, wordOf } from "./json";
 
 function limit(value: unknown): LimitReading | null {
   const { used_percentage, resets_at } = recordOf(value);
@@ -30,6 +31,15 @@ export function parseStatus(payload: Json): StatusReading | null {
     limits: { fiveHour: limit(limits.five_hour), sevenDay: limit(limits.seven_day) },
     ...(input !== undefined && output !== undefined && { tokenTotals: { input, output } }),
   };
+}
+
+/** How many lines an edit changed, as the program counts them for its status: each of a new file. */
+export function changedLines({ content, structuredPatch }: Json): ChangedLines {
+  const hunks = Array.isArray(structuredPatch) ? structuredPatch.map(recordOf) : [];
+  if (!hunks.length) return { added: textOf(content)?.match(/.+$|\n/g)?.length ?? 0, removed: 0 };
+  const lines = hunks.flatMap(({ lines }) => (Array.isArray(lines) ? lines.map(String) : []));
+  const count = (sign: string) => lines.filter((line) => line.startsWith(sign)).length;
+  return { added: count("+"), removed: count("-") };
 }
 
 export function statusText({ model, contextPct, costUsd }: StatusReading): string {

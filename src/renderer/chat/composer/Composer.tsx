@@ -8,6 +8,7 @@ import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
+import { Toolbar } from "../../ui/Toolbar";
 import { offerFocus } from "../agentChats";
 import { cardsIn, toCard } from "../askKeys";
 import { noteKey, noteSent } from "../ticks";
@@ -288,7 +289,7 @@ function Awake(props: AwakeProps) {
           onKeyDown={(event) => act(event) && event.preventDefault()}
           onUndo={(redo) => (redo ? box.redo() : box.undo())}
         />
-        <div className="composer-bar">
+        <Toolbar label="Message" className="composer-bar">
           <input
             ref={picker}
             type="file"
@@ -349,7 +350,7 @@ function Awake(props: AwakeProps) {
               <PixelIcon name="send" scale={1.5} />
             </button>
           )}
-        </div>
+        </Toolbar>
       </div>
     </div>
   );

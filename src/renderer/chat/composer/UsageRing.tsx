@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { limitView, tokenLabel } from "../../../shared/allowance";
+import { limitView, shareLeft, shortCount } from "../../../shared/allowance";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
@@ -29,7 +29,7 @@ function Row({ name, pct, note, children }: RowProps) {
     <div className="usage-row">
       <Ring pct={pct} small />
       <span className="name">{name}</span>
-      <span className="left">{pct === null ? "–" : `${Math.round(100 - pct)}% left`}</span>
+      <span className="left">{pct === null ? "–" : `${shareLeft(pct)}% left`}</span>
       {note && <span className="note">{note}</span>}
       {children}
     </div>
@@ -87,7 +87,7 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
           <p className="menu-note facts">
             {tokens ? (
               <span title="This program reports tokens, not a price">
-                {tokenLabel(tokens.input)} read · {tokenLabel(tokens.output)} written
+                {shortCount(tokens.input)} read · {shortCount(tokens.output)} written
               </span>
             ) : (
               <span className={`cost ${budgetAlert}`}>

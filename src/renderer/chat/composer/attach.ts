@@ -8,8 +8,7 @@ import {
   type ContextChip,
   type HeldChips,
 } from "../../ui/context";
-import { placeFor } from "../../ui/handOver";
-import { qm } from "../../ui/qm";
+import { placeFor, savePicture } from "../../ui/handOver";
 import type { Attachment, Box } from "./box";
 
 /** Cells of a spreadsheet bring a picture of themselves along, copied files their names. */
@@ -52,11 +51,10 @@ export function replacePicture(...all: Parameters<typeof saveInstead>): Promise<
 }
 
 async function saveInstead(agentId: string, box: Box, id: string, png: Blob): Promise<void> {
-  const bytes = await png.arrayBuffer();
   const before = box.state.getState().attachments.find((one) => one.id === id);
   if (!before) throw new Error("This picture is no longer in the message.");
   const name = `${before.name.replace(/\.[^.]*$/, "") || "picture"}.png`;
-  const path = await qm.saveAttachment(agentId, name, bytes, png.type, before.path);
+  const path = await savePicture(agentId, new File([png], name, png), before.path);
   box.change(id, { name, path, preview: URL.createObjectURL(png) });
 }
 

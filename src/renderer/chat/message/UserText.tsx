@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
+import { isImagePath } from "../../../shared/mentions";
 import { fenceLanguage, fileName, type SentCode, splitCode } from "../../../shared/sentCode";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
-import { isImagePath } from "../words";
 import { QuoteCard } from "./QuoteCard";
 import { type PickedElement, pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
 import { Written } from "./Written";

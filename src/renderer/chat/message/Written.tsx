@@ -76,7 +76,7 @@ function Marked({ text }: { text: string }) {
     end = to;
   }
   return (
-    <div className="plain">
+    <div className="plain" data-typed>
       {parts}
       <WithLinks text={text.slice(end)} />
     </div>

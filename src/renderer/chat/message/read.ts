@@ -1,4 +1,5 @@
 // A sent message taken apart again, as `compose.ts` wrote it. What doesn't fit a form stays in the words.
+import { MENTION } from "../../../shared/mentions";
 import { tidyWords } from "../../../shared/sentCode";
 import { type PageView, PICTURE, VIEW } from "./compose";
 
@@ -124,8 +125,6 @@ export interface MentionPiece {
   file: boolean;
   text: string;
 }
-
-const MENTION = /(?<=^|\s)@(?:"([^"]+)"|([^\s"@]*[/.][^\s"@]*))/g;
 
 export function splitMentions(text: string): MentionPiece[] {
   const pieces: MentionPiece[] = [];

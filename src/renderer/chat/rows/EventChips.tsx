@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { NoteEvent } from "../../../shared/chat";
+import { clockLabel } from "../../ui/days";
 import type { NoteRow } from "../row";
 
 const KIND: Record<NoteEvent, { glyph: string; label: string }> = {
@@ -20,7 +21,7 @@ export function toneOf(line: string): "bad" | "ok" | "" {
   return GOOD.test(line.trim()) ? "ok" : "";
 }
 
-const timeOf = (at: number) => (at ? new Date(at).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" }) : "");
+const timeOf = (at: number) => (at ? clockLabel(at) : "");
 const firstLine = (text: string) => text.split("\n")[0]!;
 const isBad = ({ tone, event }: NoteRow) => tone === "bad" || event === "failed";
 

@@ -3,7 +3,6 @@ import type { AgentChanges, FileChange } from "../../../shared/code";
 import { staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
@@ -115,14 +114,12 @@ interface BranchListProps {
   onPick(path: string): void;
   act: Act;
   run: Run;
-  onChanged(): Promise<void>;
 }
 
 /** Everything that the agent's branch changes compared with its base. */
 export function BranchList(props: BranchListProps) {
-  const { agentId, changes, narrowed, onNarrow, folds, view, onView, path: shown, onPick, act, onChanged } = props;
+  const { agentId, changes, narrowed, onNarrow, folds, view, onView, path: shown, onPick, act } = props;
   const ask = useContext(AskContext);
-  const [loadBranches] = useState(() => () => qm.code.branches(agentId));
   const { kind, search } = narrowed;
   const files = changes?.files ?? NONE;
   const passing = useMemo(() => {
@@ -137,22 +134,6 @@ export function BranchList(props: BranchListProps) {
 
   return (
     <>
-      {changes && (
-        <div className="compared">
-          <span>compared with</span>
-          <BasePicker
-            value={changes.base}
-            label="Compared with"
-            load={loadBranches}
-            note={`Changes only what ${changes.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
-            onPick={async (name) => {
-              await qm.code.setBase(agentId, name);
-              void onChanged();
-            }}
-          />
-        </div>
-      )}
-      {files.length > 0 && <KindChips files={files} kind={kind} onKind={(next) => onNarrow({ kind: next })} />}
       {changes && (
         <StaleHint
           changes={changes}
@@ -172,7 +153,7 @@ export function BranchList(props: BranchListProps) {
           <Segments label="Show changed files as" value={view} choices={FORMS} onChange={onView} />
         </div>
       )}
-      <FileList label="Changed files" form={view}>
+      <FileList label="Changed files" form={view} ready={changes !== undefined}>
         <Files
           group="branch"
           files={passing}
@@ -194,6 +175,7 @@ export function BranchList(props: BranchListProps) {
         {changes && files.length === 0 && <p className="nothing">No changes yet.</p>}
         {files.length > 0 && passing.length === 0 && <p className="nothing">No changed file matches.</p>}
       </FileList>
+      {files.length > 0 && <KindChips files={files} kind={kind} onKind={(next) => onNarrow({ kind: next })} />}
       <Finish {...props} />
     </>
   );

@@ -1,8 +1,10 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
+import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { keep, recall } from "../../ui/memory";
+import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
@@ -98,8 +100,19 @@ export function ChangesView(props: ChangesViewProps) {
   const folds = useFolds(here);
   const [fold, chooseFold] = useFold();
   const side = useSideWidth();
+  const loadBranches = useCallback(() => qm.code.branches(agentId), [agentId]);
   const pair = useDiff({ agentId, repo, mode, path, commit }, work, follow);
   const outward = useMemo(() => (inside: string) => (repo ? `${repo}/${inside}` : inside), [repo]);
+
+  const [entered, setEntered] = useState(0);
+  // Enter leads into the file; a click and the arrows only show it.
+  const onEnter = (event: Press) => {
+    const row = (event.target as Element).closest<HTMLElement>(".pick[data-file]");
+    if (event.key !== "Enter" || !row) return;
+    event.preventDefault();
+    row.click();
+    setEntered((times) => times + 1);
+  };
 
   const toggleFold = () => chooseFold({ fold: !fold.fold });
   useEffect(() => {
@@ -150,30 +163,39 @@ export function ChangesView(props: ChangesViewProps) {
   return (
     <OutwardContext value={outward}>
       <div ref={root} className="changes" data-reveal-agent={agentId}>
-        <div className="changes-list" style={side.style}>
-          <header className="on-branch">
-            {place ? (
-              <>
-                <code className="cut" title={place.branch}>
-                  {place.branch || "(no commits yet)"}
-                </code>
-                <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
-                  in your folder
-                </span>
-              </>
-            ) : (
-              <code className="cut" title={changes?.branch}>
-                {changes?.branch ?? "Loading…"}
+        <header className="on-branch">
+          {place ? (
+            <>
+              <code className="cut" title={place.branch}>
+                {place.branch || "(no commits yet)"}
               </code>
-            )}
-            <IconButton
-              icon="reload"
-              className="small"
-              label="Refresh"
-              tip="Refresh"
-              onClick={() => void run(refresh)}
-            />
-          </header>
+              <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
+                in your folder
+              </span>
+            </>
+          ) : (
+            <code className="cut" title={changes?.branch}>
+              {changes?.branch ?? "Loading…"}
+            </code>
+          )}
+          {mode === "branch" && changes && (
+            <>
+              <span className="said">compared with</span>
+              <BasePicker
+                value={changes.base}
+                label="Compared with"
+                load={loadBranches}
+                note={`Changes only what ${changes.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
+                onPick={async (name) => {
+                  await qm.code.setBase(agentId, name);
+                  void refresh();
+                }}
+              />
+            </>
+          )}
+          <IconButton icon="reload" className="small" label="Refresh" tip="Refresh" onClick={() => void run(refresh)} />
+        </header>
+        <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch
             mode={mode}
             onChoose={choose}
@@ -197,7 +219,6 @@ export function ChangesView(props: ChangesViewProps) {
                 keep(VIEW_KEY, next);
                 setView(next);
               }}
-              onChanged={refresh}
             />
           )}
           {mode === "dirty" && <UncommittedList {...shared} status={status} />}
@@ -234,6 +255,7 @@ export function ChangesView(props: ChangesViewProps) {
             agentName={agentName}
             path={path}
             pair={pair}
+            entered={entered}
             fold={fold}
             onToggleFold={toggleFold}
           />

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { CommitDetail, CommitEntry } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { agoLabel } from "../../ui/ages";
+import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";
 import { FileList, Files, type ListForm, MARK, useFolds } from "./Files";
@@ -51,7 +52,7 @@ export function CommitView(props: CommitViewProps) {
           {known && (
             <>
               <span className="cut">{known.author}</span>
-              <span className="age" title={new Date(known.at).toLocaleString()}>
+              <span className="age" title={fullMoment(known.at)}>
                 {" "}
                 · {agoLabel(known.at, Date.now())}
               </span>
@@ -93,7 +94,7 @@ export function CommitView(props: CommitViewProps) {
               );
             })}
           </p>
-          <FileList label="Files in this commit" form={view}>
+          <FileList label="Files in this commit" form={view} ready>
             <Files group="commit" files={files} form={view} folds={folds} shown={path} onPick={onPick} />
             {files.length === 0 && <p className="nothing">This commit changed no files.</p>}
           </FileList>

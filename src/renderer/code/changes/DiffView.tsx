@@ -161,20 +161,31 @@ interface DiffViewProps {
   path?: string;
   /** Absent until it was read. */
   pair?: DiffPair;
+  /** How often the person went from the list into a file. */
+  entered: number;
   fold: FoldChoice;
   onToggleFold(): void;
 }
 
 /** One file's change. The editor is made once and shows file after file. */
-export function DiffView({ place, agentId, agentName, path = "", pair, fold, onToggleFold }: DiffViewProps) {
+export function DiffView(props: DiffViewProps) {
+  const { place, agentId, agentName, path = "", pair, entered, fold, onToggleFold } = props;
   const name = `${place} ${path}`;
   const widget = useWidget();
   const outward = useContext(OutwardContext);
   const area = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);
   const shown = useRef<Shown>(undefined);
-  const latest = useRef({ name, fold, onToggleFold });
-  latest.current = { name, fold, onToggleFold };
+  const went = useRef(entered);
+  /** Gives the keyboard to the file once it shows. Whoever has gone on to something else by then stays there. */
+  const enter = () => {
+    const diff = shown.current?.diff;
+    if (went.current === entered || !pair || !diff || "comparing" in diff.getContainerDomNode().dataset) return;
+    went.current = entered;
+    if (document.activeElement?.matches(".pick")) diff.getModifiedEditor().focus();
+  };
+  const latest = useRef({ name, fold, onToggleFold, enter });
+  latest.current = { name, fold, onToggleFold, enter };
   const asking = useAskSelection({
     agentId,
     agentName,
@@ -203,7 +214,9 @@ export function DiffView({ place, agentId, agentName, path = "", pair, fold, onT
     });
     const asks = attach(current);
     made.onDidUpdateDiff(() => {
-      if (made.getLineChanges()) delete made.getContainerDomNode().dataset.comparing;
+      if (!made.getLineChanges()) return;
+      delete made.getContainerDomNode().dataset.comparing;
+      latest.current.enter();
     });
     const here: Shown = { diff: made, back: left.get(agentId) };
     shown.current = here;
@@ -225,6 +238,8 @@ export function DiffView({ place, agentId, agentName, path = "", pair, fold, onT
     const texts = pair && nothing === undefined ? pair : { original: "", current: "" };
     setTexts(widget, shown.current, { name, path, pair: texts });
   }, [widget, name, path, pair, nothing]);
+
+  useEffect(enter);
 
   const only = pair && (pair.original ? !pair.current && "old" : "new");
   const hint = path ? nothing : "Pick a file to review its changes";

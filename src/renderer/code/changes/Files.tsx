@@ -68,6 +68,8 @@ interface FileListProps {
   ref?: Ref<HTMLDivElement>;
   label: string;
   form: ListForm;
+  /** What changed is known. */
+  ready: boolean;
   children: ReactNode;
 }
 
@@ -75,14 +77,14 @@ interface FileListProps {
  * What changed files are listed in. The arrows walk through them and show each, Left and Right close and open folders,
  * Space stages or unstages, Delete discards.
  */
-export function FileList({ ref, label, form, children }: FileListProps) {
+export function FileList({ ref, label, form, ready, children }: FileListProps) {
   const own = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => own.current!);
   // Whoever turned to the code by its tab begins here.
   useEffect(() => {
-    const isAtTab = document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
+    const isAtTab = ready && document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
     if (isAtTab) own.current!.querySelector<HTMLElement>(".pick")?.focus({ preventScroll: true });
-  }, []);
+  }, [ready]);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
     <div

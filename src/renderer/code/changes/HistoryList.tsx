@@ -3,6 +3,7 @@ import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { agoLabel } from "../../ui/ages";
 import { type Choice, Segments } from "../../ui/Controls";
+import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Follow, Run } from "../useErrors";
 import { CommitView } from "./CommitView";
@@ -88,7 +89,7 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
       type="button"
       className="commit-row"
       data-head={head || undefined}
-      title={`${hash}\n${new Date(at).toLocaleString()}`}
+      title={`${hash}\n${fullMoment(at)}`}
       onClick={onOpen}
     >
       <span className="knot" aria-hidden="true" />

@@ -173,7 +173,7 @@ export function UncommittedList(props: UncommittedListProps) {
           />
         </>
       )}
-      <FileList ref={list} label="Uncommitted files" form={view}>
+      <FileList ref={list} label="Uncommitted files" form={view} ready={status !== undefined}>
         {status &&
           GROUPS.map((group) => {
             const { id, title, stages } = group;

@@ -1,3 +1,4 @@
+import { shortCount } from "../../../shared/allowance";
 import { type Choice, Segments } from "../../ui/Controls";
 
 export type Mode = "branch" | "dirty" | "history";
@@ -46,7 +47,7 @@ export function ViewSwitch({ mode, onChoose, counts, inPlace }: ViewSwitchProps)
         <>
           <span className="full">{label}</span>
           <span className="short">{short}</span>
-          {count !== undefined && <span className="count plain">{count}</span>}
+          {count !== undefined && <span className="count plain">{shortCount(count)}</span>}
         </>
       ),
     };

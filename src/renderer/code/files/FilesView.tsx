@@ -62,6 +62,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   const code = useRef<editor.IStandaloneCodeEditor>(undefined);
 
   const area = useRef<HTMLDivElement>(null);
+  const find = useRef<HTMLInputElement>(null);
   const { attach, view: asking } = useAskSelection({
     agentId,
     agentName,
@@ -165,6 +166,8 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     closeDoc(agentId, path);
     const { active: next } = sessionOf(agentId).tabs;
     if (next !== before) show(next);
+    // The editor has nothing to type into: from here the person gets to the next file.
+    if (!docOf(agentId, next)) find.current?.focus();
   };
 
   const save = (path = sessionOf(agentId).tabs.active, over = false) =>
@@ -248,6 +251,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
           />
         </header>
         <input
+          ref={find}
           className="field find"
           type="search"
           placeholder="Search…"

@@ -6,6 +6,7 @@ import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { open } from "../../state/open";
 import { useProjects } from "../../state/projects";
 import { Segments } from "../../ui/Controls";
+import { clockLabel } from "../../ui/days";
 import { TabPage } from "../../ui/TabPage";
 import { LibraryOff } from "../LibraryOff";
 import { ABOUT } from "./about";
@@ -16,8 +17,6 @@ import "./slips.css";
 
 const ICON: Record<Step["tone"], PixelIconName> = { told: "flag", point: "tag", read: "book", mute: "tag" };
 const NONE: readonly LibraryUse[] = [];
-
-const clock = (t: number): string => new Date(t).toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" });
 
 /** What the library told an agent, beside what the agent did about it. */
 export function AgentLibrary({ agent: { id, name: agentName } }: { agent: ListedAgent }) {
@@ -60,7 +59,7 @@ function Told({ uses, nameOf }: { uses: readonly LibraryUse[]; nameOf(id: string
       {start && (
         <>
           <p className="faint">
-            when it started at {clock(start.t)} · about {tokensOf(start.words)} tokens
+            when it started at {clockLabel(start.t)} · about {tokensOf(start.words)} tokens
           </p>
           <div className="paper">
             <pre>{start.words}</pre>
@@ -105,7 +104,7 @@ function Done({ steps }: { steps: readonly Step[] }) {
         {shown.map(({ t, tone, title, note }) => (
           <li key={`${t} ${title}`} data-tone={tone}>
             <PixelIcon name={ICON[tone]} />
-            <time className="faint num">{clock(t)}</time>
+            <time className="faint num">{clockLabel(t)}</time>
             <span>
               <b>{title}</b>
               <small>{note}</small>

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
+import type { PlaybookRule } from "../../../shared/library/playbook";
 import type { LibraryStats } from "../../../shared/library/uses";
 import { useFolder } from "../../state/projects";
 import { createBatcher } from "../../ui/batch";
@@ -94,11 +95,7 @@ export function LibraryReach() {
               onToggle={() => setOpen(row.id === open ? undefined : row.id)}
             />
             {row.id === open && (
-              <Opened
-                row={row}
-                fixes={fixesFor(rules.find(({ id }) => id === row.id))}
-                onFix={(how) => fix(row.id, how)}
-              />
+              <Opened row={row} rule={rules.find(({ id }) => id === row.id)} onFix={(how) => fix(row.id, how)} />
             )}
           </li>
         ))}
@@ -152,16 +149,19 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
 
 interface OpenedProps {
   row: ReachRow;
-  fixes: readonly RuleFix[];
+  rule?: PlaybookRule;
   onFix(fix: RuleFix): void;
 }
 
-function Opened({ row, fixes, onFix }: OpenedProps) {
+function Opened({ row, rule, onFix }: OpenedProps) {
   const { id, kind, health, reasons, advice } = row;
+  const fixes = fixesFor(rule);
   const main = kind === "ignored" && fixes.includes("firm") ? "firm" : fixes[0];
   const words = { when: kind === "broad" ? "Write a narrower when" : "Write a when", ...FIX_WORDS };
+  const isOut = !rule || rule.mode === "off";
   return (
     <div className="reach-open">
+      {isOut && <p className="faint">It is out of the playbook now, and agents aren’t reminded of it any more.</p>}
       {reasons.length > 0 && (
         <div className="box" role="group" aria-label={`What agents said about ${id}`}>
           <h4>What agents said when they passed it over</h4>

@@ -3,7 +3,7 @@ import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
 import { ago } from "../../ui/ages";
 import { useLibrary } from "../known";
-import { spineLook } from "../libraryShelf";
+import { spineColour } from "../libraryShelf";
 import {
   byProject,
   byReader,
@@ -106,7 +106,7 @@ export function SkillUsage() {
                 about={
                   <span className="spines">
                     {skills.map((item) => (
-                      <i key={item.id} data-hint={item.name} style={{ background: spineLook(item).colour }} />
+                      <i key={item.id} data-hint={item.name} style={{ background: spineColour(item.name) }} />
                     ))}
                   </span>
                 }
@@ -125,7 +125,7 @@ function Used({ at, skill: { item, use }, most }: { at: number; skill: SkillUse;
   return (
     <UsageLine
       rank={at + 1}
-      colour={spineLook(item).colour}
+      colour={spineColour(item.name)}
       name={item.name}
       about={
         <>
@@ -148,7 +148,7 @@ function Unused({ skill: { item, use, on, own }, busy }: { skill: SkillUse; busy
   return (
     <UsageLine
       rank={null}
-      colour={spineLook(item).colour}
+      colour={spineColour(item.name)}
       name={name}
       about={`${last} · ${on ? `${item.tokens.description} tok every session` : "off for Claude"}`}
       end={

@@ -61,13 +61,14 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
         Showing the <b>current</b> look. Let go to see the new one.
       </p>
     );
-  const { draftBy, draftWhy, draftData } = state;
+  const { draftBy, draftWhy, draftData, aside } = state;
   return (
     <div className="words">
       <p>
         <b>{draftBy || "An agent"}</b> changed how the chat looks{draftWhy && `: ${draftWhy}`}
       </p>
-      {hosts && (
+      {aside.draft && <small>The window got stuck under this look, so it isn't shown.</small>}
+      {hosts && !aside.draft && (
         <small>
           Loads data from {hosts}
           {!draftData && " once you allow it."}
@@ -78,7 +79,7 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
 }
 
 function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
-  const { draftId, draftData, versions } = state;
+  const { draftId, draftData, versions, aside } = state;
   const bar = useRef<HTMLDivElement>(null);
   const { place, drag, onKeyDown } = usePlace(bar);
   // Another draft may take this one's place under the pointer.
@@ -110,7 +111,12 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
       </span>
       <Words state={state} hosts={hosts} />
       <div className="answers" {...readFirst}>
-        {hosts && !draftData && (
+        {aside.draft && (
+          <button type="button" className="btn" onClick={() => tell(qm.chatModShow("draft"))}>
+            Show it again
+          </button>
+        )}
+        {!aside.draft && hosts && !draftData && (
           <button
             type="button"
             className="btn"
@@ -120,15 +126,19 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
             Load data
           </button>
         )}
-        <Compare />
-        <button
-          type="button"
-          className="btn primary"
-          title="Saved as a new version you can switch back to in Settings, Looks"
-          onClick={() => tell(qm.chatModKeep(draftId))}
-        >
-          {isEmptyMod(draft) ? "Keep" : `Keep as v${next}`}
-        </button>
+        {!aside.draft && (
+          <>
+            <Compare />
+            <button
+              type="button"
+              className="btn primary"
+              title="Saved as a new version you can switch back to in Settings, Looks"
+              onClick={() => tell(qm.chatModKeep(draftId))}
+            >
+              {isEmptyMod(draft) ? "Keep" : `Keep as v${next}`}
+            </button>
+          </>
+        )}
         <button type="button" className="btn" onClick={() => tell(qm.chatModUndo(draftId))}>
           Undo
         </button>

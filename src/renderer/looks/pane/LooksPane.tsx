@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { LookVersion, Swatch } from "../../../shared/looks/state";
 import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
+import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
 import { moveFocus } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -16,10 +17,7 @@ const SYSTEM_SWATCH: Swatch = { bg: "#12101a", panel: "#1a1726", accent: "#f2c23
 
 const labelOf = (version?: LookVersion): string => (version ? version.name || `v${version.n}` : "system look");
 
-const when = (at: number): string =>
-  at
-    ? new Date(at).toLocaleString(undefined, { day: "numeric", month: "short", hour: "2-digit", minute: "2-digit" })
-    : "before versions were numbered";
+const when = (at: number): string => (at ? momentLabel(at) : "before versions were numbered");
 
 const sizeOf = (bytes: number): string => (bytes < 1000 ? `${bytes} B` : `${(bytes / 1000).toFixed(1)} kB`);
 

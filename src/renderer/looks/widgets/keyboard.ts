@@ -1,7 +1,8 @@
 import { toast } from "../../ui/toasts";
 
-/** Nobody clicks so often in a second. */
+/** Nobody clicks so often in a second, or comes back from somewhere else so often in ten. */
 const MOST = 6;
+const [CLICKS_MS, TAKEN_MS] = [1_000, 10_000];
 export const STOPPED = "qm-widget-stopped";
 
 /**
@@ -10,7 +11,11 @@ export const STOPPED = "qm-widget-stopped";
  */
 export function keepKeys(): () => void {
   let had: EventTarget | undefined;
-  let taken: number[] = [];
+  let taken: { at: number; clicked: boolean }[] = [];
+  let typed = false;
+  const onKey = () => {
+    typed = true;
+  };
   const onLeave = (event: FocusEvent) => {
     // Behind a wall the event's own target is only the wall.
     had = event.composedPath()[0];
@@ -22,7 +27,10 @@ export function keepKeys(): () => void {
     frame.blur();
     focusAgain();
     const now = performance.now();
-    taken = [...taken.filter((at) => at > now - 1_000), now];
+    // Its clicks can't be seen here, but whoever types or points elsewhere made none. On a busy computer a widget isn't quick.
+    const clicked = !typed && frame.matches(":hover");
+    typed = false;
+    taken = [...taken.filter((one) => one.at > now - (one.clicked ? CLICKS_MS : TAKEN_MS)), { at: now, clicked }];
     if (taken.length <= MOST) return;
     taken = [];
     frame.dispatchEvent(new Event(STOPPED));
@@ -32,9 +40,11 @@ export function keepKeys(): () => void {
   };
   // While the window is still losing it, it can't be had back.
   const onBlur = () => void setTimeout(giveBack);
+  addEventListener("keydown", onKey, true);
   addEventListener("focusout", onLeave);
   addEventListener("blur", onBlur);
   return () => {
+    removeEventListener("keydown", onKey, true);
     removeEventListener("focusout", onLeave);
     removeEventListener("blur", onBlur);
   };

@@ -1,7 +1,7 @@
 import { type MouseEvent, memo, useEffect, useRef } from "react";
 import type { Todo, TodoLabel } from "../../../shared/todos/board";
 import { useAsk } from "../../state/attention";
-import { agoRounded } from "../../ui/ages";
+import { Ago } from "../../ui/Ago";
 import { PickBox } from "../../ui/List";
 import { Doing } from "../Doing";
 import { colorOf, LabelChip } from "../labels/LabelChip";
@@ -114,10 +114,12 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
         <span className="marks">
           <Standing todo={todo} />
           <Who by={createdBy} />
-          <span>created {agoRounded(createdAt)}</span>
+          <span>
+            created <Ago at={createdAt} />
+          </span>
           {history.length > 1 && (
             <span>
-              updated {updatedBy.name} {agoRounded(updatedAt)}
+              updated {updatedBy.name} <Ago at={updatedAt} />
             </span>
           )}
         </span>

@@ -7,6 +7,7 @@ import { close, open } from "../../state/open";
 import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Markdown } from "../../text/markdown/Markdown";
+import { Ago } from "../../ui/Ago";
 import { agoRounded } from "../../ui/ages";
 import { Check } from "../../ui/Controls";
 import { useChange } from "../change";
@@ -39,7 +40,7 @@ export function Overview({ task, board, hasParts }: OverviewProps) {
           <Who by={createdBy} />
           <span className="faint">
             {" "}
-            · {agoRounded(createdAt)}
+            · <Ago at={createdAt} />
             {auto && " · from your message"}
           </span>
         </dd>

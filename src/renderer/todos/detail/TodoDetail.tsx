@@ -3,8 +3,8 @@ import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { useTodos } from "../../state/todos";
 import { Markdown } from "../../text/markdown/Markdown";
+import { Ago } from "../../ui/Ago";
 import { AskContext } from "../../ui/AskContext";
-import { agoRounded } from "../../ui/ages";
 import { type Choice, Tabs } from "../../ui/Controls";
 import { Detail } from "../../ui/Room";
 import { activityOf } from "../activity";
@@ -121,7 +121,10 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
             {lines.map(({ text, at, key, app }, i) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a history only grows
               <li key={i} className={app ? "app" : key ? "key" : ""}>
-                {text} <small>· {agoRounded(at)}</small>
+                {text}{" "}
+                <small>
+                  · <Ago at={at} />
+                </small>
               </li>
             ))}
           </ol>

@@ -64,6 +64,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   const [draft, setDraft] = useDraft(agent.id, folder);
   const [chat, setChat] = useState(true);
   const [saved, setSaved] = useState<WorkflowEntry>();
+  const [bar, setBar] = useState<Element | null>(null);
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd ?? 0);
   const editingId = editing?.id;
   useEffect(() => {
@@ -79,6 +80,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   }, [folder, editingId]);
   const onView = useCallback((view?: DraftView) => setDraft(view ?? null), [setDraft]);
 
+  const status = statusOf(!!editing, draft);
   const verb = chat ? "Hide" : "Show";
   return (
     <div className="builder">
@@ -86,10 +88,15 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
         <button type="button" className="btn small" onClick={onBack}>
           ← All workflows
         </button>
-        <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>
-        {saved && <span className="tag">{SCOPE_LABEL[saved.scope]}</span>}
-        <span className="faint">{statusOf(!!editing, draft)}</span>
-        <span className="end faint num" title="What this conversation has cost so far">
+        {!draft && (
+          <>
+            <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>
+            {saved && <span className="tag">{SCOPE_LABEL[saved.scope]}</span>}
+            <span className="faint">{status}</span>
+          </>
+        )}
+        <div ref={setBar} className="draft-bar" />
+        <span className="faint num" title="What this conversation has cost so far">
           {formatCost(cost)} this chat
         </span>
       </div>
@@ -107,9 +114,12 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
         >
           <OutlineIcon name="chevron" size={14} />
         </button>
-        {draft ? (
+        {draft && bar ? (
           <Proposal
             key={draft.workflow.id}
+            bar={bar}
+            lead={editing && "Editing"}
+            status={status}
             agentId={agent.id}
             folder={folder}
             view={draft}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { HistoryEntry, SaveWay } from "../../../shared/workflows/drafts";
+import { momentLabel } from "../../ui/days";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 
@@ -9,9 +10,6 @@ const HOW: Record<SaveWay, string> = {
   replace: "replaced the saved one",
   copy: "saved as a copy",
 };
-
-const when = (at: number): string =>
-  new Date(at).toLocaleString([], { month: "short", day: "numeric", hour: "2-digit", minute: "2-digit" });
 
 interface HistoryProps {
   folder: string | undefined;
@@ -43,7 +41,7 @@ export function History({ folder, id, empty }: HistoryProps) {
       <ul>
         {entries.map(({ at, how, summary }) => (
           <li key={at}>
-            <time className="faint">{when(at)}</time> {HOW[how]}: {summary}
+            <time className="faint">{momentLabel(at)}</time> {HOW[how]}: {summary}
           </li>
         ))}
       </ul>

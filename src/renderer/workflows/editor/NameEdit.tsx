@@ -4,19 +4,21 @@ const MAX_NAME = 60;
 
 interface NameEditProps {
   name: string;
+  /** Stands before it. */
+  lead?: string;
   /** Fails when the name isn't taken: then it stays to be mended. */
   onSave(name: string): Promise<unknown>;
   disabled?: boolean;
 }
 
 /** A name with a way to write another. With another `key`, what was typed is dropped. */
-export function NameEdit({ name, onSave, disabled }: NameEditProps) {
+export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   const [text, setText] = useState<string>();
   const edited = useRef(false);
   if (text === undefined) {
     return (
       <span className="name-edit">
-        <h3>{name}</h3>
+        <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
           type="button"
           className="btn small quiet"

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { createPortal } from "react-dom";
 import { errText } from "../../../bridge/errors";
 import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
@@ -10,6 +11,12 @@ import { ReviewDock } from "./ReviewDock";
 import { StepEditor } from "./StepEditor";
 
 interface ProposalProps {
+  /** The builder's one bar, which takes the draft's name and its buttons. */
+  bar: Element;
+  /** Stands before the name. */
+  lead?: string;
+  /** What came of the builder's work. */
+  status: string;
   agentId: string;
   folder: string | undefined;
   view: DraftView;
@@ -47,7 +54,7 @@ function placeOf({ saved }: DraftView): string {
 }
 
 /** The builder's draft: what it is, its steps to change, and the only buttons that save it. */
-export function Proposal({ agentId, folder, view, onSaved, onView }: ProposalProps) {
+export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, onView }: ProposalProps) {
   const { workflow, stale, at } = view;
   const [busy, setBusy] = useState(false);
   const [waits, setWaits] = useState(false);
@@ -81,11 +88,13 @@ export function Proposal({ agentId, folder, view, onSaved, onView }: ProposalPro
     );
   return (
     <div className="proposal">
-      <header>
-        <div className="line">
-          <NameEdit name={workflow.name} disabled={busy || waits} onSave={rename} />
+      {createPortal(
+        <>
+          <NameEdit name={workflow.name} lead={lead} disabled={busy || waits} onSave={rename} />
           <span className="tag">Draft</span>
-          <span className="faint">{placeOf(view)}</span>
+          <span className="faint cut">
+            {status} · {placeOf(view)}
+          </span>
           <span className="choices">
             {waysOf(view, folder).map(({ how, label, why }, i) => (
               <button
@@ -103,24 +112,20 @@ export function Proposal({ agentId, folder, view, onSaved, onView }: ProposalPro
               Discard draft
             </button>
           </span>
-        </div>
-        {workflow.when && (
-          <p className="muted cut" title={workflow.when}>
-            When: {workflow.when}
-          </p>
-        )}
-        {stale && (
-          <p className="wrong" role="alert">
-            The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until
-            it does.
-          </p>
-        )}
-        {error && (
-          <p className="wrong" role="alert">
-            {error}
-          </p>
-        )}
-      </header>
+        </>,
+        bar,
+      )}
+      {stale && (
+        <p className="wrong" role="alert">
+          The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until
+          it does.
+        </p>
+      )}
+      {error && (
+        <p className="wrong" role="alert">
+          {error}
+        </p>
+      )}
       <StepEditor
         agentId={agentId}
         folder={folder}

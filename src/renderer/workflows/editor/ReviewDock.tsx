@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { stepName } from "../../../shared/workflows/definition";
@@ -18,21 +18,12 @@ interface ReviewDockProps {
 
 type Panel = "changes" | "asks" | "notes" | "history";
 
-const firstPanel = ({ changes, notes }: ReviewCounts): Panel | undefined =>
-  changes > 0 ? "changes" : notes > 0 ? "notes" : undefined;
-
 /** What to look at before a draft is saved, along its lower edge. */
 export function ReviewDock({ view, folder, rows, counts }: ReviewDockProps) {
-  const [open, setOpen] = useState(() => firstPanel(counts));
+  const [open, setOpen] = useState<Panel>();
   const dock = useRef<HTMLDivElement>(null);
   useDismiss(dock, open !== undefined, () => setOpen(undefined));
   const { changes, notes, stops } = counts;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only other counts open a panel
-  useEffect(() => {
-    // It would rise over the field that the person writes in.
-    if (document.activeElement?.matches(".step-editor :is(input, textarea)")) return;
-    setOpen((now) => now ?? firstPanel(counts));
-  }, [changes, notes]);
 
   const button = (panel: Panel, label: string, count?: number, lit = false) => (
     <button
@@ -96,6 +87,7 @@ function Changes({ view, count }: { view: DraftView; count: number }) {
   };
   return (
     <DockPanel title="Changes" about={about}>
+      {workflow.when && <p className="muted">When: {workflow.when}</p>}
       {diff.same && <p>Nothing differs from the saved one.</p>}
       {!diff.isNew && !diff.same && (
         <ul aria-label="What changes" className="what-changes">

@@ -56,17 +56,17 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
     return () => watch.disconnect();
   }, []);
   const { edited = 0, skills: states } = view;
-  const shared = { workflow, skills, states, change };
+  const undoing = (edited > 0 || problem) && (
+    <p className="note hint">
+      {edited > 0 && `You edited ${counted(edited, "thing")}.`}{" "}
+      <button type="button" className="btn link small" onClick={() => void undo()}>
+        Undo edits
+      </button>
+    </p>
+  );
+  const shared = { workflow, skills, states, change, undoing };
   return (
     <div ref={frame} className="step-editor">
-      {(edited > 0 || problem) && (
-        <p className="edited">
-          {edited > 0 && `You edited ${counted(edited, "thing")}.`}{" "}
-          <button type="button" className="link" onClick={() => void undo()}>
-            Undo edits
-          </button>
-        </p>
-      )}
       {wide ? <Chart {...shared} marks={marks} /> : <Steps {...shared} />}
       {problem && (
         <p className="wrong problems" role="alert">
@@ -82,9 +82,11 @@ interface StepsProps {
   skills: readonly ListedItem[];
   states: DraftView["skills"];
   change(next: WorkflowDef): void;
+  /** What the person changed, with the way back. */
+  undoing: ReactNode;
 }
 
-function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<StepEditorProps, "marks">) {
+function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps & Pick<StepEditorProps, "marks">) {
   const [picked, setPicked] = useState<number>();
   const { steps } = workflow;
   const place = picked !== undefined && picked < steps.length ? picked : undefined;
@@ -125,9 +127,11 @@ function Chart({ workflow, skills, states, change, marks }: StepsProps & Pick<St
   return (
     <div ref={chart} className="chart">
       <FlowCanvas steps={steps} selected={place} skillStates={states} marks={marks} edits={edits} onSelect={onSelect} />
-      {place === undefined ? (
-        <p className="note hint">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
-      ) : (
+      {undoing ||
+        (place === undefined && (
+          <p className="note hint">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
+        ))}
+      {place !== undefined && (
         <Settings
           place={place}
           onClose={() => setPicked(undefined)}
@@ -221,10 +225,11 @@ function Settings({ place, onClose, onLeave, children }: SettingsProps) {
   );
 }
 
-function Steps({ workflow, skills, states, change }: StepsProps) {
+function Steps({ workflow, skills, states, change, undoing }: StepsProps) {
   const { steps } = workflow;
   return (
     <div className="plain-steps">
+      {undoing}
       <ol aria-label="Steps">
         {steps.map(({ id }, place) => (
           <li key={id}>

@@ -57,10 +57,8 @@ const PITCH = 156;
 /** The place that a card dropped at that height takes. */
 export const dropIndex = (y: number, count: number): number => Math.min(Math.max(0, Math.round(y / PITCH)), count - 1);
 
-const FIT = { padding: "12%", minZoom: 0.7, maxZoom: 1 } as const;
-/** So small that a long chart is better read from its top. */
-const TOO_SMALL = 0.71;
-const READABLE = 0.8;
+/** Smaller, its words couldn't be read. */
+const FIT = { padding: "12%", minZoom: 1, maxZoom: 1 } as const;
 const TOP_GAP = 16;
 const RESIZE_STEP = 40;
 
@@ -247,13 +245,13 @@ function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, sel
       const chart = flow.current;
       if (!chart) return;
       await chart.fitView(FIT);
-      const { x, zoom } = chart.getViewport();
-      if (zoom > TOO_SMALL || !pane.current) return;
+      const { x, y, zoom } = chart.getViewport();
+      // One that is longer than its pane is read from its top.
+      if (y >= TOP_GAP || !pane.current) return;
       // The picked card stays in sight, with the one before it.
       const focused = [...pane.current.querySelectorAll(CARDS)].indexOf(document.activeElement!);
-      const above = Math.max(0, (picked.current ?? focused) - 1) * PITCH * READABLE;
-      const middle = pane.current.clientWidth / 2;
-      await chart.setViewport({ x: middle - ((middle - x) / zoom) * READABLE, y: TOP_GAP - above, zoom: READABLE });
+      const above = Math.max(0, (picked.current ?? focused) - 1) * PITCH;
+      await chart.setViewport({ x, y: TOP_GAP - above, zoom });
     });
   }, [pane]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another number of steps has another height

@@ -4,7 +4,7 @@ import { useCardKeys } from "../../prompts/useCardKeys";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { IconButton } from "../../ui/Icons";
 import { commentOn, useDraft, useFold } from "./drafts";
-import { NoteField } from "./NoteField";
+import { NoteField, NoteOpener } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
 const COMMENT_MAX = 500;
@@ -85,6 +85,7 @@ export function GateCard(props: GateCardProps) {
   const words = comment.trim();
   const isLine = folded && !note && !words;
   const { busy, error = props.failure, send } = useAnswer(id);
+  const takesComment = !isLine && commentable && !note;
   const buttons = (
     <div className="answers">
       {answers(words || undefined)
@@ -101,6 +102,7 @@ export function GateCard(props: GateCardProps) {
             {answer.words}
           </button>
         ))}
+      {takesComment && !commenting && <NoteOpener words="Add a comment" onOpen={() => change({ commenting: true })} />}
     </div>
   );
   return (
@@ -125,7 +127,7 @@ export function GateCard(props: GateCardProps) {
       </header>
       {!isLine && <div className="read">{children}</div>}
       {note}
-      {!isLine && commentable && !note && (
+      {takesComment && commenting && (
         <NoteField
           label="Comment for the agent (optional)"
           rows={2}
@@ -133,8 +135,6 @@ export function GateCard(props: GateCardProps) {
           placeholder="Anything you want it to know with your answer"
           value={comment}
           onChange={(text) => change({ comment: text })}
-          opener={commenting ? undefined : "Add a comment"}
-          onOpen={() => change({ commenting: true })}
         />
       )}
       {error && (

@@ -9,9 +9,6 @@ interface NoteFieldProps {
   placeholder?: string;
   maxLength?: number;
   onChange(text: string): void;
-  /** The words that open the field; without them it is open. */
-  opener?: string;
-  onOpen?(): void;
 }
 
 /** Gives the keyboard to the field that opens on the same card. */
@@ -21,26 +18,25 @@ export function toField({ currentTarget }: MouseEvent): void {
 }
 
 /** A few words of the person's. The field takes the keyboard only when they open it, not when its card comes again. */
-export function NoteField({ label, opener, onOpen, onChange, ...field }: NoteFieldProps) {
-  return (
-    <div className="note-field">
-      {opener ? (
-        <button
-          type="button"
-          className="filter"
-          onClick={(event) => {
-            onOpen?.();
-            toField(event);
-          }}
-        >
-          <OutlineIcon name="plus" size={12} />
-          {opener}
-        </button>
-      ) : (
-        <Labelled label={label}>
-          <textarea className="field" {...field} onChange={(event) => onChange(event.target.value)} />
-        </Labelled>
-      )}
-    </div>
-  );
-}
+export const NoteField = ({ label, onChange, ...field }: NoteFieldProps) => (
+  <div className="note-field">
+    <Labelled label={label}>
+      <textarea className="field" {...field} onChange={(event) => onChange(event.target.value)} />
+    </Labelled>
+  </div>
+);
+
+/** Opens such a field; it stands beside the card's answers, and is none of them. */
+export const NoteOpener = ({ words, onOpen }: { words: string; onOpen(): void }) => (
+  <button
+    type="button"
+    className="filter note-opener"
+    onClick={(event) => {
+      onOpen();
+      toField(event);
+    }}
+  >
+    <OutlineIcon name="plus" size={12} />
+    {words}
+  </button>
+);

@@ -12,7 +12,7 @@ import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { useDraft, useFold } from "./drafts";
 import { FoldButton } from "./GateCard";
-import { NoteField, toField } from "./NoteField";
+import { NoteField, NoteOpener, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
 interface RowProps {
@@ -69,6 +69,8 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const open = unanswered(readback, answers);
   const given = answersOf(readback, answers);
   const words = note.trim();
+  // A note that was written goes along with an approval, too: it stays in sight.
+  const noted = asking || noting || words !== "";
   const title = `Check what ${agentName} understood before the build starts`;
   // Whatever was written and chosen goes along, whichever way the person decides.
   const decide = (state: "approved" | "changes" | "released") =>
@@ -117,6 +119,23 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           onFold={fold}
         />
       </header>
+      {!folded && (
+        <p className="about">
+          <strong className="cut">{run.title}</strong>
+          {plan.path ? (
+            <button
+              type="button"
+              className="btn link small"
+              title={`Read the whole plan: ${plan.path}`}
+              onClick={() => openFileEvent(run.agent, plan.path)}
+            >
+              <code className="cut">{plan.path}</code>
+            </button>
+          ) : (
+            <code>plan.md</code>
+          )}
+        </p>
+      )}
       {folded ? (
         <div className="summary">
           <div className="goal">
@@ -131,26 +150,6 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         </div>
       ) : (
         <dl className="read">
-          <dd className="whole">{run.title}</dd>
-          <Row label="Goal">{text(readback.goal)}</Row>
-          {readback.assumptions.map((assumption, i) => (
-            <Row
-              // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
-              key={i}
-              label={assumption.kind === "given" ? "Given" : "Guessed"}
-              className={assumption.kind === "given" ? "known" : undefined}
-            >
-              {text(assumption.text)}
-            </Row>
-          ))}
-          {readback.outOfScope.length > 0 && (
-            <Row label="Out of scope" className="known">
-              {readback.outOfScope.map((item, i) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
-                <Fragment key={i}>{text(item)}</Fragment>
-              ))}
-            </Row>
-          )}
           {readback.questions.map((question, i) => {
             const added = question.source === "check";
             return (
@@ -171,23 +170,40 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               </Row>
             );
           })}
+          <Row label="Goal">{text(readback.goal)}</Row>
+          {readback.assumptions.map((assumption, i) => (
+            <Row
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
+              key={i}
+              label={assumption.kind === "given" ? "Given" : "Guessed"}
+              className={assumption.kind === "given" ? "known" : undefined}
+            >
+              {text(assumption.text)}
+            </Row>
+          ))}
+          {readback.outOfScope.length > 0 && (
+            <Row label="Out of scope" className="known">
+              {readback.outOfScope.map((item, i) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the list is never sorted
+                <Fragment key={i}>{text(item)}</Fragment>
+              ))}
+            </Row>
+          )}
           {readback.questions.length === 0 && (
             <Row label="Open" className="known">
               {agentName} asked no questions.
             </Row>
           )}
+          {plan.check && <dd className="whole note">{checkText(plan.check)}</dd>}
         </dl>
       )}
-      {!folded && (
+      {!folded && noted && (
         <NoteField
           label={asking ? "What should change?" : `A note for ${agentName}`}
           rows={3}
           placeholder={`Anything ${agentName} should know before it builds`}
           value={note}
           onChange={(next) => change({ note: next, noting: true })}
-          // A note that was written goes along with an approval, too: it stays in sight.
-          opener={asking || noting || words ? undefined : `Add a note for ${agentName}`}
-          onOpen={() => change({ noting: true })}
         />
       )}
       {error && (
@@ -196,28 +212,34 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         </p>
       )}
       {!folded && (
-        <>
-          <div className="answers">
-            {asking ? (
-              <>
-                <button
-                  type="button"
-                  className="btn primary"
-                  disabled={busy || (!words && given.length === 0)}
-                  onClick={() => decide("changes")}
-                >
-                  Send back
-                </button>
-                <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: false })}>
-                  Cancel
-                </button>
-              </>
-            ) : (
-              <>
-                {approve}
-                {askForChanges}
-              </>
-            )}
+        <div className="answers">
+          {asking ? (
+            <>
+              <button
+                type="button"
+                className="btn primary"
+                disabled={busy || (!words && given.length === 0)}
+                onClick={() => decide("changes")}
+              >
+                Send back
+              </button>
+              <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: false })}>
+                Cancel
+              </button>
+            </>
+          ) : (
+            <>
+              {approve}
+              {askForChanges}
+            </>
+          )}
+          {open.length > 0 && (
+            <span className="note">
+              {counted(open.length, "open question")} {open.length === 1 ? "blocks" : "block"} approval
+            </span>
+          )}
+          <span className="row">
+            {!noted && <NoteOpener words={`Add a note for ${agentName}`} onOpen={() => change({ noting: true })} />}
             <button
               type="button"
               className="btn small quiet last"
@@ -227,30 +249,8 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
             >
               Let {agentName} edit without approval
             </button>
-          </div>
-          <p className="note">
-            {plan.check && (
-              <>
-                {checkText(plan.check)}
-                <br />
-              </>
-            )}
-            {open.length > 0 &&
-              `${counted(open.length, "open question")} ${open.length === 1 ? "blocks" : "block"} approval · `}
-            {plan.path ? (
-              <button
-                type="button"
-                className="btn link small"
-                title="Read the whole plan"
-                onClick={() => openFileEvent(run.agent, plan.path)}
-              >
-                <code>{plan.path}</code>
-              </button>
-            ) : (
-              <code>plan.md</code>
-            )}
-          </p>
-        </>
+          </span>
+        </div>
       )}
     </section>
   );

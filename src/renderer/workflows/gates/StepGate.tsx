@@ -90,8 +90,8 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
                 words: no,
                 turn(event) {
                   // What they wrote already is most likely why.
-                  const written = comment && !note.includes(comment) ? [comment, note] : [note];
-                  change({ asking: true, note: written.filter(Boolean).join("\n") });
+                  const why = comment?.includes(words) ? comment : note;
+                  change({ asking: true, note: comment && !why.includes(comment) ? `${comment}\n${why}` : why });
                   toField(event);
                 },
               },

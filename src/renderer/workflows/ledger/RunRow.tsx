@@ -69,7 +69,7 @@ export const RunRow = memo(function RunRow(props: RunRowProps) {
       <td className={`num ${share >= MUCH ? "much" : ""}`}>
         {youMs === 0 ? "0" : formatDuration(youMs)}
         {share >= MUCH && (
-          <span className="share">
+          <span className="waited">
             <i style={{ width: `${Math.round(100 * share)}%` }} />
           </span>
         )}

@@ -69,6 +69,9 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     [runs, spend, ctxFor, waiting, now, days],
   );
   const { shown, rows, youMs, median, usd, groups, inv, outcomes } = sums;
+  // What waits for the person and what goes on stand first; the figures and charts tell of the past.
+  const current = groups.filter(({ key }) => key === "needs" || key === "open");
+  const past = groups.filter((group) => !current.includes(group));
   const needsYou = groups.find(({ key }) => key === "needs")?.runs.length ?? 0;
   const stillOpen = shown.filter(({ status }) => status === "open").length;
 
@@ -79,12 +82,46 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
     </th>
   );
 
+  const table = (label: string, groups: readonly RunGroup[]) => (
+    <table className="data runs" aria-label={label}>
+      <thead>
+        <tr>
+          <th scope="col" aria-label="State" />
+          {heading("Run", undefined, false)}
+          {heading("Wall time", median ? `median ${median}` : "no finished run")}
+          {heading("Waited for you", `${formatDuration(youMs)} in all`)}
+          {heading("Steps", "met, skipped, failed", false)}
+          {heading("Commits")}
+          {heading("Cost", formatCost(usd))}
+        </tr>
+      </thead>
+      {groups.map((group) => (
+        <Group key={group.key} group={group}>
+          {(run) => (
+            <RunRow
+              key={run.id}
+              run={run}
+              row={rows.get(run.id)!}
+              group={group.key}
+              lines={linesOf(run, ctxFor(run))}
+              spend={spend[run.id]}
+              open={run === opened}
+              onToggle={toggle}
+              onOpen={openRun}
+            />
+          )}
+        </Group>
+      ))}
+    </table>
+  );
+
   return (
     <div className="runs-tab">
       {shown.length === 0 ? (
         <p className="room-main faint">No runs in the last {days} days.</p>
       ) : (
         <div className="room-main">
+          {current.length > 0 && table("Open runs", current)}
           <div className="figures">
             <div>
               <span className="caption">Runs</span>
@@ -111,7 +148,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             <div>
               <span className="caption">Waiting</span>
               <strong>{formatDuration(youMs)}</strong>
-              <small>waited for you{median && `, median run ${median}`}</small>
+              <small>waited for you{median && `, median run ${median.replaceAll(" ", "\u00a0")}`}</small>
             </div>
             <div>
               <span className="caption">Cost</span>
@@ -120,36 +157,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
             </div>
           </div>
           <InvokedChart inv={inv} outcomes={outcomes} days={days} now={now} />
-          <table className="data runs" aria-label="Runs">
-            <thead>
-              <tr>
-                <th scope="col" aria-label="State" />
-                {heading("Run", undefined, false)}
-                {heading("Wall time", median ? `median ${median}` : "no finished run")}
-                {heading("Waited for you", `${formatDuration(youMs)} in all`)}
-                {heading("Steps", "met, skipped, failed", false)}
-                {heading("Commits")}
-                {heading("Cost", formatCost(usd))}
-              </tr>
-            </thead>
-            {groups.map((group) => (
-              <Group key={group.key} group={group}>
-                {(run) => (
-                  <RunRow
-                    key={run.id}
-                    run={run}
-                    row={rows.get(run.id)!}
-                    group={group.key}
-                    lines={linesOf(run, ctxFor(run))}
-                    spend={spend[run.id]}
-                    open={run === opened}
-                    onToggle={toggle}
-                    onOpen={openRun}
-                  />
-                )}
-              </Group>
-            ))}
-          </table>
+          {past.length > 0 && table("Runs", past)}
         </div>
       )}
       {opened && (

@@ -6,7 +6,7 @@ import { parseAsk } from "./ask";
 import { clearBox, readBox, toMainBox } from "./box";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
-import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, typedText } from "./input";
+import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, talkText, typedText } from "./input";
 import { isCut } from "./lines";
 import { anyMenu, genericMenu, planMenu, promptWaits } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
@@ -46,4 +46,5 @@ export const claudeScreen: ScreenReader = {
   clearBox,
   holdsText,
   lastLine,
+  talkText,
 };

@@ -1,7 +1,7 @@
 // The input box, and what the lines around it say about the program's state.
 import { oneLine } from "../../../../shared/words";
 import type { Screen } from "../../screen";
-import { footer, inputBox, isOverlayTop, letters, linesOf } from "./lines";
+import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
 import { rewinding } from "./rewindList";
 import { inSubagent } from "./subagentView";
 
@@ -55,6 +55,20 @@ export function looksWorking(screen: Screen): boolean {
   if (last && STILL.test(last)) return true;
   // Answers are indented, the spinner stands at the left edge.
   return above.some((line) => /^ ?\S/.test(line) && SPINNER.test(line));
+}
+
+/** The program's picture and name, how long a turn took, and the hint at the right above the input box. */
+const OWN = /[▐▛▜▝▘]{2}|^ ▝▝ |^\S \p{L}+ for \d+[hms]\b|^ {20,}\S/u;
+
+/** What was said and done: without the input box or what stands in its place, and what the program says of itself. */
+export function talkText(screen: Screen): string {
+  const lines = linesOf(screen);
+  const talk = lines.slice(0, inputBox(lines)?.top ?? panel(lines)?.from);
+  const progress = talk.findLastIndex((line) => STILL.test(line) || (/^ ?\S/.test(line) && SPINNER.test(line)));
+  return talk
+    .slice(0, progress < 0 ? undefined : progress)
+    .filter((line) => !OWN.test(line) && !isRule(line))
+    .join("\n");
 }
 
 const MODE = /[⏸⏵]+\s*(manual|accept edits|plan|auto|bypass permissions|don['’]?t ask)(?: mode)? on\b/gi;

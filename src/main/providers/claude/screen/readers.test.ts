@@ -282,6 +282,20 @@ describe("Claude Code's screens", () => {
     expect(found).toMatchObject(menu);
     expect([found.terminalOnly, found.cancellable]).toEqual([undefined, undefined]);
   });
+  test.each([
+    ["working, draft typed", ["❯ wait 6000", "  say one", '  call Bash {"command":"sleep 20","description":"x"}']],
+    ["hint: prompt suggestion", ["❯ say hi", "● hi", "❯ say ho", "● ho"]],
+    [
+      "permission: WebFetch",
+      ['❯ call WebFetch {"url":"https://example.com/","prompt":"title"}', "● Fetch(https://example.com/)"],
+    ],
+    ["trust, yes", []],
+  ])("what was said, without the program's own lines: %s", (name, said) => {
+    const lines = ui.talkText!(shown(screenOf(name)))
+      .split("\n")
+      .map((line) => line.trimEnd());
+    expect(lines.filter(Boolean).slice(-Math.max(1, said.length))).toEqual(said);
+  });
   test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";

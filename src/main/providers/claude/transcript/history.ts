@@ -27,14 +27,19 @@ export function titleOf(head: string): string {
   return "";
 }
 
-async function headOf(file: string): Promise<string> {
+async function headOf(file: string, length: number): Promise<string> {
   const handle = await open(file);
   try {
-    const { buffer, bytesRead } = await handle.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(length), 0, length, 0);
     return buffer.toString("utf8", 0, bytesRead);
   } finally {
     await handle.close();
   }
+}
+
+/** Most say it near their start, and there may be thousands of them. */
+async function readTitle(file: string): Promise<string> {
+  return titleOf(await headOf(file, HEAD_BYTES / 16)) || titleOf(await headOf(file, HEAD_BYTES));
 }
 
 const sessionFiles = (folder: string) => listNames(folder).filter((name) => name.endsWith(END));
@@ -54,7 +59,7 @@ export async function listSessions(folders: string[], limit = LIMIT): Promise<Pa
   const found = new Map<string, PastSession>();
   for (let next = 0; next < newest.length && found.size < limit; next += BATCH) {
     const batch = newest.slice(next, next + BATCH);
-    const titles = await Promise.all(batch.map(({ file }) => headOf(file).then(titleOf, () => "")));
+    const titles = await Promise.all(batch.map(({ file }) => readTitle(file).catch(() => "")));
     for (const [place, { id, updated, bytes }] of batch.entries()) {
       const title = titles[place]!;
       // A link to a session that lies in another folder names the same one.
@@ -64,10 +69,12 @@ export async function listSessions(folders: string[], limit = LIMIT): Promise<Pa
   return [...found.values()];
 }
 
+/** The newest sessions of a project and its worktrees, or all of them. */
 export async function history(
   folder: string,
   worktreeRoot: string,
   configDirs: readonly string[] = [],
+  all = false,
 ): Promise<PastSession[]> {
   const own = projectSlug(await realpath(folder));
   const worktrees = `${projectSlug(worktreeRoot)}-`;
@@ -77,7 +84,7 @@ export async function history(
       .filter((name) => name === own || name.startsWith(worktrees))
       .map((name) => join(projects, name)),
   );
-  return listSessions(folders);
+  return listSessions(folders, all ? Infinity : LIMIT);
 }
 
 export function holds(sessionId: string, configDir?: string): boolean {

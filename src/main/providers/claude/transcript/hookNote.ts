@@ -1,4 +1,5 @@
 import type { HookFinding, NoteItem, ToldItem } from "../../../../shared/chat";
+import { isFileNote } from "../../../../shared/mentions";
 import { isRulebook } from "../../../../shared/rulebook";
 import { isTodoReminder } from "../../../../shared/todos/requests";
 import { isWorkflowReminder } from "../../../../shared/workflows/brief";
@@ -24,7 +25,7 @@ export function hookNote(id: string, at: number, attachment: Json): NoteItem | T
   if (!detail || event.startsWith("SessionStart")) return undefined;
   if (
     event.startsWith("UserPromptSubmit") &&
-    [isRulebook, isWorkflowReminder, isTodoReminder].some((own) => own(detail))
+    [isRulebook, isWorkflowReminder, isTodoReminder, isFileNote].some((own) => own(detail))
   )
     return { kind: "told", id, at };
 

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { fileNote } from "../../../../shared/mentions";
 import { reminderLine } from "../../../../shared/todos/requests";
 import { similarLine } from "../../../../shared/todos/search";
 import { workflowRemind } from "../../../../shared/workflows/brief";
@@ -235,6 +236,7 @@ describe("a hook's words", () => {
     });
     expect(hook("UserPromptSubmit", "Reminder: style guides matter.")).toBeDefined();
     expect(hook("UserPromptSubmit", reminderLine("Park this"))).toMatchObject({ kind: "told" });
+    expect(hook("UserPromptSubmit", fileNote("a.png is a copy."))).toMatchObject({ kind: "told" });
     expect(hook("UserPromptSubmit", similarLine([{ id: "2", title: "Door", by: "ann" }]))).toMatchObject({
       kind: "told",
     });

@@ -120,11 +120,12 @@ describe("the history", () => {
     ]);
   });
 
-  test("stops at the 40 newest", async () => {
+  test("stops at the 40 newest unless all are wanted", async () => {
     mkdirSync(join(root, "shop"));
     for (let n = 1; n <= 45; n++) session(join(root, "shop"), `s${n}`, prompt(`p${n}`), n);
     const listed = await transcript.history(join(root, "shop"), join(root, "wt"));
     expect(listed.map(({ id }) => id)).toEqual(Array.from({ length: 40 }, (_, n) => `s${45 - n}`));
+    expect(await transcript.history(join(root, "shop"), join(root, "wt"), [], true)).toHaveLength(45);
   });
 });
 

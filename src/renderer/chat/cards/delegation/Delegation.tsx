@@ -5,6 +5,7 @@ import { turnPanelTo } from "../../../state/agentActions";
 import { useTeam } from "../../../state/agents";
 import { openSubagent } from "../../../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../../../state/subagentRecords";
+import { useSubagentAsks } from "../../../state/waits";
 import type { DelegationCall } from "../../row";
 import { useClock } from "../../useClock";
 import { delegated, pairSubagents } from "./delegated";
@@ -30,6 +31,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
   const card = useRef<HTMLElement>(null);
   const known = useSubagentRecords(agentId, (_infos, known) => known);
   const infos = useSubagentRecords(agentId, (all) => pairSubagents(calls, all));
+  const asks = useSubagentAsks();
   const [chosen, choose] = useState<boolean>();
   const at = Date.now();
   const settled = calls.every((call, i) => isOver(delegated(call, infos[i], known, at).state));
@@ -68,6 +70,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
               state={state}
               said={said}
               now={now}
+              ask={info && asks.get(info.agentId)}
               onOpen={show}
               actions={
                 show && (

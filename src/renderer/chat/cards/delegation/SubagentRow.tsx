@@ -109,8 +109,10 @@ export function SubagentRowView(props: SubagentRowProps) {
         >
           <StateDot state={state} />
           <span className="sub-what">
-            <span className="cut">
-              <b>{info?.type ?? props.type}</b> {props.description}
+            <span className="sub-task">
+              <span className="cut">
+                <b>{info?.type ?? props.type}</b> {props.description}
+              </span>
               {info?.background && (
                 <span className="tag" title="Runs in the background: the main agent carries on while it works">
                   background

@@ -109,7 +109,7 @@ function BroadcastSentCard({ run: { input, result }, agentId }: SentProps) {
       <header>
         <WaveIcon />
         <span className="cut">Broadcast to {rows.length ? agents : "agents"}</span>
-        <span className={`tag mail-tag ${!result ? "" : sent ? "go" : "bad"}`}>{tag}</span>
+        <span className={`tag mail-tag ${!result ? "" : got > 0 ? "go" : "bad"}`}>{tag}</span>
       </header>
       <div className="mail-body">{textOf(input, "message")}</div>
       {result && !sent && <p className="told-error">{result.text}</p>}

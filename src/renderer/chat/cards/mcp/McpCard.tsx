@@ -6,8 +6,10 @@ import { Copy } from "../../../ui/Copy";
 import { qm } from "../../../ui/qm";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
+import { output } from "../tools/builtIn";
 import { Output } from "../tools/pieces";
 import type { CallState } from "../tools/read";
+import { toldAs, unmade } from "../tools/verbs";
 import { mcpHeadline } from "./headline";
 import { serverColor, serverName } from "./names";
 import { type Preview, previewNote, resultNote, resultPreview, resultSections, type Section } from "./results";
@@ -149,17 +151,21 @@ interface McpCardProps extends McpName {
 export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
   const [open, setOpen] = useState(false);
   const { input, result, sec } = run;
-  const failed = state === "failed";
+  const how = unmade(run);
+  const failed = state === "failed" && !how;
   const { verb, target, link } = useMemo(() => mcpHeadline(tool, input), [tool, input]);
-  const preview = useMemo(() => (result && !failed ? resultPreview(result.text) : undefined), [result, failed]);
+  const told = how ? undefined : result;
+  const preview = useMemo(() => (told && !failed ? resultPreview(told.text) : undefined), [told, failed]);
+  const time = state === "running" ? "running…" : sec !== undefined && spanLabel(sec);
+  const stands = how ? how === "denied" && how : time;
   const note = useMemo(() => {
     if (failed) return "failed";
-    return preview ? previewNote(preview) : resultNote(result?.text ?? "");
-  }, [failed, preview, result]);
+    return preview ? previewNote(preview) : resultNote(told?.text ?? "");
+  }, [failed, preview, told]);
 
   return (
     <article
-      className={`tc mcp ${state}`}
+      className={`tc mcp ${how ?? state}`}
       data-row={run.id}
       style={{ "--server": serverColor(server) } as CSSProperties}
     >
@@ -169,12 +175,13 @@ export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
           {serverName(server)}
         </span>
         <span className="tc-line">
-          <b>{verb}</b> {link ? <WebLink url={link}>{target}</WebLink> : <span className="tc-quiet">{target}</span>}
+          <b>{toldAs(verb, how)}</b>{" "}
+          {link ? <WebLink url={link}>{target}</WebLink> : <span className="tc-quiet">{target}</span>}
         </span>
-        <span className="tc-state">{state === "running" ? "running…" : sec !== undefined && spanLabel(sec)}</span>
+        <span className="tc-state">{stands}</span>
       </div>
       {preview && <PreviewView preview={preview} />}
-      {failed && !open && <Output text={result!.text} error />}
+      {(failed || how === "denied") && !open && output(run)}
       <p className="mcp-meta">
         <button type="button" className="tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "Hide details" : "Details"}
