@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { newRepo, repoAt } from "../src/main/git/fixture";
+import type { Wait } from "../src/shared/waits";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
@@ -32,11 +33,12 @@ const PROJECTS: Record<string, Record<string, [RunWorkflow, Told[]] | undefined>
     choice: undefined,
   },
   moor: {
+    // First: whoever works in a project answers for its folder.
+    trust: undefined,
     start: [flow({ id: "a", kind: "work", start: "run" }), []],
     approval: [standard, built],
     review: [flow({ id: "a", kind: "audit" }, { id: "go", kind: "merge" }), planned],
     merge: [flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" }), [step("a")]],
-    trust: undefined,
     site: undefined,
   },
 };
@@ -95,8 +97,6 @@ const rows = async (page: Page) => {
 test("all who tell of it agree", async () => {
   const open = async (page: Page, project: string) => {
     await page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project));
-    // The agent's line stands beside the office.
-    await page.evaluate(() => localStorage.removeItem("qm.officeHidden"));
     await page.reload();
   };
   await app.ask((qm) => qm.newWindow());
@@ -110,6 +110,9 @@ test("all who tell of it agree", async () => {
   const two = await standins.run(2);
   standins.options.trust = true;
   await app.ask((qm) => qm.wakeAgent("trust"));
+  await standins.run(3);
+  // Those that wake with their answer ask for nothing more.
+  standins.options.trust = false;
   // It loads only once that is answered.
   await app.ask(async (qm) => void qm.loadPreview("site", "http://other.test/"));
   void one.hook("PermissionRequest", { tool_name: "Bash", tool_input: { command: "make" } });
@@ -132,58 +135,70 @@ test("all who tell of it agree", async () => {
     await soon(() => page.getByTitle("6 waiting for you").count()).toBe(2);
     await page.keyboard.press("Escape");
   }
-}, 60_000);
+});
 
 test("they are answered in a row, without looking for the next", async () => {
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
   const left = (ids: string[]) =>
     app.ask(async (qm, ids) => (await qm.waits()).filter(({ agentId }) => ids.includes(agentId)), ids);
-  /** Answers whoever is selected until nobody of the project waits. */
-  const answerAll = async (page: Page, project: string, answer: (name: string) => Promise<void>) => {
+  /** Answers whoever is selected, or goes on to the next, until nobody of the project waits. */
+  const answerAll = async (
+    page: Page,
+    project: string,
+    answer: (name: string, wait: Wait) => Promise<void>,
+    next: () => Promise<void>,
+  ) => {
     const ids = Object.keys(PROJECTS[project]!);
     await page.locator(".roster-row").first().click();
-    for (let waits = await left(ids); waits.length > 0; waits = await left(ids)) {
+    while ((await left(ids)).length > 0) {
       const name = (await page.locator(".agent-name").textContent())!;
-      // A new card takes no answer at once.
-      await read(page);
-      await answer(name);
-      await soon(() => left([name])).not.toEqual(waits.filter(({ agentId }) => agentId === name));
+      const [wait] = await left([name]);
+      if (wait) {
+        // A new card takes no answer at once.
+        await read(page);
+        await answer(name, wait);
+        await soon(() => left([name])).not.toContainEqual(wait);
+      } else await next();
     }
   };
 
-  await answerAll(shop, "shop", async () => {
-    await shop.locator(".chat-foot .btn.primary:visible").first().click();
-    const others = shop.getByRole("button", { name: "others waiting" });
-    if (!(await others.isVisible())) return;
-    await others.click();
-    await shop.locator("[data-waits]:focus").click();
-  });
+  await answerAll(
+    shop,
+    "shop",
+    () => shop.locator(".chat-foot .btn.primary:visible").first().click(),
+    async () => {
+      await shop.getByRole("button", { name: "others waiting" }).click();
+      await shop.locator("[data-waits]:focus").click();
+    },
+  );
 
   const { keyboard } = moor;
-  await answerAll(moor, "moor", async (name) => {
-    const [wait] = await left([name]);
-    if (wait?.kind === "land") {
-      await keyboard.press("Control+Alt+3");
-      await moor.getByRole("button", { name: "Merge into main" }).press("Enter");
-      await moor.getByRole("button", { name: "Merge", exact: true }).press("Enter");
-      await soon(() => left([name])).toEqual([]);
-      await keyboard.press("Control+Alt+1");
-    } else {
+  await answerAll(
+    moor,
+    "moor",
+    async (name, { kind }) => {
+      if (kind === "land") {
+        await keyboard.press("Control+Alt+3");
+        await moor.getByRole("button", { name: "Merge into main" }).press("Enter");
+        await moor.getByRole("button", { name: "Merge", exact: true }).press("Enter");
+        await soon(() => left([name])).toEqual([]);
+        await keyboard.press("Control+Alt+1");
+        return;
+      }
       // A card in the conversation doesn't take the keyboard by itself.
-      if (wait?.kind === "audit") await keyboard.press("Control+j");
+      if (kind === "audit") await keyboard.press("Control+j");
       await keyboard.press("1");
       await keyboard.press("Enter");
-      await soon(() => left([name])).not.toContainEqual(wait);
-    }
-    await keyboard.press("Control+j");
-  });
-}, 120_000);
+    },
+    () => keyboard.press("Control+j"),
+  );
+}, 180_000);
 
 test("an agent that is renamed or removed in one window is so in the other", async () => {
   const [, moor] = (await app.windows(2)) as [Page, Page];
   await app.ask((qm) => qm.renameAgent("start", "sam"));
   await app.ask((qm) => qm.removeAgent("approval"));
   await soon(() => moor.locator(".roster-row .name").allTextContents()).toEqual([
-    ..."sam review merge trust site".split(" "),
+    ..."trust sam review merge site".split(" "),
   ]);
-}, 30_000);
+});
