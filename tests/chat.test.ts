@@ -435,8 +435,18 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   await page.keyboard.type(" and then");
   await soon(box).toBe("2 more and then");
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
-  await page.keyboard.type("s");
-  await soon(box).toBe("2 more and thens");
+  await page.keyboard.type("s ");
+  await soon(box).toBe("2 more and thens ");
+  // And with a number, however long the next word takes.
+  await live({ activity: "waiting", need });
+  await page.locator(".need-panel").waitFor();
+  await page.keyboard.press("Control+j");
+  await live({ activity: "idle", need: undefined });
+  await page.locator(".chat-log:focus").waitFor();
+  await page.keyboard.type("30");
+  await page.waitForTimeout(1100);
+  await page.keyboard.type(" days");
+  await soon(box).toBe("2 more and thens 30 days");
 });
 
 test("what is typed to a sleeping agent waits for it", async () => {

@@ -260,6 +260,9 @@ test("a review is found again where it was left to ask in the chat", async () =>
   await expect.poll(place).toEqual(before);
   await page.waitForTimeout(500);
   expect(await place()).toEqual(before);
+  // By keyboard, too: Enter leads back into it.
+  await page.locator(".pick[title='cart/order.ts']:focus").press("Enter");
+  await page.locator(".diff :focus").waitFor();
 });
 
 test("an open file shows what the agent writes, where the person reads it, but never over their edits", async () => {

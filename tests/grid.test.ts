@@ -141,6 +141,18 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
   }
 });
 
+test("the grid's bar keeps the keyboard while tiles come, and what is typed there is a message", async () => {
+  page = await stage.open("grid/overview");
+  await page.getByRole("button", { name: "Conversations", exact: true }).press("Enter");
+  await tile("agent-0").locator(".cm-content").waitFor();
+  await page.waitForTimeout(300);
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await until(async () => (await shown()).length > 1, 5000, "all of them");
+  await page.keyboard.type("to ann");
+  expect(await tile("agent-0").locator(".cm-content").getAttribute("data-text")).toBe("to ann");
+});
+
 test("a terminal in which a command runs is closed only when the person says so", async () => {
   page = await stage.open("grid/tiles");
   const closed = () => askedOf(page, "shell:close");

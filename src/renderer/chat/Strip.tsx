@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { takeBackKeyboard, useDismiss } from "../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 
 interface StripProps {
   label: string;
@@ -16,10 +16,12 @@ interface StripProps {
 /** A line above the message box on what goes on, which opens to tell more. */
 export function Strip({ label, works, children, open, onOpen, popup }: StripProps) {
   const wrap = useRef<HTMLDivElement>(null);
-  useDismiss(wrap, open, () => {
+  const close = () => {
     takeBackKeyboard(wrap.current);
     onOpen(false);
-  });
+  };
+  useDismiss(wrap, open, close);
+  useTabOut(wrap, open, close);
   return (
     <div className="procs pop-anchor" ref={wrap}>
       <button

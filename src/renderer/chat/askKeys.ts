@@ -68,11 +68,12 @@ export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
     const card = focused?.closest(CARDS);
     if (!(card || wasCard) || card?.querySelector(".questions") || typingIn(focused)) return;
     if (event.ctrlKey || event.metaKey || event.altKey || repeat) return;
-    const goesOn = wasCard && key === " " && !isEmpty(box.parts());
+    const goesOn = wasCard && !isEmpty(box.parts());
     if (/^\d$/.test(key)) {
       begun = before + key;
-      at = timeStamp;
-    } else if ((before || goesOn) && (key === " " || WRITES.test(key)) && !covered(chat)) {
+      // No answer, so what follows may take its time.
+      at = goesOn ? Number.POSITIVE_INFINITY : timeStamp;
+    } else if ((key === " " ? before || goesOn : before && WRITES.test(key)) && !covered(chat)) {
       const { text, caret } = box.state.getState();
       toMessage(chat);
       flushSync(() => box.typed(text.slice(0, caret) + before + text.slice(caret), "type", caret + before.length));

@@ -13,9 +13,11 @@ const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End
 const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: globalThis.KeyboardEvent) =>
   (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
 
+const AROUND = "header, aside, :is(nav, [role=toolbar]):not(.chat *)";
+
 /** Nothing has the keyboard, or a button around the chat that was pressed before. */
 const isIdle = (target: EventTarget | null) =>
-  target === document.body || (target instanceof HTMLButtonElement && target.closest("header, aside") !== null);
+  target === document.body || (target instanceof HTMLButtonElement && target.closest(AROUND) !== null);
 
 interface Keys {
   chat: RefObject<HTMLElement | null>;

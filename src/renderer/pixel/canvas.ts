@@ -12,11 +12,13 @@ export function paintRows(rows: PixelRows, fill: (char: string) => string | unde
   canvas.height = rows.length;
   const context = canvas.getContext("2d")!;
   rows.forEach((row, y) => {
-    for (let x = 0; x < row.length; x++) {
+    // Neighbours of one colour in one go: the office paints a figure anew for each of its looks.
+    for (let x = 0, end = 0; x < row.length; x = end) {
+      while (row[end] === row[x]) end++;
       const color = fill(row[x]!);
       if (color === undefined) continue;
       context.fillStyle = color;
-      context.fillRect(x, y, 1, 1);
+      context.fillRect(x, y, end - x, 1);
     }
   });
   return canvas;

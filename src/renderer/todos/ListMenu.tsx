@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { moveFocus, Popup } from "../ui/Popup";
-import { takeBackKeyboard, useDismiss } from "../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 
 interface ListMenuProps {
   /** Names the button. */
@@ -34,6 +34,7 @@ export function ListMenu(props: ListMenuProps) {
   };
   // The field has its own way out.
   useDismiss(wrap, open && !naming, close);
+  useTabOut(wrap, open, close);
   useEffect(() => {
     if (!open) return;
     const chosen = panel.current!.querySelector<HTMLElement>("[aria-current=true]");

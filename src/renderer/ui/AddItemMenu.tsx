@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState 
 import { groupItems, type ItemGroup, type OfferedItem, originOf } from "./addItemGroups";
 import { OutlineIcon } from "./Icons";
 import { Popup } from "./Popup";
-import { useDismiss } from "./popups";
+import { useDismiss, useTabOut } from "./popups";
 import "./add-item.css";
 
 const PLAYBOOK = {
@@ -44,6 +44,7 @@ export function AddItemMenu({ items, added, onAdd, words }: AddItemMenuProps) {
     button.current!.focus();
   };
   useDismiss(wrap, open, (by) => close(by === "press"));
+  useTabOut(wrap, open, () => close(true));
   const show = () => {
     const menu = wrap.current!.getBoundingClientRect();
     const edge = wrap.current!.closest("dialog")?.getBoundingClientRect().right ?? innerWidth;

@@ -33,7 +33,7 @@ function Body({ children }: { children: ReactNode }) {
     const watch = new MutationObserver(look);
     function look() {
       const begins = focusedElement() === dialog;
-      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled, .empty button");
+      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
       if (begins) row?.focus({ preventScroll: true });
       if (!begins || row) watch.disconnect();
     }

@@ -5,9 +5,9 @@ export function focusedElement(): Element | null {
   return focused;
 }
 
-/** Whether the keyboard is in the tile of the grid that the view stands in. */
+/** Whether the keyboard is in the view's tile of the grid, or with what the tiles are laid out with. */
 export const isKeyboardBeside = (view: Element): boolean =>
-  view.closest("[data-tile]")?.contains(document.activeElement) === true;
+  document.activeElement?.closest("[data-tile], .grid-area")?.contains(view) === true;
 
 /** What matches inside an element, also behind the walls in it. */
 export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => [

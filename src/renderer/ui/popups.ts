@@ -49,8 +49,9 @@ export function useTabOut(ref: RefObject<Element | null>, open: boolean, onOut: 
     const onKey = (event: KeyboardEvent) => {
       if (event.key === "Tab" && isInside()) requestAnimationFrame(() => isInside() || latest.current());
     };
-    document.addEventListener("keydown", onKey);
-    return () => document.removeEventListener("keydown", onKey);
+    // Ahead of fields, which keep their keys to themselves.
+    document.addEventListener("keydown", onKey, true);
+    return () => document.removeEventListener("keydown", onKey, true);
   }, [open, ref]);
 }
 

@@ -374,7 +374,7 @@ export function Composer(props: ComposerProps) {
       if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
       if (typed?.here === false) return;
       const chat = (editor.current?.place() ?? line.current)?.closest(".chat");
-      // The keyboard came into its tile and so picked it: there the person steps from button to button, or reads.
+      // The person steps from button to button there, or reads: coming into its tile picked it, or brought it.
       if (!chat || (picked && !wanted && isKeyboardBeside(chat))) return;
       // Of several views of the agent the one that is in use keeps it.
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");

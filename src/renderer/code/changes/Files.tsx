@@ -80,10 +80,11 @@ interface FileListProps {
 export function FileList({ ref, label, form, ready, children }: FileListProps) {
   const own = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => own.current!);
-  // Whoever turned to the code by its tab begins here.
+  // Whoever turned to the code by its tab begins here, at the file that shows or the first one: Enter leads into it.
   useEffect(() => {
     const isAtTab = ready && document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
-    if (isAtTab) own.current!.querySelector<HTMLElement>(".pick")?.focus({ preventScroll: true });
+    const begin = (what: string) => own.current!.querySelector<HTMLElement>(`.pick${what}`);
+    if (isAtTab) (begin("[aria-current]") ?? begin("[data-file]") ?? begin(""))?.focus();
   }, [ready]);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name

@@ -69,7 +69,9 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
     />
   );
   const tile = (name: string) => {
-    const { finished } = rowsOf(name);
+    const { open, finished } = rowsOf(name);
+    // It stays a tile when it gets its first task, but doesn't hide it.
+    const holds = open.length > 0 ? `${open.length} open` : finished.length > 0 ? `${finished.length} done` : "empty";
     return (
       <button
         key={name}
@@ -84,7 +86,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
         {...droppingOn(0, (id) => move(id, name, 0))}
       >
         <strong>{name}</strong>
-        <small>{finished.length > 0 ? `${finished.length} done` : "empty"}</small>
+        <small>{holds}</small>
       </button>
     );
   };

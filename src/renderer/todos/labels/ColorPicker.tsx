@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 
 interface ColorPickerProps {
   /** The label's. */
@@ -22,6 +22,7 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
     setOpen(false);
   };
   useDismiss(wrap, open, close);
+  useTabOut(wrap, open, close);
 
   const isValid = isLabelColor(typed);
   const pick = (picked: string) => {

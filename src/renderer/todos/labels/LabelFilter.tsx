@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { OutlineIcon } from "../../ui/Icons";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 import { colorOf, LabelChip } from "./LabelChip";
 import { LabelManager } from "./LabelManager";
 
@@ -30,6 +30,7 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
     setOpen(undefined);
   };
   useDismiss(wrap, open !== undefined, close);
+  useTabOut(wrap, open === "menu", close);
   const pick = (label?: string) => {
     close();
     onPick(label);

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss } from "../../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 import { colorOf, LabelChip } from "./LabelChip";
 
 interface TaskLabelsProps {
@@ -20,6 +20,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
     setOpen(false);
   };
   useDismiss(wrap, open, close);
+  useTabOut(wrap, open, close);
 
   const add = (typed: string) => {
     const name = typed.trim();

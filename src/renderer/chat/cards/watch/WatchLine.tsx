@@ -3,7 +3,7 @@ import { errText } from "../../../../bridge/errors";
 import { counted } from "../../../../shared/words";
 import { AskContext } from "../../../ui/AskContext";
 import { Popup } from "../../../ui/Popup";
-import { takeBackKeyboard, useDismiss } from "../../../ui/popups";
+import { takeBackKeyboard, useDismiss, useTabOut } from "../../../ui/popups";
 import { qm } from "../../../ui/qm";
 import type { ChatRow } from "../../row";
 import { useSeen } from "../../useClock";
@@ -37,10 +37,12 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const open = opened && items.length > 0;
   // Once nothing is left, the next one doesn't open the list by itself.
   if (opened && !open) setOpen(false);
-  useDismiss(wrap, open, () => {
+  const close = () => {
     takeBackKeyboard(wrap.current);
     setOpen(false);
-  });
+  };
+  useDismiss(wrap, open, close);
+  useTabOut(wrap, open, close);
   if (!items.length) return null;
 
   const cancel = async ({ title, stop }: ArmedItem) => {
