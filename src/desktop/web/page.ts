@@ -58,7 +58,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     () => facts.size,
     () => resize(sight),
   );
-  const input = createInput(session);
+  const input = createInput(session, pictures);
   const drawn = createDrawn(browser, target);
   let personAt = Number.NEGATIVE_INFINITY;
   // Not by the clock: set back, it would let a tool write into the person's clipboard.
@@ -204,8 +204,13 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     // Whether to lose what was written there the person decides, and the page stands still meanwhile.
     const stays = () => !isEmpty && !left && !facts.questions.some(({ kind }) => kind === "leave");
     if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
+    const isNew = await loading.catch(async (error) => {
+      // The old page may have called it off, and hold on since.
+      if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
+      throw error;
+    });
     // From here on only the old page can hold the new one up.
-    if (!(await loading) || !stays()) return;
+    if (!isNew || !stays()) return;
     if (!(await Promise.race([next, pause(LEAVE_MS, false, { ref: false })])))
       throw new Stuck("The page can't be left.");
   }
@@ -264,7 +269,6 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         if (given.does === "down") await beside.run("document.exitFullscreen()");
         return;
       }
-      await pictures.makeWay();
       await input(given);
     },
     async answer(id, answer) {
