@@ -185,8 +185,12 @@ test("they are answered in a row, without looking for the next", async () => {
         await keyboard.press("Control+Alt+1");
         return;
       }
-      // A card in the conversation doesn't take the keyboard by itself.
-      if (kind === "audit") await keyboard.press("Control+j");
+      if (kind === "audit") {
+        // In the conversation a card comes once git was asked, and doesn't take the keyboard by itself.
+        await moor.getByRole("button", { name: "All seen, fine" }).waitFor();
+        await read(moor);
+        await keyboard.press("Control+j");
+      }
       await keyboard.press("1");
       await keyboard.press("Enter");
     },
