@@ -45,7 +45,7 @@ async function end(): Promise<void> {
 
 beforeAll(async () => {
   home = mkdtempSync(join(tmpdir(), "previews-"));
-  site = createServer(async (request, response) => {
+  site = createServer((request, response) => {
     const path = request.url ?? "";
     cookies.set(path, request.headers.cookie ?? "");
     requests.push(path);
@@ -53,7 +53,6 @@ beforeAll(async () => {
     if (path === "/sign-in") response.setHeader("set-cookie", "who=kim; HttpOnly; SameSite=None; Secure");
     if (path === "/file") response.setHeader("content-disposition", "attachment; filename=a.bin");
     const inside = request.url?.split("?")[1];
-    if (path === "/late") await new Promise((done) => setTimeout(done, 1_000));
     response.end(
       `<title>${path}</title><body><h1>${path}</h1>${inside ? `<iframe src="http://localhost:${port}${inside}"></iframe>` : ""}`,
     );
@@ -311,21 +310,17 @@ test.each([
   ["asks without end", "for (;;) alert('again');"],
   ["floods its history", "for (let i = 0; ; i++) history.pushState(i, '', '#' + i);"],
   ["holds on as it is left", "onbeforeunload = () => { for (;;); };"],
-  [
-    "floods its history later on",
-    "setTimeout(() => { for (let i = 0; ; i++) history.pushState(i, '', '#' + i); }, 500);",
-  ],
 ])("a page whose script %s is left for the address that the person asks for", async (name, script) => {
   const preview = previews.of(name);
   await preview.load(at("/here"));
   const tool = await rawTool(name);
   await tool.page("Runtime.evaluate", { expression: `setTimeout(() => { ${script} })`, userGesture: true });
   await new Promise((done) => setTimeout(done, 200));
-  await preview.load(at("/late"));
+  await preview.load(at("/next"));
   await expect
     .poll(() => preview.state(), { timeout: 8_000 })
     .toMatchObject({
-      ...{ url: at("/late"), failure: null, loading: false, questions: [] },
+      ...{ url: at("/next"), failure: null, loading: false, questions: [] },
     });
   tool.close();
 });

@@ -204,13 +204,8 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     // Whether to lose what was written there the person decides, and the page stands still meanwhile.
     const stays = () => !isEmpty && !left && !facts.questions.some(({ kind }) => kind === "leave");
     if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
-    const isNew = await loading.catch(async (error) => {
-      // The old page may have called it off, and hold on since.
-      if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
-      throw error;
-    });
     // From here on only the old page can hold the new one up.
-    if (!isNew || !stays()) return;
+    if (!(await loading) || !stays()) return;
     if (!(await Promise.race([next, pause(LEAVE_MS, false, { ref: false })])))
       throw new Stuck("The page can't be left.");
   }
