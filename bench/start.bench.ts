@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
@@ -10,6 +10,25 @@ import { driveWindow } from "../tests/support/window";
 import { median } from "./measure";
 
 const ROUNDS = 7;
+/** Leaves in the home folder when each step of the main process's start was done. */
+const NOTE_STEPS = `data:text/javascript,${encodeURIComponent(`
+  import { writeFileSync } from "node:fs";
+  if (process.argv[1]?.endsWith("start.mjs")) process.on("exit", () => {
+    const steps = performance.getEntriesByType("mark").map((mark) => [mark.name, performance.timeOrigin + mark.startTime]);
+    writeFileSync(process.env.QM_HOME + "/steps", JSON.stringify(Object.fromEntries(steps)));
+  });`)}`;
+
+/** What a start is made of, each in milliseconds; together they are the whole. */
+interface Pieces {
+  /** Until it starts the browser, and what the page waits for it later. */
+  "main process": number;
+  /** Until it asks for the page. */
+  browser: number;
+  /** Until its code has run. */
+  page: number;
+  /** Until it can be used. */
+  "first screen": number;
+}
 
 /** Time until the window can be used, against the same browser opening an empty page in application mode. */
 export default async function start() {
@@ -20,14 +39,18 @@ export default async function start() {
     // The first start of each makes its profile, which only happens once in a life.
     await appStart();
     await emptyStart(join(home, "empty"));
-    const app: number[] = [];
+    const app: Pieces[] = [];
     const empty: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       app.push(await appStart());
       empty.push(await emptyStart(join(home, "empty")));
     }
-    const [ours, theirs] = [median(app), median(empty)];
-    const detail = `${Math.round(ours)} ms against ${Math.round(theirs)} ms for an empty page`;
+    const whole = (pieces: Pieces) => Object.values(pieces).reduce((sum: number, piece: number) => sum + piece, 0);
+    const [ours, theirs] = [median(app.map(whole)), median(empty)];
+    const pieces = (Object.keys(app[0]!) as (keyof Pieces)[]).map(
+      (name) => `${name} ${Math.round(median(app.map((each) => each[name])))}`,
+    );
+    const detail = `${Math.round(ours)} ms (${pieces.join(", ")}) against ${Math.round(theirs)} ms for an empty page`;
     return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 2, detail }];
   } finally {
     await removeHome(home);
@@ -36,20 +59,29 @@ export default async function start() {
 }
 
 /** From the start script's first moment until the first screen takes clicks and keys. */
-async function startOnce(home: string, env: Record<string, string>): Promise<number> {
+async function startOnce(home: string, env: Record<string, string>): Promise<Pieces> {
   const from = Date.now();
-  const app = launch(home, { ...env, QM_NO_SETUP: "1" });
-  // The page keeps the moment: whoever attached sooner would slow down what is measured.
+  const app = launch(home, { ...env, QM_NO_SETUP: "1", NODE_OPTIONS: `--import=${NOTE_STEPS}` });
+  // The page keeps the moments: whoever attached sooner would slow down what is measured.
   await new Promise((resolve) => setTimeout(resolve, 3_000));
   const { page } = await driveWindow(home);
   const usable = await page.waitForFunction(() => {
     const [mark] = performance.getEntriesByName("usable");
-    return mark && performance.timeOrigin + mark.startTime;
+    const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+    if (!mark || !load) return;
+    const at = [load.requestStart, load.responseStart, load.domContentLoadedEventStart, mark.startTime];
+    return at.map((time) => performance.timeOrigin + time);
   });
-  const at = (await usable.jsonValue()) as number;
+  const [asked, answered, ran, done] = (await usable.jsonValue()) as [number, number, number, number];
   app.kill("SIGTERM");
   await exitOf(app);
-  return at - from;
+  const { "started desktop": desktop = 0 } = JSON.parse(readFileSync(join(home, "steps"), "utf8"));
+  return {
+    "main process": desktop - from + answered - asked,
+    browser: asked - desktop,
+    page: ran - answered,
+    "first screen": done - ran,
+  };
 }
 
 /** The same browser with the same switches, and a page that only tells when it was loaded. */

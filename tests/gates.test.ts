@@ -21,7 +21,6 @@ const refuse = (sentence: string) =>
   page.evaluate((sentence) => (window as unknown as Live).gates.refuse(sentence), sentence);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const asked = (channel: string) => askedOf(page, channel);
-/** Longer than a card needs to be read. */
 
 test("a plan is approved once every question has its answer, and a refusal loses none of them", async () => {
   page = await stage.open("gates/live");
@@ -36,9 +35,11 @@ test("a plan is approved once every question has its answer, and a refusal loses
   await page.getByRole("textbox", { name: "How long is the rest kept?" }).fill("Three years");
 
   // Another plan comes under the hand: what was on its way to the first one answers nothing.
-  await tell("another");
-  await page.waitForTimeout(100);
-  await button("Approve plan").click();
+  await button("Approve plan").evaluate(async (approve) => {
+    (window as unknown as Live).gates.tell("another");
+    await new Promise((done) => setTimeout(done, 100));
+    (approve as HTMLElement).click();
+  });
   expect(await asked("workflows:decide")).toEqual([]);
 
   await read(page);

@@ -119,6 +119,9 @@ test("a morning on the board", async () => {
   await page.getByLabel("Part of").press("ArrowDown");
   await press("ArrowDown", "Escape");
   await button("+ label").click();
+  await press("Tab");
+  await page.getByRole("menu", { name: "Add a label" }).waitFor({ state: "detached" });
+  await button("+ label").click();
   await page.keyboard.type("bug");
   await press("Enter");
   await page.getByRole("button", { name: "Take off bug" }).waitFor();

@@ -1,8 +1,10 @@
 // Twelve agents that wait for twelve reasons, in two projects and two windows: all who tell of it agree.
-import { mkdirSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { newRepo, repoAt } from "../src/main/git/fixture";
+import type { Wait } from "../src/shared/waits";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
 import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
@@ -14,12 +16,11 @@ const approved: Told = { k: "plan", state: "approved" };
 const planned = [submitted(), approved];
 const built = [...planned, step("build"), step("review")];
 const tested: RunWorkflow = { ...flow({ id: "test", kind: "check", run: "npm test" }), scope: "project", hash: "new" };
-const unmet: Told = {
-  k: "audit",
-  head: "h",
-  state: "done",
-  findings: [{ kind: "goal-unmet", text: "The door is shut." }],
-};
+/** What the review of that commit found. */
+const reviewed = (head: string): Told[] => [
+  { k: "commit", sha: head, subject: "Paint the door" },
+  { k: "audit", head, state: "done", findings: [{ kind: "goal-unmet", text: "The door is shut." }] },
+];
 
 /** The agents of both projects by what they wait for. Those without a task are asked by their program or their Preview. */
 const PROJECTS: Record<string, Record<string, [RunWorkflow, Told[]] | undefined>> = {
@@ -32,14 +33,18 @@ const PROJECTS: Record<string, Record<string, [RunWorkflow, Told[]] | undefined>
     choice: undefined,
   },
   moor: {
+    // First: whoever works in a project answers for its folder.
+    trust: undefined,
     start: [flow({ id: "a", kind: "work", start: "run" }), []],
     approval: [standard, built],
-    review: [flow({ id: "a", kind: "audit" }), [unmet]],
+    review: [flow({ id: "a", kind: "audit" }, { id: "go", kind: "merge" }), planned],
     merge: [flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" }), [step("a")]],
-    trust: undefined,
     site: undefined,
   },
 };
+
+/** These have branches of their own, which are merged. */
+const BRANCHES = ["review", "merge"];
 
 let home: string;
 let standins: Standins;
@@ -51,18 +56,24 @@ beforeAll(async () => {
   const events = [];
   for (const [project, reasons] of Object.entries(PROJECTS)) {
     const folder = join(home, project);
-    mkdirSync(folder);
+    const repo = newRepo(folder);
+    repo.commit("Begin");
     for (const [id, task] of Object.entries(reasons)) {
-      agents.push({ id, name: id, sessionId: id, repoPath: folder, cwd: folder });
-      const [workflow, told] = task ?? [undefined, []];
+      const own = BRANCHES.includes(id) && { cwd: join(home, id), branch: id, baseBranch: "main" };
+      agents.push({ id, name: id, sessionId: id, repoPath: folder, cwd: folder, ...own });
+      if (own) repo.git("worktree", "add", "-q", "-b", id, own.cwd);
+      const head = own && repoAt(own.cwd).commit("Paint the door", { [id]: "red" });
+      const [workflow, before] = task ?? [undefined, []];
+      const told = head && id === "review" ? [...before, ...reviewed(head)] : before;
       const begin = { k: "begin", agent: id, name: id, project: folder, title: `Task of ${id}`, workflow };
       if (task)
         events.push(...[begin, ...told].map((event, t) => ({ run: id, round: 1, t: Date.now() + t, ...event })));
     }
   }
+  const preferences = { seenVersion: "99.0.0", setup: { done: true }, workflows: { enabled: true } };
   writeFileSync(join(home, "agents.json"), JSON.stringify(agents));
   writeFileSync(join(home, "runs.jsonl"), events.map((event) => `${JSON.stringify(event)}\n`).join(""));
-  writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "99.0.0", setup: { done: true } }));
+  writeFileSync(join(home, "preferences.json"), JSON.stringify(preferences));
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
 }, 60_000);
@@ -86,8 +97,6 @@ const rows = async (page: Page) => {
 test("all who tell of it agree", async () => {
   const open = async (page: Page, project: string) => {
     await page.evaluate((folder) => window.qm.activateWorkspace(folder), join(home, project));
-    // The agent's line stands beside the office.
-    await page.evaluate(() => localStorage.removeItem("qm.officeHidden"));
     await page.reload();
   };
   await app.ask((qm) => qm.newWindow());
@@ -101,6 +110,9 @@ test("all who tell of it agree", async () => {
   const two = await standins.run(2);
   standins.options.trust = true;
   await app.ask((qm) => qm.wakeAgent("trust"));
+  await standins.run(3);
+  // Those that wake with their answer ask for nothing more.
+  standins.options.trust = false;
   // It loads only once that is answered.
   await app.ask(async (qm) => void qm.loadPreview("site", "http://other.test/"));
   void one.hook("PermissionRequest", { tool_name: "Bash", tool_input: { command: "make" } });
@@ -123,52 +135,74 @@ test("all who tell of it agree", async () => {
     await soon(() => page.getByTitle("6 waiting for you").count()).toBe(2);
     await page.keyboard.press("Escape");
   }
-}, 60_000);
+});
 
 test("they are answered in a row, without looking for the next", async () => {
   const [shop, moor] = (await app.windows(2)) as [Page, Page];
-  /** Presses the answer that comes first; a new card takes none at once. */
-  const byMouse = async (answer: Locator) => {
-    await read(answer.page());
-    await answer.click();
-  };
-  const byKeys = async (answer: Locator) => {
-    const { keyboard } = answer.page();
-    await read(answer.page());
-    for (let i = 0; i < 5 && !(await answer.evaluate((button) => button === document.activeElement)); i++)
-      await keyboard.press("Tab");
-    await keyboard.press("Enter");
-  };
-  for (const [page, answer, rounds] of [
-    [shop, byMouse, 6],
-    [moor, byKeys, 6],
-  ] as const) {
+  const left = (ids: string[]) =>
+    app.ask(async (qm, ids) => (await qm.waits()).filter(({ agentId }) => ids.includes(agentId)), ids);
+  /** Answers whoever is selected, or goes on to the next, until nobody of the project waits. */
+  const answerAll = async (
+    page: Page,
+    project: string,
+    answer: (name: string, wait: Wait) => Promise<void>,
+    next: () => Promise<void>,
+  ) => {
+    const ids = Object.keys(PROJECTS[project]!);
     await page.locator(".roster-row").first().click();
-    for (let round = 1; round <= rounds; round++) {
-      const main = page.locator(".chat-foot .btn.primary:visible").first();
-      const name = await page.locator(".agent-name").textContent();
-      // Whose branch there is nothing to say of here.
-      if (name !== "review" && name !== "merge") {
-        const kinds = () =>
-          app.ask(async (qm, id) => JSON.stringify((await qm.waits()).filter(({ agentId }) => agentId === id)), name!);
-        const asked = await kinds();
-        await answer(main);
-        await soon(kinds).not.toBe(asked);
-      }
-      if (round === rounds) break;
-      await page.getByRole("button", { name: "others waiting" }).press("Enter");
-      await page.locator("[data-waits]:focus").press("Enter");
+    while ((await left(ids)).length > 0) {
+      const name = (await page.locator(".agent-name").textContent())!;
+      const [wait] = await left([name]);
+      if (wait) {
+        // A new card takes no answer at once.
+        await read(page);
+        await answer(name, wait);
+        await soon(() => left([name])).not.toContainEqual(wait);
+      } else await next();
     }
-  }
-  const left = await app.ask((qm) => qm.waits());
-  expect(left.map(({ agentId }) => agentId)).toEqual(["review", "merge"]);
-}, 120_000);
+  };
+
+  await answerAll(
+    shop,
+    "shop",
+    () => shop.locator(".chat-foot .btn.primary:visible").first().click(),
+    async () => {
+      await shop.getByRole("button", { name: "others waiting" }).click();
+      await shop.locator("[data-waits]:focus").click();
+    },
+  );
+
+  const { keyboard } = moor;
+  await answerAll(
+    moor,
+    "moor",
+    async (name, { kind }) => {
+      if (kind === "land") {
+        await keyboard.press("Control+Alt+3");
+        await moor.getByRole("button", { name: "Merge into main" }).press("Enter");
+        await moor.getByRole("button", { name: "Merge", exact: true }).press("Enter");
+        await soon(() => left([name])).toEqual([]);
+        await keyboard.press("Control+Alt+1");
+        return;
+      }
+      if (kind === "audit") {
+        // In the conversation a card comes once git was asked, and doesn't take the keyboard by itself.
+        await moor.getByRole("button", { name: "All seen, fine" }).waitFor();
+        await read(moor);
+        await keyboard.press("Control+j");
+      }
+      await keyboard.press("1");
+      await keyboard.press("Enter");
+    },
+    () => keyboard.press("Control+j"),
+  );
+}, 180_000);
 
 test("an agent that is renamed or removed in one window is so in the other", async () => {
   const [, moor] = (await app.windows(2)) as [Page, Page];
   await app.ask((qm) => qm.renameAgent("start", "sam"));
   await app.ask((qm) => qm.removeAgent("approval"));
   await soon(() => moor.locator(".roster-row .name").allTextContents()).toEqual([
-    ..."sam review merge trust site".split(" "),
+    ..."trust sam review merge site".split(" "),
   ]);
-}, 30_000);
+});

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import type { Qm } from "../../src/bridge/qm";
-import { driveWindow } from "./window";
+import { drawn, driveWindow } from "./window";
 
 const START = fileURLToPath(new URL("../../scripts/start.mjs", import.meta.url));
 /** The app ends with the tests that started it, however those end. */
@@ -17,7 +17,7 @@ export interface RunningApp {
   process: ChildProcess;
   /** The page of its first window. */
   page: Page;
-  /** Waits until it has that many windows. */
+  /** Waits until it has that many windows, each with its page. */
   windows(count: number): Promise<Page[]>;
   /** Asks the main process from inside the first window's page; the question may use nothing from outside but what it is given. */
   ask<T, Given extends unknown[]>(question: (qm: Qm, ...given: Given) => Promise<T>, ...given: Given): Promise<T>;
@@ -85,7 +85,7 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   });
   const { page, windows } = await Promise.race([ended, driveWindow(home)]);
   ended.catch(() => {});
-  await page.waitForSelector("#root > *", { state: "attached" });
+  await drawn(page);
   return {
     process: child,
     page,

@@ -9,7 +9,7 @@ export interface Driver {
   page: Page;
   /** The app's windows in the order they were opened. */
   pages(): Page[];
-  /** Waits until the app has that many windows. */
+  /** Waits until the app has that many windows, each with its page. */
   windows(count: number): Promise<Page[]>;
   /** Lets go of the browser; the app goes on. */
   close(): Promise<void>;
@@ -31,11 +31,16 @@ export async function driveWindow(home: string, timeoutMs = 30_000): Promise<Dri
       .sort((a, b) => windowNumber(a) - windowNumber(b));
   const windows = async (count: number) => {
     await until(() => pages().length === count, timeoutMs, `${count} windows`);
-    return pages();
+    const all = pages();
+    await Promise.all(all.map(drawn));
+    return all;
   };
   await until(() => pages().length > 0, timeoutMs, "the app's window");
   return { browser, page: pages()[0] as Page, pages, windows, close: () => browser.close() };
 }
+
+/** Waits until something stands in the window. */
+export const drawn = (page: Page) => page.waitForSelector("#root > *", { state: "attached" });
 
 const windowNumber = (page: Page) => Number(new URL(page.url()).searchParams.get("window"));
 

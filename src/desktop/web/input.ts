@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import type { PreviewInput } from "../../shared/preview";
 import type { Session } from "../protocol";
+import type { Pictures } from "./pictures";
 
 type MouseEvent = Protocol.Input.DispatchMouseEventRequest;
 
@@ -15,7 +16,10 @@ const COMMANDING = 2 | 4;
 const MOST_MS = 1_000;
 
 /** Passes on what the person does with mouse and keyboard. Of moves that come too quickly only the last one counts. */
-export function createInput(session: Session): (input: PreviewInput) => Promise<void> {
+export function createInput(
+  session: Session,
+  { meanwhile }: Pick<Pictures, "meanwhile">,
+): (input: PreviewInput) => Promise<void> {
   let buttons = 0;
   let last: Promise<unknown> = Promise.resolve();
   /** The move that is next, unless another one takes its place. */
@@ -23,10 +27,13 @@ export function createInput(session: Session): (input: PreviewInput) => Promise<
 
   /** One after the other: a press that overtakes its move misses what stands in a frame of another site, a key its field. */
   function inTurn(send: () => Promise<unknown>): Promise<unknown> {
-    const sent = last.then(send);
-    const done = sent.catch(() => {});
-    last = last.then(() => Promise.race([done, pause(MOST_MS, undefined, { ref: false })]));
-    return sent;
+    return new Promise((resolve, reject) => {
+      const act = () => {
+        const done = send().then(resolve, reject);
+        return Promise.race([done, pause(MOST_MS, undefined, { ref: false })]);
+      };
+      last = last.then(() => meanwhile(act));
+    });
   }
 
   function move(event: MouseEvent): void {

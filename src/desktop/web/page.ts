@@ -58,7 +58,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     () => facts.size,
     () => resize(sight),
   );
-  const input = createInput(session);
+  const input = createInput(session, pictures);
   const drawn = createDrawn(browser, target);
   let personAt = Number.NEGATIVE_INFINITY;
   // Not by the clock: set back, it would let a tool write into the person's clipboard.
@@ -264,7 +264,6 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         if (given.does === "down") await beside.run("document.exitFullscreen()");
         return;
       }
-      await pictures.makeWay();
       await input(given);
     },
     async answer(id, answer) {

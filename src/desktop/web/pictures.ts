@@ -30,8 +30,8 @@ export interface Pictures {
    * beside its place.
    */
   behind<T>(shoot: () => Promise<T>): Promise<T>;
-  /** The person is about to do something there. */
-  makeWay(): Promise<void>;
+  /** Does what the person does there. No sharp picture is taken until it has arrived. */
+  meanwhile(act: () => Promise<unknown>): Promise<void>;
   /** The page has another size: its pictures begin anew. */
   restart(): void;
 }
@@ -47,6 +47,7 @@ export function createPictures(
   let last = "";
   let cameAt = 0;
   let touchedAt = 0;
+  let touching = 0;
   /** Nothing sharp has come of it yet: whoever opened the page waits for any picture. */
   let isNew = true;
   let resting: NodeJS.Timeout | undefined;
@@ -102,6 +103,7 @@ export function createPictures(
   }
 
   async function sharpen(): Promise<void> {
+    if (touching) return sharpenSoon();
     const params = { format: "jpeg", quality: SHARP_QUALITY, optimizeForSpeed: true } as const;
     const began = Date.now();
     const page = left;
@@ -163,11 +165,18 @@ export function createPictures(
       };
     },
     behind,
-    async makeWay() {
-      touchedAt = Date.now();
-      if (resting) sharpenSoon();
+    async meanwhile(act) {
+      const touched = () => {
+        touchedAt = Date.now();
+        if (resting) sharpenSoon();
+      };
+      touching++;
+      touched();
       await shooting;
       if (settling) settle();
+      await act();
+      touching--;
+      touched();
     },
     restart() {
       if (!listeners.size) return;

@@ -28,6 +28,8 @@ export function startUp<Has extends object>(has: Has): StartUp<Has> {
       for (const { name, run } of steps) {
         try {
           Object.assign(all, await run(all));
+          // For whoever measures the start; Node has marks of its own.
+          performance.mark(`started ${name}`);
         } catch (error) {
           throw new Error(`Quillmoor could not start (${name}): ${reasonOf(error)}`, { cause: error });
         }

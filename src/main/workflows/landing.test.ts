@@ -4,6 +4,7 @@ import { taskWaits } from "../../shared/workflows/waits";
 import { flow, PLAN, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
+import { createTaskWaits } from "./taskWaits";
 
 const MIN = 60_000;
 const begun = (steps: WorkflowStep[], dial: "balanced" | "economy" = "balanced") => {
@@ -283,4 +284,16 @@ test("the person lets the commit go that they read about, not a later one", () =
     "The person allowed the push although it was held: push again.",
     "The person allowed the merge although it was held: merge again.",
   ]);
+});
+
+test("while workflows are off, no landing waits for the person: nothing holds it, and nothing asks", async () => {
+  let isOn = true;
+  const { engine } = testEngine({ workflow: flow([{ id: "merge", kind: "merge" }]), enabled: () => isOn });
+  const waits = createTaskWaits(engine, createHeldMerges(), () => {});
+  await engine.ready;
+  const run = engine.begin("fox", "Door");
+  expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
+  isOn = false;
+  waits.changed();
+  expect(waits.of("fox")).toEqual([]);
 });

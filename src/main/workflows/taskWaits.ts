@@ -1,5 +1,5 @@
 import { perRun } from "../../shared/workflows/perRun";
-import { type TaskWait, taskWaits, waitsOf } from "../../shared/workflows/waits";
+import { isOfBranch, type TaskWait, taskWaits, waitsOf } from "../../shared/workflows/waits";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
@@ -22,7 +22,8 @@ export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: ()
     of(agentId: string): readonly TaskWait[] {
       const waits = known.get(agentId);
       if (waits || !ready) return waits ?? [];
-      const now = taskWaits(workflows.mine(agentId), workflows.ctx, held.of(agentId), ofRun);
+      const all = taskWaits(workflows.mine(agentId), workflows.ctx, held.of(agentId), ofRun);
+      const now = workflows.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
       known.set(agentId, now);
       return now;
     },

@@ -4,11 +4,9 @@ import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../shared/events";
 import { chosen, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
-import { late } from "../ui/late";
+import { LateMarkdown } from "../text/markdown/LateMarkdown";
 import { fileAccess } from "./fileAccess";
 import { useHalfMade } from "./useHalfMade";
-
-const Markdown = late(() => import("../text/markdown/Markdown").then((text) => text.Markdown));
 
 /** Why an answer didn't reach the program, with the way around. */
 export function NotAnswered({ error, onTerminal }: { error: string; onTerminal?(): void }) {
@@ -146,7 +144,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
       <p>Ready to work. Review the plan:</p>
       {text ? (
         <div className="detail plan">
-          <Markdown text={text} />
+          <LateMarkdown text={text} />
         </div>
       ) : (
         <p className="note">The plan is shown in the terminal.</p>

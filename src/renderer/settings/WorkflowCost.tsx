@@ -12,9 +12,10 @@ function Calls({ dial }: { dial: CareDial }) {
   return `${tokens(calls)}${audit === undefined ? "" : ` · ${formatCallCost(audit)} an audit`}`;
 }
 
-const ASSUMED = workflowCost("max")
-  .parts.map(({ label, tokens }) => `${label.toLowerCase()} ≈ ${tokens.toLocaleString("en-US")}`)
-  .join(", ");
+const assumed = () =>
+  workflowCost("max")
+    .parts.map(({ label, tokens }) => `${label.toLowerCase()} ≈ ${tokens.toLocaleString("en-US")}`)
+    .join(", ");
 
 /** What each level of care adds to a task; with `onDial` it is chosen here. */
 export function WorkflowCost({ dial, onDial }: { dial: CareDial; onDial?(dial: CareDial): void }) {
@@ -62,7 +63,7 @@ export function WorkflowCost({ dial, onDial }: { dial: CareDial; onDial?(dial: C
         </tbody>
       </table>
       <p className="note">
-        Assumes {ASSUMED} tokens. The audit and the intent check run as their own calls under the agent's account, so
+        Assumes {assumed()} tokens. The audit and the intent check run as their own calls under the agent's account, so
         they cost usage but add nothing to its context.
       </p>
     </>

@@ -1,18 +1,12 @@
 import { useEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
-import { LibrarySetting } from "../settings/LibrarySetting";
-import { TodosSetting } from "../settings/TodosSetting";
-import { WorkflowsSetting } from "../settings/WorkflowsSetting";
-import { Setup } from "../setup/Setup";
-import { hire, hireCrew } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
-import { peekBars, takeFocus, useLayout, useNarrow, widestPanel } from "../state/layout";
-import { close, useOpen } from "../state/open";
-import { openProject, pickFolder } from "../state/projectActions";
-import { patchPrefs, placeProgram, scanProviders, useFolder, useInLobby, useProjects } from "../state/projects";
+import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
+import { useOpen } from "../state/open";
+import { useInLobby, useProjects } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
 import { Spinner } from "../ui/Controls";
-import { loadLateViews } from "../ui/late";
+import { late, loadLateViews } from "../ui/late";
 import { useConfirm } from "../ui/Modal";
 import { Toasts } from "../ui/Toasts";
 import { Dialogs } from "./Dialogs";
@@ -40,6 +34,9 @@ function useWindowWidth(): number {
   return width;
 }
 
+/** Most starts have none. */
+const FirstSteps = late(() => import("./FirstSteps").then((file) => file.FirstSteps));
+
 type Beginning = "starting" | "setup" | undefined;
 
 /** What stands before the window: nothing can be done in it without a program, and the first time without a setup. */
@@ -52,46 +49,6 @@ function useBeginning(): Beginning {
   if (!providers || !loaded) return prefs.setup.done ? undefined : "starting";
   const ready = providers.some((one) => one.detection.state === "ready");
   return again || (nobody && (!prefs.setup.done || !ready)) ? "setup" : undefined;
-}
-
-function SetupOverlay() {
-  const { prefs, providers, workspaces } = useProjects();
-  const folder = useFolder();
-  const asked = useOpen("setup");
-  if (!prefs || !providers) return null;
-  return (
-    <div className="setup-overlay">
-      <Setup
-        providers={providers}
-        prefs={prefs}
-        onPrefs={patchPrefs}
-        workspaces={workspaces}
-        folder={folder}
-        onPick={pickFolder}
-        onOpen={openProject}
-        onRescan={() => scanProviders(true)}
-        onPlace={placeProgram}
-        onHire={async (options, name, crew) => {
-          await hire(options, name);
-          close("setup");
-          if (crew) await hireCrew();
-        }}
-        onClose={() => {
-          close("setup");
-          takeFocus();
-        }}
-        reopened={asked !== undefined}
-        program={asked?.program}
-        features={
-          <>
-            <WorkflowsSetting asks={false} />
-            <LibrarySetting />
-            <TodosSetting limits={false} />
-          </>
-        }
-      />
-    </div>
-  );
 }
 
 function Main({ behind }: { behind: boolean }) {
@@ -160,7 +117,11 @@ export function App() {
           <Main behind={beginning !== undefined} />
         </div>
         {beginning === undefined && <Dialogs />}
-        {beginning === "setup" && <SetupOverlay />}
+        {beginning === "setup" && (
+          <div className="setup-overlay">
+            <FirstSteps />
+          </div>
+        )}
         {beginning === "starting" && (
           <div className="starting" role="status" aria-label="Starting">
             <Spinner label="Starting" />

@@ -14,7 +14,18 @@ import { SpenderTable } from "./SpenderTable";
 import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
-import { allTokens, areUnknown, change, money, moneyAxis, namesFor, percentOf, tokenCount, tokensUsed } from "./words";
+import {
+  allTokens,
+  areUnknown,
+  change,
+  money,
+  moneyAxis,
+  namesFor,
+  percentOf,
+  tokenChange,
+  tokenCount,
+  tokensUsed,
+} from "./words";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -57,12 +68,7 @@ function Figures({ overview, money: { days } }: Reports) {
       >
         {activeDays > 0 && `${money(total.usd / activeDays, total.estimated)} a working day`}
       </Figure>
-      <Figure
-        name="Tokens"
-        value={tokensUsed(tokens, total.usd)}
-        change={change(tokens, allTokens(before.tokens))}
-        against={against}
-      >
+      <Figure name="Tokens" value={tokensUsed(tokens, total.usd)} change={tokenChange(total, before)} against={against}>
         {cached}
       </Figure>
       <Figure

@@ -3,7 +3,7 @@ import { accountName } from "../../shared/accounts";
 import { shortCount } from "../../shared/allowance";
 import type { Preferences } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
-import type { Dimension, Spender, Tokens } from "../../shared/usage/reports";
+import type { Dimension, Figures, Spender, Tokens } from "../../shared/usage/reports";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
 
@@ -44,6 +44,13 @@ export function change(now: number, before: number): string | undefined {
   const pct = Math.round((now / before - 1) * 100);
   if (pct >= 900) return `×${Math.round(now / before)}`;
   return `${pct > 0 ? "+" : pct < 0 ? "−" : "±"}${Math.abs(pct)}%`;
+}
+
+type Used = Pick<Figures, "tokens" | "usd">;
+
+export function tokenChange(now: Used, before: Used): string | undefined {
+  const tokens = allTokens(now.tokens);
+  return areUnknown(tokens, now.usd) ? undefined : change(tokens, allTokens(before.tokens));
 }
 
 export interface Names {

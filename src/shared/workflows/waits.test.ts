@@ -11,6 +11,9 @@ const built = [...planned, step("build"), step("review")];
 const both = flow({ id: "a", kind: "work" }, { id: "pr", kind: "pr" }, { id: "go", kind: "merge", gate: "approve" });
 const tested = flow({ id: "test", kind: "check", run: "npm test", retries: 0 });
 const failed: Told = { k: "check", step: "test", ok: false, head: "h", tail: "1 failed" };
+const reviewed = flow({ id: "a", kind: "audit" }, { id: "go", kind: "merge" });
+const found: Told = { k: "audit", head: "h", state: "done", findings: [{ kind: "goal-unmet", text: "x" }] };
+const changed: Told = { k: "commit", sha: "i", subject: "Open the door" };
 const held = (declined = false): HeldMerge => ({ agentId: "ann", head: "h", held: [], declined });
 
 const ctxFor = () => ({ auditOn: true, approved: false });
@@ -31,11 +34,19 @@ test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge?]>([
   ["steps to skip, and nothing else of them", standard, [...built, { k: "skipask", steps: ["pr"], why: "" }], "skip"],
   ["one word for a push that git held until then", standard, built, "approval", held()],
   ["commands nobody approved", tested, [], "check"],
+  ["a review's findings", flow({ id: "a", kind: "audit" }), [found], "review"],
+  ["the merge, once the branch has changed since its review", reviewed, [found, changed], "merge"],
   [
-    "a review's findings",
-    flow({ id: "a", kind: "audit" }),
-    [{ k: "audit", head: "h", state: "done", findings: [{ kind: "goal-unmet", text: "x" }] }],
-    "review",
+    "nothing more once that is done",
+    reviewed,
+    [found, changed, { k: "merge", head: "i", how: "checked", held: [] }],
+    "",
+  ],
+  [
+    "nothing, where the agent pushes it then",
+    flow({ id: "a", kind: "audit" }, { id: "pr", kind: "pr" }),
+    [found, changed],
+    "",
   ],
   ["what git holds", standard, planned, "push", held()],
   ["not what was put off", standard, planned, "", held(true)],

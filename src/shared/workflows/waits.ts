@@ -72,11 +72,13 @@ function checkPanel(run: Run, step: RunStep, { kind, state, toRun, awaiting, tri
   return tries > 0 ? panel("failed", checkRuns(latestRound(run), step.id).results.at(-1)?.tail) : panel("declined");
 }
 
+/** The next landing of the run that is still to come. */
+const landingAhead = (run: Run, ctx: StepCtx): StepKind | undefined =>
+  stepsOf(run, ctx).find(({ state: { kind, state } }) => isOpenLanding(kind, state))?.step.kind;
+
 /** How the task's work leaves its branch: by the landing that is still to come, of two. */
-export function landWait(run: Run | undefined, ctx?: StepCtx): "push" | "land" {
-  const next = run && ctx && stepsOf(run, ctx).find(({ state: { kind, state } }) => isOpenLanding(kind, state));
-  return (next?.step.kind ?? landingKind(run?.workflow)) === "pr" ? "push" : "land";
-}
+export const landWait = (run: Run | undefined, ctx?: StepCtx): "push" | "land" =>
+  ((run && ctx && landingAhead(run, ctx)) ?? landingKind(run?.workflow)) === "pr" ? "push" : "land";
 
 const isOpenLanding = (kind: StepKind, state: string) => isLanding(kind) && state !== "passed" && state !== "skipped";
 
@@ -90,11 +92,17 @@ function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   ];
 }
 
+/** The branch has changed since its review: nobody is asked about those findings any more, and it may land. */
+const isOutdated = ({ audit, rounds }: Run): boolean =>
+  !!audit && rounds.some(({ commits }) => commits.some(({ t }) => t > audit.t));
+
 /** What waits in one task. A push that may go out waits for the agent, not for the person. */
 export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting, toRun } }): TaskWaitKind[] => {
     if (state !== "waiting" || awaiting) return [];
-    return kind === "audit" ? ["audit"] : kind === "merge" && !toRun ? ["land"] : [];
+    if (kind === "audit")
+      return toRun || !isOutdated(run) ? ["audit"] : landingAhead(run, ctx) === "merge" ? ["land"] : [];
+    return kind === "merge" && !toRun ? ["land"] : [];
   });
   return [
     ...pendingPlans([run]).map(() => "plan" as const),
@@ -105,8 +113,9 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 }
 
 const ORDER: readonly TaskWaitKind[] = ["plan", "check", "skip", "refused", "run", "approve", "audit", "land", "push"];
-/** Of these the latest task alone can say anything: they are about the whole branch. */
-const OF_LATEST: readonly TaskWaitKind[] = ["audit", "land"];
+const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push"];
+/** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
+export const isOfBranch = (kind: TaskWaitKind): boolean => OF_BRANCH.includes(kind);
 
 /** The run's landing waits for the person's word, which is what git held it for. */
 const asksToLand = (run: Run, ctx: StepCtx): boolean =>
@@ -123,7 +132,7 @@ export function taskWaits(
   const waits = runs
     .flatMap((run) =>
       of(run, ctxFor(run))
-        .filter((kind) => run === latest || !OF_LATEST.includes(kind))
+        .filter((kind) => run === latest || !isOfBranch(kind))
         .map((kind): TaskWait => ({ run: run.id, kind })),
     )
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));

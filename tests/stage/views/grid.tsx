@@ -136,7 +136,17 @@ const gates = (): Scene => {
   const summary = { version: "1", runs, open: 6, spend: {}, unapproved: ["agent-2", "agent-5"] };
   const kinds = ["run", "plan", "check"] as const;
   const waits = runs.map(({ agent, id }, i): Wait => ({ agentId: agent, kind: kinds[i % 3]!, run: id }));
-  const told = { "workflows:summary": () => summary, "agents:waits": () => waits };
+  const asked = {
+    workflow: "Tests",
+    file: `${FOLDER}/.quillmoor/workflows/tests.json`,
+    hash: "0",
+    commands: ["npm test"],
+  };
+  const told = {
+    "workflows:summary": () => summary,
+    "workflows:check-approval": () => asked,
+    "agents:waits": () => waits,
+  };
   return scene(6, even(agents(6)), { answers: { ...answers(6), ...told } });
 };
 

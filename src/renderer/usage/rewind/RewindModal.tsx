@@ -14,7 +14,7 @@ import { Figure } from "../Figure";
 import { Stepper } from "../Stepper";
 import { ONE_HUE } from "../spenders";
 import { useAnswer } from "../useAnswer";
-import { allTokens, change, money, namesFor, price, tokensUsed } from "../words";
+import { allTokens, change, money, namesFor, price, tokenChange, tokensUsed } from "../words";
 import { WorkHours } from "./WorkHours";
 import "../usage.css";
 import "./rewind.css";
@@ -53,7 +53,12 @@ function Totals({ total, before, running }: { total: Figures; before: Figures; r
     <div className="figures">
       {figure("Time at work", durationLabel(total.workMs), ({ workMs }) => workMs)}
       {figure("Spent", money(total.usd, total.estimated), ({ usd }) => usd)}
-      {figure("Tokens", tokensUsed(allTokens(total.tokens), total.usd), ({ tokens }) => allTokens(tokens))}
+      <Figure
+        name="Tokens"
+        value={tokensUsed(allTokens(total.tokens), total.usd)}
+        change={tokenChange(total, before)}
+        against={against}
+      />
       {figure("Requests", total.requests.toLocaleString(), ({ requests }) => requests)}
     </div>
   );

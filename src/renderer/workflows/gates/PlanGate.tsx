@@ -6,7 +6,7 @@ import { answersOf, planCounts, unanswered } from "../../../shared/workflows/pla
 import type { Round, Run } from "../../../shared/workflows/run";
 import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
-import { Markdown } from "../../text/markdown/Markdown";
+import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
@@ -76,7 +76,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const decide = (state: "approved" | "changes" | "released") =>
     send(() => qm.workflows.decide(run.id, state, { ...(words && { note: words }), answers: given, submittedAt }));
 
-  const text = (markdown: string) => <Markdown text={markdown} agentId={run.agent} />;
+  const text = (markdown: string) => <LateMarkdown text={markdown} agentId={run.agent} />;
   const approve = (
     <span title={open.length > 0 ? "Answer the open question first" : undefined}>
       <button

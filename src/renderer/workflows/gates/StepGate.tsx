@@ -1,6 +1,6 @@
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
 import { latestRound, type Run } from "../../../shared/workflows/run";
-import { Markdown } from "../../text/markdown/Markdown";
+import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { qm } from "../../ui/qm";
 import { useDraft } from "./drafts";
 import { type GateAnswer, GateCard, type GateProps, gistOf } from "./GateCard";
@@ -15,7 +15,7 @@ export interface StepGateProps extends GateProps {
 export const StepBody = ({ run, step, sentence }: Pick<StepGateProps, "run" | "step"> & { sentence: string }) => (
   <>
     <p className="whole">{run.title}</p>
-    {step.brief && <Markdown text={step.brief} agentId={run.agent} />}
+    {step.brief && <LateMarkdown text={step.brief} agentId={run.agent} />}
     <p className="known">{sentence}</p>
   </>
 );

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from "react";
 import type { SubagentInfo } from "../../../../shared/chat";
 import type { SubagentState } from "../../../../shared/subagents";
-import { Markdown } from "../../../text/markdown/Markdown";
+import { LateMarkdown } from "../../../text/markdown/LateMarkdown";
 import { elapsedLabel } from "../../words";
 import "./delegation.css";
 
@@ -65,7 +65,7 @@ export function Trail({ info, state, said, agentId }: TrailProps) {
           ))}
         </ol>
       )}
-      {answer && <Markdown text={answer} agentId={agentId} />}
+      {answer && <LateMarkdown text={answer} agentId={agentId} />}
       {!answer && state === "stopped" && <p>It stopped without giving an answer.</p>}
       {!answer && state === "working" && <p>No answer yet.</p>}
     </div>

@@ -33,6 +33,11 @@ const spawn = (at: number, answer?: Partial<SubagentResult>, refusal?: string): 
   };
 };
 
+const launch = (at: number): DelegationCall => {
+  const call = spawn(at);
+  return { ...call, run: { ...call.run, name: "Agent", result: { text: "Launched", isError: false } } };
+};
+
 test("a call shows the subagent that its answer names; without one, the next that began after it", () => {
   const infos = [child("first", T), child("second", T + 100), child("third", T + 200)];
   const ids = (...calls: DelegationCall[]) => pairSubagents(calls, infos).map((info) => info?.agentId);
@@ -52,6 +57,8 @@ test.each<[string, DelegationCall, SubagentInfo | undefined, string, string | un
     "done",
     "Green",
   ],
+  ["no record yet of what runs in the background", launch(T), undefined, "waiting", undefined],
+  ["no record any more", launch(T - 60_000), undefined, "done", "Launched"],
   ["a record that went without one", spawn(T, { id: "a", status: "working" }), undefined, "stopped", undefined],
 ])("%s", (_name, call, info, state, said) => {
   expect(delegated(call, info, true, T)).toMatchObject({ state, ...(said && { said }) });

@@ -4,6 +4,8 @@ import { isSpawnCall, type SubagentState, subagentState } from "../../../../shar
 import type { DelegationCall } from "../../row";
 
 const SPAWNED = "spawn:";
+/** By then there is a record of whoever was started. */
+const RECORDED_MS = 15_000;
 
 /** The subagent that each call started, in the order of the calls. */
 export function pairSubagents(
@@ -54,5 +56,7 @@ export function delegated(
   if (answer?.report) return { call, state: answer.status === "done" ? "done" : "stopped", said: answer.report };
   if (!run.result) return { call, state: "waiting" };
   if (isSpawnCall(run.name)) return { call, state: known ? "stopped" : "waiting" };
+  // What runs in the background is answered at once, by its program alone.
+  if (now - run.at < RECORDED_MS) return { call, state: "waiting" };
   return { call, state: "done", said: run.result.text };
 }

@@ -1,0 +1,48 @@
+import { LibrarySetting } from "../settings/LibrarySetting";
+import { TodosSetting } from "../settings/TodosSetting";
+import { WorkflowsSetting } from "../settings/WorkflowsSetting";
+import { Setup } from "../setup/Setup";
+import { hire, hireCrew } from "../state/agentActions";
+import { takeFocus } from "../state/layout";
+import { close, useOpen } from "../state/open";
+import { openProject, pickFolder } from "../state/projectActions";
+import { patchPrefs, placeProgram, scanProviders, useFolder, useProjects } from "../state/projects";
+
+/** What the person decides before the window can be used, over the state of the app. */
+export function FirstSteps() {
+  const { prefs, providers, workspaces } = useProjects();
+  const folder = useFolder();
+  const asked = useOpen("setup");
+  if (!prefs || !providers) return null;
+  return (
+    <Setup
+      providers={providers}
+      prefs={prefs}
+      onPrefs={patchPrefs}
+      workspaces={workspaces}
+      folder={folder}
+      onPick={pickFolder}
+      onOpen={openProject}
+      onRescan={() => scanProviders(true)}
+      onPlace={placeProgram}
+      onHire={async (options, name, crew) => {
+        await hire(options, name);
+        close("setup");
+        if (crew) await hireCrew();
+      }}
+      onClose={() => {
+        close("setup");
+        takeFocus();
+      }}
+      reopened={asked !== undefined}
+      program={asked?.program}
+      features={
+        <>
+          <WorkflowsSetting asks={false} />
+          <LibrarySetting />
+          <TodosSetting limits={false} />
+        </>
+      }
+    />
+  );
+}
