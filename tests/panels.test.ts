@@ -1,7 +1,7 @@
 // Terminals, prompts, hiring, the first steps and small dialogs, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf, type OpenStage, openStage, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { read, until } from "./support/window";
 
@@ -159,13 +159,7 @@ test("the buttons over a terminal can be pressed: back to the newest line, and s
 });
 
 test("a hidden terminal sends no size and holds no graphics context", async () => {
-  page = await stage.open("terminal/views", "wide", () => {
-    // The tests' browser draws without a graphics processor, where terminals do without WebGL.
-    const { getParameter } = WebGL2RenderingContext.prototype;
-    WebGL2RenderingContext.prototype.getParameter = function (name) {
-      return name === 0x9246 ? "A graphics card" : getParameter.call(this, name);
-    };
-  });
+  page = await stage.open("terminal/views", "wide", withGraphicsCard);
   await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
   const contexts = () =>
     page.locator(".xterm-screen canvas").evaluateAll((all) => all.filter((one) => one.className === "").length);

@@ -1,7 +1,7 @@
 // The window's frame in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf, type OpenStage, openStage, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 
 let stage: OpenStage;
@@ -280,7 +280,7 @@ test("the hidden bars leave the buttons above a file alone, and come at the wind
   await bars.waitFor({ state: "detached" });
   await page.locator(".code-panel header").first().hover();
   await page.waitForTimeout(400);
-  expect(await bars.count()).toBe(0);
+  await expect.poll(() => bars.count()).toBe(0);
   await page.mouse.move(300, 2);
   await bars.waitFor();
 });
@@ -337,7 +337,7 @@ test.each([
 });
 
 test("after the graphics card was reset the office is drawn anew", async () => {
-  page = await stage.open("window/one");
+  page = await stage.open("window/one", "wide", withGraphicsCard);
   const canvas = await page.locator(".stage canvas").elementHandle();
   await canvas?.evaluate((element) => {
     const card = (element as HTMLCanvasElement).getContext("webgl2")?.getExtension("WEBGL_lose_context");

@@ -86,6 +86,14 @@ export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> 
   };
 }
 
+/** For `open`: the tests' browser has no graphics processor, and the app draws less with WebGL there. */
+export function withGraphicsCard(): void {
+  const { getParameter } = WebGL2RenderingContext.prototype;
+  WebGL2RenderingContext.prototype.getParameter = function (name) {
+    return name === 0x9246 ? "A graphics card" : getParameter.call(this, name);
+  };
+}
+
 /** What a scene's page asked of the main process on a channel. */
 export const askedOf = (page: Page, channel: string): Promise<unknown[][]> =>
   page.evaluate(
