@@ -47,6 +47,7 @@ it.each<[string, Partial<Parameters<typeof stepCardOf>[0]>, string | undefined]>
     { held: true, merge: merge(done([finding()]), { asideAudit: true }) },
     undefined,
   ],
+  ["what git holds of an agent without a branch", { held: true, asks: { what: "push", reasons: ["One."] } }, "hold"],
   ["the audit set aside", { merge: merge(done([finding()]), { asideAudit: true }) }, "aside"],
   ["an audit that found nothing", { merge: merge(done([])) }, "clean"],
   ["only for a moment", { merge: merge(done([])), now: 7000 }, undefined],

@@ -81,7 +81,24 @@ export function stepCardOf({ merge, held, asks, working, unrelated, now }: Known
     const title = `This branch does not come from ${base}'s history: reset it onto ${base} before landing`;
     return card("unrelated", "NOT LANDABLE", title);
   }
-  if (!merge) return undefined;
+  const hold = (what: "push" | "merge", holds: readonly string[], more: Partial<StepCardSpec>) =>
+    card(
+      "hold",
+      what === "push" ? "PUSH HELD" : "LAND HELD",
+      `${counted(holds.length, "thing")} ${holds.length === 1 ? "holds" : "hold"} the ${what}`,
+      more,
+    );
+  const reasonLines = (holds: readonly string[]) => holds.slice(0, SHOWN).map((text) => ({ text, files: [] }));
+  // An agent in the project's own folder has no branch to look at, but git holds its push all the same.
+  if (!merge)
+    return (
+      asks &&
+      hold(asks.what, asks.reasons, {
+        lines: reasonLines(asks.reasons),
+        more: Math.max(0, asks.reasons.length - SHOWN),
+        actions: { aside: true },
+      })
+    );
 
   const { audit, blocking, commits } = merge;
   const unseen = unseenFindings(audit);
@@ -95,17 +112,12 @@ export function stepCardOf({ merge, held, asks, working, unrelated, now }: Known
     if (holds.length === 0) return undefined;
     const again = audit.state === "not-run";
     const isReady = asks?.what === "merge" && blocking.length === 0 && !seenAll && !again;
-    return card(
-      "hold",
-      what === "push" ? "PUSH HELD" : "LAND HELD",
-      `${counted(holds.length, "thing")} ${holds.length === 1 ? "holds" : "hold"} the ${what}`,
-      {
-        lines: [...holds.slice(0, SHOWN).map((text) => ({ text, files: [] })), ...lines],
-        more: Math.max(0, holds.length - SHOWN) + hidden,
-        actions: { seenAll, again, ...(isReady ? { allow: true } : { aside: true }) },
-        ...(again && { againLabel: "Run the audit" }),
-      },
-    );
+    return hold(what, holds, {
+      lines: [...reasonLines(holds), ...lines],
+      more: Math.max(0, holds.length - SHOWN) + hidden,
+      actions: { seenAll, again, ...(isReady ? { allow: true } : { aside: true }) },
+      ...(again && { againLabel: "Run the audit" }),
+    });
   }
   if (merge.asideAudit) {
     const left = seenAll ? ` · ${counted(unseen.length, "thing")} not looked at` : "";

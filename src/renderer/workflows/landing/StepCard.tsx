@@ -55,14 +55,14 @@ function useFinishStatus(agentId: string, idle: boolean, held: boolean): [Finish
   return [status, useCallback(() => look.current(), [])];
 }
 
-/** Ends the conversation of an agent with a branch of its own. */
+/** Ends the conversation of an agent that has a branch of its own, or whose push git holds. */
 export function BranchEnd(here: Here) {
   const branch = useAgent(here.agentId)?.branch;
   const hold = useLandingHolds((holds) => holds.find(({ agentId, declined }) => agentId === here.agentId && !declined));
-  return branch ? <StepCard {...here} hold={hold} /> : null;
+  return branch || hold ? <StepCard {...here} hold={hold} hasBranch={!!branch} /> : null;
 }
 
-function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMerge }) {
+function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hold?: HeldMerge; hasBranch: boolean }) {
   const [status, look] = useFinishStatus(agentId, !working, !!hold);
   const [moved, setMoved] = useState<MovedBranch>();
   const merge = status?.merge ?? undefined;
@@ -85,7 +85,8 @@ function StepCard({ agentId, agentName, working, hold }: Here & { hold?: HeldMer
     );
   const unrelated = status?.unrelated ? status : undefined;
   const what = hold?.merges ? "merge" : hold ? "push" : pushOrMerge(merge);
-  const asks = hold && (hold.merges || what !== pushOrMerge(merge)) && { what, reasons: hold.held };
+  const isOther = hold?.merges || what !== pushOrMerge(merge);
+  const asks = hold && isOther && (merge || !hasBranch) && { what, reasons: hold.held };
   const spec = stepCardOf({ merge, held: !!hold, ...(asks && { asks }), working, unrelated, now });
   if (!spec) return null;
   if (unrelated)
