@@ -168,11 +168,11 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   });
   session.on("Page.javascriptDialogClosed", () => drop((old) => !isPopup(old)));
 
-  /** Resolves when the address has answered; true for a new document, which takes the old one's place next. */
-  async function navigate(url: string): Promise<boolean> {
+  /** Resolves when the address has answered; names the new document, which takes the old one's place next. */
+  async function navigate(url: string): Promise<string | undefined> {
     const { errorText, loaderId } = await session.send("Page.navigate", { url });
     if (errorText) throw new Error(errorText);
-    return loaderId !== undefined;
+    return loaderId;
   }
 
   /** Whether its script lets anything else happen within that time. */
@@ -188,21 +188,26 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   /** The address that the person asked for wins over whatever the page says or does. */
   async function load(url: string): Promise<void> {
     const isEmpty = !facts.url;
-    let left = false;
+    // The document asked for before may come yet: only this one's own counts.
+    const came = new Set<string>();
+    let own: string | undefined;
     const next = new Promise<boolean>((resolve) => {
       const off = session.on("Page.frameNavigated", ({ frame }) => {
-        if (frame.id !== target) return;
-        left = true;
+        if (frame.id === target) came.add(frame.loaderId);
+        if (!own || !came.has(own)) return;
         off();
         resolve(true);
       });
     });
     const dialog = facts.questions.find(isDialog);
     if (dialog) await session.send("Page.handleJavaScriptDialog", { accept: dialog.kind === "leave" }).catch(() => {});
-    const loading = navigate(url);
+    const loading = navigate(url).then((loader) => {
+      own = loader;
+      return loader;
+    });
     loading.catch(() => {});
     // Whether to lose what was written there the person decides, and the page stands still meanwhile.
-    const stays = () => !isEmpty && !left && !facts.questions.some(({ kind }) => kind === "leave");
+    const stays = () => !isEmpty && !(own && came.has(own)) && !facts.questions.some(({ kind }) => kind === "leave");
     if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
     // From here on only the old page can hold the new one up.
     if (!(await loading) || !stays()) return;
