@@ -1,6 +1,9 @@
 // The tests with the real Claude Code run, where the machine allows it, in a network of their own that holds only
 // loopback. To run them alone: node scripts/real.mjs [arguments for vitest]
 import { spawnSync } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { root } from "./prepare.mjs";
 
@@ -13,6 +16,10 @@ export function alone(program, args) {
     stdio: ["ignore", "ignore", "inherit"],
   });
   if (install.status !== 0) console.log("Claude Code could not be installed for the tests.");
+  // The browser tool that agents call: npm finds it in its cache then.
+  const [, tool] = /BROWSER_COMMAND = "(.+)"/.exec(readFileSync(join(root, "src/shared/preview.ts"), "utf8"));
+  const fetched = spawnSync(`${tool} --version`, { cwd: tmpdir(), shell: true, stdio: "ignore", timeout: 120_000 });
+  if (fetched.status !== 0) console.log("The browser tool could not be fetched for the tests.");
   const flags = ["-n", "-rn"].find((flag) => spawnSync("unshare", [flag, ...inside, "true"]).status === 0);
   if (flags) return ["unshare", [flags, ...inside, program, ...args]];
   console.log(

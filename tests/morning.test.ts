@@ -42,7 +42,7 @@ type Use = (control: Locator) => Promise<void>;
 
 const byMouse: Use = (control) => control.click();
 
-/** Goes there with Tab, and with the arrows through lists and tabs; then presses it. */
+/** Goes there with Tab, and with the arrows through bars, lists and tabs; then presses it. */
 const byKeyboard = (page: Page): Use =>
   async function press(control) {
     await control.waitFor();
@@ -51,6 +51,8 @@ const byKeyboard = (page: Page): Use =>
         const active = document.activeElement!;
         if (active === element) return "Space";
         const group = active.closest('.list, [role="tablist"]');
+        const isOneStop = (element as HTMLElement).tabIndex < 0;
+        if (isOneStop && active.closest('[role="toolbar"]')?.contains(element)) return "ArrowRight";
         const isPick = element.matches(".pick-box") && active.parentElement === element.parentElement;
         if (group?.contains(element) && !isPick) return "ArrowDown";
         return active.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING ? "Shift+Tab" : "Tab";

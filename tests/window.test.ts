@@ -267,20 +267,22 @@ test("without the top bars a click in them leaves them hidden, the keyboard brin
   await page.getByRole("button", { name: "Full screen" }).click();
   await page.mouse.move(300, 400);
   await expect.poll(top).toBeLessThan(-30);
-  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("ArrowLeft");
   await expect.poll(top).toBe(0);
 });
 
 test("the hidden bars leave the buttons above a file alone, and come at the window's edge", async () => {
   page = await stage.open("window/three");
   await page.getByRole("tab", { name: "Code" }).click();
-  await page.getByRole("button", { name: "Full screen" }).click();
-  const bars = page.locator(".bars-peek");
   await page.mouse.move(300, 400);
-  await bars.waitFor({ state: "detached" });
+  // The pointer is on no bar as they go, or they would come back at once.
+  await page.getByRole("button", { name: "Full screen" }).evaluate((button) => (button as HTMLElement).click());
+  const bars = page.locator(".bars-peek");
+  const tabs = async () => (await page.locator(".view-tabs").boundingBox())!;
+  await expect.poll(async () => (await tabs()).y + (await tabs()).height).toBeLessThan(1);
   await page.locator(".code-panel header").first().hover();
   await page.waitForTimeout(400);
-  await expect.poll(() => bars.count()).toBe(0);
+  expect(await bars.count()).toBe(0);
   await page.mouse.move(300, 2);
   await bars.waitFor();
 });

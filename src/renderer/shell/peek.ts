@@ -45,7 +45,9 @@ const EDGE = 6;
 export function peekAtEdge(set: (down: boolean) => void): () => void {
   const peek = createPeek({ set });
   const onMove = (event: PointerEvent) => {
-    const bar = (event.target as Element).closest?.(".window > header, .head-compact, .view-tabs");
+    // The office tells its own figures again and again where the pointer rests, by way of the whole page.
+    if (!(event.target instanceof Element)) return;
+    const bar = event.target.closest(".window > header, .head-compact, .view-tabs");
     peek.point(event.clientY <= EDGE || bar !== null);
   };
   document.addEventListener("pointermove", onMove);
