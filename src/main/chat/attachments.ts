@@ -1,9 +1,9 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-import { chmodSync, mkdirSync, rmSync, statSync } from "node:fs";
+import { chmodSync, mkdirSync, rmSync } from "node:fs";
 import { basename, dirname, extname, join, resolve } from "node:path";
 import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
 import { Refusal } from "../../shared/refusal";
-import { writeNew } from "../base/files";
+import { statOf, writeNew } from "../base/files";
 
 const MAX_BYTES = 25 * 1024 * 1024;
 const MAX_NAME = 200;
@@ -69,7 +69,7 @@ export function unreadIn(message: string, folder: string): string {
   const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!).filter(isImagePath);
   return named
     .filter((path) => {
-      const { size = 0 } = statSync(resolve(folder, path), { throwIfNoEntry: false }) ?? {};
+      const { size = 0 } = statOf(resolve(folder, path)) ?? {};
       return size > MOST_BYTES || (size > 0 && !canMention(path));
     })
     .map((path) => fileNote(`the picture ${JSON.stringify(path)} did not come along: read it to see it.`))

@@ -83,7 +83,7 @@ describe("an attachment", () => {
   test("is told of where the agent can't see it by itself", () => {
     const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "large.txt": 300_000 };
     for (const [name, size] of Object.entries(sizes)) writeFileSync(join(home, name), new Uint8Array(size));
-    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png", @large.txt and @gone.png`;
+    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png", @large.txt, @gone.png and @${"x".repeat(300)}.png`;
     expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([`"${join(home, "large.png")}"`, '"issue #1.png"']);
     const originals = new Map([["/copies/1-logo.webp", '/home/kim/"my" logo.png']]);
     expect(originalsIn('@"/copies/1-logo.webp"\nuse it', originals)).toBe(
