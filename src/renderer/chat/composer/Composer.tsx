@@ -214,9 +214,10 @@ function Awake(props: AwakeProps) {
   };
   const onPaste = (event: ClipboardEvent) => {
     const pasted = event.clipboardData?.getData("text/plain") ?? "";
+    const html = event.clipboardData?.getData("text/html") ?? "";
     const files = [...(event.clipboardData?.files ?? [])];
     const bare = unwrapPasted(pasted);
-    if (files.length && namesOnly(pasted, files)) attach(files);
+    if (files.length && namesOnly(pasted, files, html)) attach(files);
     else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""));
     else return;
     event.preventDefault();

@@ -11,9 +11,10 @@ import {
 import { placeFor, savePicture } from "../../ui/handOver";
 import type { Attachment, Box } from "./box";
 
-/** Cells of a spreadsheet bring a picture of themselves along, copied files their names. */
-export function namesOnly(text: string, files: readonly File[]): boolean {
-  const names = files.flatMap(({ name }) => [name, encodeURI(name)]);
+/** Cells of a spreadsheet bring a picture of themselves along, copied files their names, a page's picture its address. */
+export function namesOnly(text: string, files: readonly Pick<File, "name">[], html: string): boolean {
+  if (/<img\s/i.test(html) && /^\s*https?:\S+\s*$/i.test(text)) return true;
+  const names = files.flatMap(({ name }) => [name, encodeURI(name).replace(/[#?]/g, encodeURIComponent)]);
   return text.split("\n").every((line) => !line.trim() || names.some((name) => line.trim().endsWith(name)));
 }
 

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { namesOnly } from "./attach";
 import { createBox, messageOf } from "./box";
 import { liveMarks } from "./liveMarks";
 import { foldersOf, suggest } from "./suggest";
@@ -183,4 +184,17 @@ test("pictures are let go once the next message is sent", () => {
   attach({ name: "b", path: "/b" });
   take();
   expect(release).toHaveBeenCalledWith("blob:a");
+});
+
+const IMG = '<meta charset="utf-8"><img src="https://site.test/cat.jpg">';
+
+test.each([
+  ["", "image.png", IMG, true],
+  ["https://site.test/cat.jpg", "image.png", IMG, true],
+  ["file:///home/kim/issue%20%2312.png", "issue #12.png", "", true],
+  ["/home/kim/issue #12.png\n", "issue #12.png", "", true],
+  ["https://site.test/cat.jpg", "image.png", "<table><td>https://site.test/cat.jpg</td></table>", false],
+  ["Cart\t12\nMail\t3\n", "image.png", "<table></table>", false],
+])("a paste of %j with the file %s is that file alone, or text as well", (text, name, html, expected) => {
+  expect(namesOnly(text, [{ name }], html)).toBe(expected);
 });
