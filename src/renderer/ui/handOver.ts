@@ -64,11 +64,11 @@ export async function placeFor(agentId: string, file: File): Promise<string> {
 
 /** Mentions files in the agent's terminal, where the person finishes the line. */
 export async function mentionInTerminal(agentId: string, files: readonly File[]): Promise<void> {
-  const place = (file: File) =>
-    placeFor(agentId, file).catch((error) => {
-      toast(error);
-      return "";
-    });
-  const text = mentionText(await Promise.all(files.map(place)));
+  const paths: string[] = [];
+  // One after another: unpacked, each picture takes many times the room of its file.
+  for (const file of files) {
+    await placeFor(agentId, file).then((path) => paths.push(path), toast);
+  }
+  const text = mentionText(paths);
   if (text) pasteInto(agentId, text);
 }
