@@ -2,6 +2,7 @@
 export function refuseStrayFiles(): void {
   document.addEventListener("dragover", (event) => {
     if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return;
+    if (event.target instanceof HTMLInputElement && event.target.type === "file") return;
     event.preventDefault();
     event.dataTransfer.dropEffect = "none";
   });
