@@ -39,21 +39,32 @@ const copies = () => {
   return readdirSync(folder).map((name) => join(folder, name));
 };
 
-/** Pastes a white picture of 400 × 300 with a red secret from 100, 100 to 300, 150. */
-const paste = () =>
-  page.locator(".composer .cm-content").evaluate(async (box) => {
+/** Pastes a white picture of 400 × 300 with a red secret from 100, 100 to 300, 150; with noise around it its file is large. */
+const paste = (noisy = false) =>
+  page.locator(".composer .cm-content").evaluate(async (box, noisy) => {
     const canvas = document.createElement("canvas");
     Object.assign(canvas, { width: 400, height: 300 });
     const context = canvas.getContext("2d")!;
     context.fillStyle = "#ffffff";
     context.fillRect(0, 0, 400, 300);
+    if (noisy) {
+      const noise = context.getImageData(0, 0, 400, 300);
+      context.putImageData(
+        new ImageData(
+          noise.data.map((_, i) => (i % 4 < 3 ? Math.random() * 255 : 255)),
+          400,
+        ),
+        0,
+        0,
+      );
+    }
     context.fillStyle = "#ff0000";
     context.fillRect(100, 100, 200, 50);
     const png = await new Promise<Blob>((resolve) => canvas.toBlob((blob) => resolve(blob!)));
     const clipboardData = new DataTransfer();
     clipboardData.items.add(new File([png], "shot.png", { type: "image/png" }));
     box.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
-  });
+  }, noisy);
 
 const look = (file: string) => coloursIn(page, readFileSync(file).toString("base64"));
 
@@ -165,6 +176,26 @@ test("what was blacked out is in no file that the agent is given or could find",
   await page.keyboard.press("Enter");
   await program.until(({ prompts }) => prompts.some((prompt) => prompt.includes(marked)));
   expect(program.prompts.join()).not.toContain(original);
+});
+
+test("a large picture stays whole beside the copy that goes along, and both go when something in it is blacked out", async () => {
+  rmSync(join(home, "attachments", agent), { recursive: true });
+  await paste(true);
+  await page.getByRole("button", { name: "Preview shot.png" }).click();
+  const before = copies().sort();
+  expect(before.map((path) => path.replace(/.*\d+-/, ""))).toEqual(["shot.png", "shot.png.webp"]);
+  expect((await look(before[0]!)).colors["255,0,0"]).toBeGreaterThanOrEqual(10_000);
+
+  await page.keyboard.press("e");
+  await canvas().waitFor();
+  await page.getByRole("radio", { name: "Hide (black out an area)" }).click();
+  await drag([301, 151], [99, 99]);
+  await button("Save").click();
+  await canvas().waitFor({ state: "detached" });
+  const after = copies();
+  expect(after.filter((path) => before.includes(path))).toEqual([]);
+  for (const path of after) expect((await look(path)).colors["255,0,0"] ?? 0).toBeLessThan(10);
+  await page.getByRole("button", { name: "Remove shot.png" }).click();
 });
 
 test("marks are drawn, written, undone and left by mouse and keys", async () => {

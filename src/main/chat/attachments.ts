@@ -26,8 +26,15 @@ export function attachmentsFolder(home: string): string {
   return folder;
 }
 
-/** Saves an attachment in the agent's own folder and gives its path. */
-export function saveAttachment(root: string, agentId: string, name: string, bytes: Uint8Array, mime = ""): string {
+/** Saves an attachment in the agent's own folder and gives its path. A copy `of` another one there has its whole name in front. */
+export function saveAttachment(
+  root: string,
+  agentId: string,
+  name: string,
+  bytes: Uint8Array,
+  mime = "",
+  of = "",
+): string {
   if (bytes.length > MAX_BYTES) throw new Refusal("That file is too large to attach (25 MB at most).");
   const given = name.split(/[/\\]/).at(-1)!;
   // The time comes in front, and a name can't be longer than 255.
@@ -47,17 +54,22 @@ export function saveAttachment(root: string, agentId: string, name: string, byte
   const folder = join(root, agentId.replace(/[^A-Za-z0-9-]/g, ""));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);
+  if (of && dirname(resolve(of)) === resolve(folder)) {
+    const path = `${resolve(of)}${extension}`;
+    writeNew(path, bytes, 0o600);
+    return path;
+  }
   return saveAt((time) => join(folder, `${time}-${clean}`), bytes);
 }
 
 /**
- * Deletes the copy that a new one takes the place of: what the person blacked out could still be read there. Files that
- * aren't the app's own copies stay.
+ * Deletes the copy that a new one takes the place of, and the larger one that it was made from: what the person blacked
+ * out could still be read there. Files that aren't the app's own copies stay.
  */
 export function dropCopy(old: string, saved: string): void {
   if (dirname(resolve(old)) !== dirname(resolve(saved))) return;
   try {
-    rmSync(old, { force: true });
+    for (const copy of [join(dirname(old), basename(old, extname(old))), old]) rmSync(copy, { force: true });
   } catch {
     rmSync(saved);
     throw new Refusal("The picture was not replaced: its copy without your marks could not be deleted.");

@@ -52,7 +52,7 @@ export function chatRequests({ home, chats, memory, unsent, originals, byId }: C
     "attach-save": (_, id, name, bytes, mime, instead, of) => {
       if (!(bytes instanceof Uint8Array)) throw new TypeError("An attachment comes as bytes.");
       const root = join(home, "attachments");
-      const path = saveAttachment(root, known(id).id, String(name ?? ""), bytes, mime);
+      const path = saveAttachment(root, known(id).id, String(name ?? ""), bytes, mime, String(of ?? ""));
       if (instead) dropCopy(String(instead), path);
       if (of) originals.set(path, String(of));
       return path;

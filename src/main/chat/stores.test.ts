@@ -65,9 +65,10 @@ describe("an attachment", () => {
   const save = (name: string, mime?: string) => saveAttachment(home, "a/../1", name, new Uint8Array([1]), mime);
 
   test("that is replaced takes the app's copy along, and no other file", () => {
-    const [copy, marked, own] = [save("a.png"), save("a.png"), join(home, "own.png")];
+    const [whole, marked, own] = [save("a.png"), save("a.png"), join(home, "own.png")];
+    const smaller = saveAttachment(home, "a1", "a.webp", new Uint8Array([1]), "image/webp", whole);
     writeFileSync(own, "");
-    for (const old of [own, join(marked, "..", "..", "own.png"), copy]) dropCopy(old, marked);
+    for (const old of [own, join(marked, "..", "..", "own.png"), smaller]) dropCopy(old, marked);
     expect([readdirSync(home).sort(), readdirSync(join(home, "a1"))]).toEqual([["a1", "own.png"], [basename(marked)]]);
   });
 

@@ -47,16 +47,22 @@ async function asTaken(file: File): Promise<File> {
 const save = async (agentId: string, file: File, instead?: string, of?: string) =>
   qm.saveAttachment(agentId, file.name, await file.arrayBuffer(), file.type, instead, of);
 
+/** Saves what the program takes of a file. Of a picture that lies nowhere else the whole one is kept beside it. */
+async function saveTaken(agentId: string, file: File, taken: File, path = "", instead?: string): Promise<string> {
+  const whole = path || (taken === file ? "" : await save(agentId, file).catch(() => ""));
+  return save(agentId, taken, instead, whole);
+}
+
 /** Saves a picture in the place of an earlier one, of which the agent then hears nothing more. */
 export const savePicture = async (agentId: string, picture: File, instead: string) =>
-  save(agentId, await asTaken(picture), instead);
+  saveTaken(agentId, picture, await asTaken(picture), "", instead);
 
 /** Where the program finds the file: in its own place, or as a copy that can be mentioned and read. */
 export async function placeFor(agentId: string, file: File): Promise<string> {
   const taken = await asTaken(file);
   const path = await qm.pathOf(file);
   if (path && taken === file && canMention(path)) return path;
-  const copy = save(agentId, taken, undefined, path);
+  const copy = saveTaken(agentId, file, taken, path);
   // Of a kind that isn't copied, the agent still reads where it is.
   const isReadThere = path && !path.includes('"') && !PICTURES.test(taken.type);
   return isReadThere ? copy.catch(() => path) : copy;
