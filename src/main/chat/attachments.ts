@@ -26,8 +26,8 @@ export function attachmentsFolder(home: string): string {
   return folder;
 }
 
-/** The file beside a copy that says where its original lies: the message with it may be sent after a restart. */
-const originOf = (copy: string): string => `${copy}.from`;
+/** The hidden file beside a copy that says where its original lies: the message with it may be sent after a restart. */
+const originOf = (copy: string): string => join(dirname(copy), `.${basename(copy)}`);
 
 /**
  * Saves an attachment in the agent's own folder and gives its path. It may be a copy `of` another file; when that lies there,
