@@ -554,6 +554,22 @@ test("all past conversations are searched; one that can't be taken up says why, 
   expect(await past.getByRole("button", { name: /running as ann/ }).isDisabled()).toBe(true);
 });
 
+test("past conversations that can't be read are not said to be none", async () => {
+  page = await stage.open("past/older-unreadable");
+  const past = page.getByRole("dialog", { name: "Past conversations" });
+  await past.getByRole("searchbox").fill("which shelf");
+  await past.getByRole("alert").getByText("Older conversations can't be read").waitFor();
+  await past.getByText("None of the newest 42 matches.").waitFor();
+  await past.getByRole("searchbox").fill("gift cards");
+  expect(await past.locator(".list-row").count()).toBe(6);
+  await past.getByRole("button", { name: "Try again" }).click();
+  expect((await asked("list-history")).length).toBe(3);
+  await page.close();
+  page = await stage.open("past/unreadable");
+  await page.getByRole("alert").getByText("The saved conversations can't be read: EACCES").waitFor();
+  expect(await page.getByText("Nothing saved").count()).toBe(0);
+});
+
 test("a profile is made, then chosen for the project, whose login the bar shows", async () => {
   page = await stage.open("settings/no-identity");
   const form = page.getByRole("form", { name: "Identity profile" });

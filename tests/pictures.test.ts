@@ -36,7 +36,8 @@ afterAll(async () => {
 
 const copies = () => {
   const folder = join(home, "attachments", agent);
-  return readdirSync(folder).map((name) => join(folder, name));
+  const names = readdirSync(folder).filter((name) => !name.startsWith("."));
+  return names.map((name) => join(folder, name));
 };
 
 /** Pastes a white picture of 400 × 300 with a red secret from 100, 100 to 300, 150; with noise around it its file is large. */

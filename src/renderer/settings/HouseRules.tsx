@@ -6,7 +6,8 @@ const LONGEST = 4_000;
 
 export function HouseRules() {
   const saved = useProjects(({ prefs }) => prefs?.houseRules ?? "");
-  const [typed, setTyped] = useState(saved);
+  /** While the keyboard is here. Otherwise the field follows what other windows save, so nothing old is written over it. */
+  const [typed, setTyped] = useState<string>();
   return (
     <>
       <h3>House rules</h3>
@@ -17,11 +18,12 @@ export function HouseRules() {
           aria-label="House rules"
           placeholder="Commit in small steps. Write comments in plain English."
           maxLength={LONGEST}
-          value={typed}
+          value={typed ?? saved}
           onChange={({ target }) => {
             setTyped(target.value);
             void patchPrefs({ houseRules: target.value });
           }}
+          onBlur={() => typed === saved && setTyped(undefined)}
         />
       </SettingLine>
     </>
