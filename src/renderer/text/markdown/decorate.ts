@@ -37,6 +37,10 @@ function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string
   );
 }
 
+/** The code blocks of a text that `decorateCode` hasn't seen. */
+export const plainCode = (box: HTMLElement): HTMLElement[] =>
+  [...box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")].filter((block) => !isDrawn(block));
+
 /** Gives a code block its buttons and colours. */
 export function decorateCode(block: HTMLElement): void {
   if (block.querySelector(":scope > .code-actions")) return;
@@ -54,9 +58,6 @@ export function decorate(box: HTMLElement, agentId: string, folder?: string): vo
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]"))
       loadPicture(picture, agentId, folder);
-  }
-  for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
-    if (!isDrawn(block)) decorateCode(block);
   }
   // What a click opens reads as what it is.
   for (const name of box.querySelectorAll<HTMLElement>("a, :not(pre) > code")) {
