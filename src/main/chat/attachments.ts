@@ -82,15 +82,18 @@ export function dropCopy(old: string, saved: string): void {
   }
 }
 
-/** Pictures that a message names and that don't come along with it; the agent can read them where they are. */
+/** Files that a message names and that don't come along with it; the agent can read them where they are. */
 export function unreadIn(message: string, folder: string): string {
-  const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!).filter(isImagePath);
+  const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!);
   return named
     .filter((path) => {
       const { size = 0 } = statOf(resolve(folder, path)) ?? {};
-      return size > MOST_BYTES || (size > 0 && !canMention(path));
+      return size > 0 && (!canMention(path) || (isImagePath(path) && size > MOST_BYTES));
     })
-    .map((path) => fileNote(`the picture ${JSON.stringify(path)} did not come along: read it to see it.`))
+    .map((path) => {
+      const kind = isImagePath(path) ? "picture" : "file";
+      return fileNote(`the ${kind} ${JSON.stringify(path)} did not come along: read it to see it.`);
+    })
     .join("\n");
 }
 

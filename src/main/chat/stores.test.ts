@@ -82,10 +82,14 @@ describe("an attachment", () => {
   });
 
   test("is told of where the agent can't see it by itself", () => {
-    const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "large.txt": 300_000 };
+    const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "issue #1.ts": 9, "large.txt": 300_000 };
     for (const [name, size] of Object.entries(sizes)) writeFileSync(join(home, name), new Uint8Array(size));
-    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png", @large.txt, @gone.png and @${"x".repeat(300)}.png`;
-    expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([`"${join(home, "large.png")}"`, '"issue #1.png"']);
+    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png" @"issue #1.ts" @large.txt, @gone.png and @${"x".repeat(300)}.png`;
+    expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([
+      `"${join(home, "large.png")}"`,
+      '"issue #1.png"',
+      '"issue #1.ts"',
+    ]);
   });
 
   test("that is a copy is told of with the place of its original", () => {

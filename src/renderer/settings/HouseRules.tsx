@@ -6,8 +6,12 @@ const LONGEST = 4_000;
 
 export function HouseRules() {
   const saved = useProjects(({ prefs }) => prefs?.houseRules ?? "");
-  /** While the keyboard is here. Otherwise the field follows what other windows save, so nothing old is written over it. */
+  /** Until it is saved. Then the field follows what other windows save, so nothing old is written over that. */
   const [typed, setTyped] = useState<string>();
+  const type = async (text: string) => {
+    setTyped(text);
+    if (await patchPrefs({ houseRules: text })) setTyped((latest) => (latest === text ? undefined : latest));
+  };
   return (
     <>
       <h3>House rules</h3>
@@ -19,11 +23,7 @@ export function HouseRules() {
           placeholder="Commit in small steps. Write comments in plain English."
           maxLength={LONGEST}
           value={typed ?? saved}
-          onChange={({ target }) => {
-            setTyped(target.value);
-            void patchPrefs({ houseRules: target.value });
-          }}
-          onBlur={() => typed === saved && setTyped(undefined)}
+          onChange={({ target }) => void type(target.value)}
         />
       </SettingLine>
     </>

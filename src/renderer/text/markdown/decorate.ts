@@ -21,10 +21,14 @@ export function pathOf(address: string, folder = ""): string {
   return folder && !/^(?:[~/\\]|[a-z]:)/i.test(path) ? `${folder}/${path}` : path;
 }
 
+/** Drawn shapes are none of the kinds that a model sees, but documents are full of them. */
+const readPicture = async (agentId: string, path: string): Promise<string> =>
+  /\.svg$/i.test(path) ? (await qm.fileImage(agentId, path)).src : qm.readImage(agentId, path);
+
 function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string): void {
   const path = pathOf(picture.dataset.file!, folder);
   delete picture.dataset.file;
-  qm.readImage(agentId, path).then(
+  readPicture(agentId, path).then(
     (address) => {
       if (address) picture.src = address;
       else picture.classList.add("missing");
