@@ -13,7 +13,7 @@ import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createLanded } from "./landed";
-import { mendGitHooks } from "./scripts";
+import { createGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
 const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
@@ -96,7 +96,8 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  await mendGitHooks(hooks);
+  const scripts = createGitHooks(hooks, engine.deps.enabled);
+  scripts.mend();
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
     ...(await launchEnv({}, hooks, agent.cwd)),
@@ -123,6 +124,7 @@ export async function agentWithGit({
     engine,
     held,
     hooks,
+    scripts,
     env,
     type,
     head,
