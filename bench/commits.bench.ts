@@ -96,7 +96,7 @@ export default async function measure(): Promise<Figure[]> {
     }
     const rebases = await rebaseTimes(folder, agents[0]!, {
       office: { ...process.env, ...environments[0], QM_MCP_URL: office, QM_AGENT_TOKEN: agents[0]!.id },
-      resting: { ...process.env, ...gitEnv({}, resting, "") },
+      resting: { ...process.env, ...(await launchEnv({}, resting, agents[0]!.cwd)) },
       idle: { ...process.env, ...gitEnv({}, idleHooks(folder), "") },
       none: process.env,
     });
