@@ -421,7 +421,7 @@ test("unsaved edits outlive the view, and go only when the person says so", asyn
 test("a picture shows as one, and a text's pictures are looked for beside it", async () => {
   page = await stage.open("code/plain");
   await inPage(({ repo }) => {
-    repo.disk["docs/guide.md"] = "![The receipt](img/receipt.png)";
+    repo.disk["docs/guide.md"] = "![The receipt](img/receipt.png) ![The plan](../plan.svg)";
     repo.files.push("docs/guide.md");
   });
   await button("Refresh the file list").click();
@@ -434,6 +434,7 @@ test("a picture shows as one, and a text's pictures are looked for beside it", a
   await button("Preview").click();
   await page.getByRole("img", { name: "The receipt" }).waitFor();
   expect(await asked("read-image")).toEqual([["docs/img/receipt.png"]]);
+  expect((await asked("file:image")).at(-1)).toContain("docs/../plan.svg");
 });
 
 test("a half-typed commit message waits while the person is elsewhere", async () => {

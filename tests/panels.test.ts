@@ -1,6 +1,7 @@
 // Terminals, prompts, hiring, the first steps and small dialogs, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { cleanPrefs } from "../src/shared/preferences";
 import { askedOf, type OpenStage, openStage, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { read, until } from "./support/window";
@@ -552,6 +553,35 @@ test("all past conversations are searched; one that can't be taken up says why, 
   expect((await asked("resume-session")).length).toBe(1);
   await past.getByRole("searchbox").fill("");
   expect(await past.getByRole("button", { name: /running as ann/ }).isDisabled()).toBe(true);
+});
+
+test("past conversations that can't be read are not said to be none", async () => {
+  page = await stage.open("past/older-unreadable");
+  const past = page.getByRole("dialog", { name: "Past conversations" });
+  await past.getByRole("searchbox").fill("which shelf");
+  await past.getByRole("alert").getByText("Older conversations can't be read").waitFor();
+  await past.getByText("None of the newest 42 matches.").waitFor();
+  await past.getByRole("searchbox").fill("gift cards");
+  expect(await past.locator(".list-row").count()).toBe(6);
+  await past.getByRole("button", { name: "Try again" }).click();
+  expect((await asked("list-history")).length).toBe(3);
+  await page.close();
+  page = await stage.open("past/unreadable");
+  await page.getByRole("alert").getByText("The saved conversations can't be read: EACCES").waitFor();
+  expect(await page.getByText("Nothing saved").count()).toBe(0);
+});
+
+test("house rules follow what another window saves, and what is typed goes on from there", async () => {
+  page = await stage.open("settings/house-rules");
+  const rules = page.getByRole("textbox", { name: "House rules" });
+  await rules.fill("Small steps.");
+  const theirs = cleanPrefs({ houseRules: "Small steps. Plain words." });
+  await page.evaluate((prefs) => (window as unknown as { stage: Stage }).stage.push("prefs", prefs), theirs);
+  await expect.poll(() => rules.inputValue()).toBe("Small steps. Plain words.");
+  await rules.press("Control+End");
+  await page.keyboard.type(" Tests.");
+  await expect.poll(() => rules.inputValue()).toBe("Small steps. Plain words. Tests.");
+  expect((await asked("prefs:set")).at(-1)).toEqual([{ houseRules: "Small steps. Plain words. Tests." }]);
 });
 
 test("a profile is made, then chosen for the project, whose login the bar shows", async () => {

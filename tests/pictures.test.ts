@@ -36,7 +36,8 @@ afterAll(async () => {
 
 const copies = () => {
   const folder = join(home, "attachments", agent);
-  return readdirSync(folder).map((name) => join(folder, name));
+  const names = readdirSync(folder).filter((name) => !name.startsWith("."));
+  return names.map((name) => join(folder, name));
 };
 
 /** Pastes a white picture of 400 × 300 with a red secret from 100, 100 to 300, 150; with noise around it its file is large. */
@@ -178,9 +179,11 @@ test("what was blacked out is in no file that the agent is given or could find",
   expect(program.prompts.join()).not.toContain(original);
 });
 
-test("a large picture stays whole beside the copy that goes along, and both go when something in it is blacked out", async () => {
+test("a large picture stays whole beside the copy that goes along, outlives the page, and both go when something in it is blacked out", async () => {
   rmSync(join(home, "attachments", agent), { recursive: true });
   await paste(true);
+  await page.getByRole("button", { name: "Preview shot.png" }).waitFor();
+  await page.reload();
   await page.getByRole("button", { name: "Preview shot.png" }).click();
   const before = copies().sort();
   expect(before.map((path) => path.replace(/.*\d+-/, ""))).toEqual(["shot.png", "shot.png.webp"]);

@@ -38,7 +38,8 @@ async function say(text: string) {
 
 beforeAll(async () => {
   const files = { "total.ts": "export const total = (a, b) => a - b;\n", "notes.md": "# Notes\n" };
-  const shop = await openShop({ files });
+  // On machines that build, the program writes without colours, and still draws its edits with some.
+  const shop = await openShop({ files, env: { CI: "true" } });
   ({ home, model, app } = shop);
   ({ cwd } = await openChat(app, shop.project));
   await page().setViewportSize({ width: 1200, height: 750 });

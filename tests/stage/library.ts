@@ -1,6 +1,6 @@
 // A made-up library: what its window is shown with.
 import type { ItemKind, ListedItem, SkillFile, SkillPlace } from "../../src/shared/library/items";
-import { changeAgain, merge, type PlaybookRule } from "../../src/shared/library/playbook";
+import { merge, type PlaybookRule, sameRules } from "../../src/shared/library/playbook";
 import type { SkillCandidate, SkillPlaces } from "../../src/shared/library/skills";
 import type { Holder, ItemStats, ItemUsage } from "../../src/shared/library/uses";
 import { FOLDER } from "./crew";
@@ -195,9 +195,9 @@ export function library(given: readonly ListedItem[] = ITEMS, found = FOUND): An
     },
     "library:original-diff": () => ["SKILL.md", "README.md", "scripts/collect.sh", "notes.md", "old.md"],
     "playbook:get": () => rules,
-    "playbook:set": (folder, next, opened = []) => {
+    "playbook:set": (folder, next, opened = rules[folder ? "workspace" : "global"]) => {
       const level = folder ? "workspace" : "global";
-      rules[level] = changeAgain(opened, next, rules[level]);
+      if (sameRules(opened, rules[level])) rules[level] = next;
       return rules[level];
     },
     "library:preview": () => {

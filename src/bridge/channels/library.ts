@@ -45,8 +45,8 @@ export const library = {
   "library:silent": ask("library.silent", type<(folder?: string) => { id: string; name: string }[]>),
 
   "playbook:get": ask("library.playbook", type<(folder?: string) => Playbooks>),
-  // The playbook of a project, or the one for all; answers the rules it now has. With the rules that a window changed
-  // (`opened`) only its changes are made, so that those of other windows stay.
+  // The playbook of a project, or the one for all; answers the rules it now has. `opened` are those that the window
+  // changed: when others changed them since, nothing is saved, and the window makes its changes again on the answer.
   "playbook:set": ask(
     "library.setPlaybook",
     type<(folder: string | null, rules: PlaybookRule[], opened?: PlaybookRule[]) => PlaybookRule[]>,

@@ -46,10 +46,11 @@ export function createNames(
 
   /** Who has finished gives its name back once its branch and folder are gone. */
   async function giveBack(finished: AgentRecord): Promise<void> {
-    const { id, repoPath, name } = finished;
+    const { id, repoPath, name, branch } = finished;
     // They go from the list with it.
     const isNeeded = agents().some((one) => keepsName(one) && above(agents(), one.id).some((each) => each.id === id));
-    if (isNeeded || (await taken(repoPath, name))) {
+    // Its place has the name that it was hired with.
+    if (isNeeded || (await taken(repoPath, branch?.replace(/^qm\//, "") ?? name))) {
       throw new Refusal(`The work of the subagent ${name}, which has finished, is still here. Pick another name.`);
     }
     await forget(finished);

@@ -4,6 +4,7 @@ import type { ChatItem } from "../../shared/chat";
 import { editedFile } from "../../shared/editedFile";
 import { steadyNow } from "../base/clock";
 import { git } from "../git/git";
+import { isPlan } from "../providers/planFile";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";
 import type { Roster } from "./roster";
@@ -11,7 +12,10 @@ import { workedNow } from "./workClock";
 
 const TOP_TOOLS = 3;
 
-export function profileCounts(items: readonly ChatItem[]): Pick<AgentProfile, "turns" | "files" | "tools"> {
+export function profileCounts(
+  items: readonly ChatItem[],
+  configFolder?: string,
+): Pick<AgentProfile, "turns" | "files" | "tools"> {
   const tools = new Map<string, number>();
   const files = new Set<string>();
   let turns = 0;
@@ -20,7 +24,7 @@ export function profileCounts(items: readonly ChatItem[]): Pick<AgentProfile, "t
     if (item.kind !== "tool") continue;
     tools.set(item.name, (tools.get(item.name) ?? 0) + 1);
     const file = editedFile(item.name, item.input);
-    if (file !== undefined) files.add(file);
+    if (file !== undefined && !isPlan(file, configFolder)) files.add(file);
   }
   const top = [...tools].sort(([, a], [, b]) => b - a).slice(0, TOP_TOOLS);
   return { turns, files: files.size, tools: top };
@@ -42,7 +46,7 @@ export async function profileOf(
   { providerOf }: Pick<AgentsParts, "providerOf">,
   roster: Roster,
 ): Promise<AgentProfile> {
-  const { transcript } = providerOf(record);
+  const { transcript, accounts } = providerOf(record);
   const items = await transcript.readAll(record);
   const { cwd, branch, base } = record;
   const made = branch
@@ -60,7 +64,7 @@ export async function profileOf(
   return {
     ...hiredAtOf(record, made, items),
     workedMs: workedNow(turn.clock, steadyNow()),
-    ...profileCounts(items),
+    ...profileCounts(items, record.configDir ?? accounts?.ownHome()),
     subagents: (await transcript.subagents(record)).length + own,
     commits,
   };

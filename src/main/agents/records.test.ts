@@ -146,6 +146,7 @@ describe("names", () => {
     const hired = [
       agent("shared", { parent: "top", branch: null, ...end }),
       ...["standing", "merged", "busy"].map((name) => agent(name, { parent: "top", branch: `qm/${name}`, ...end })),
+      agent("renamed", { parent: "top", branch: "qm/standing", ...end }),
       agent("below", { parent: "busy" }),
     ];
     const forgotten: string[] = [];
@@ -156,7 +157,7 @@ describe("names", () => {
     );
     const get = (name: string) => names.reserve("/shop", name, async (given) => given);
     for (const name of ["shared", "merged"]) expect(await get(name)).toBe(name);
-    for (const name of ["standing", "busy"])
+    for (const name of ["standing", "renamed", "busy"])
       await expect(get(name)).rejects.toThrow("is still here. Pick another name.");
     expect(forgotten).toEqual(["merged"]);
   });

@@ -145,13 +145,14 @@ test("the work clock counts whole stretches of work", () => {
   expect([clock, workedNow(clock, 10_500)]).toEqual([{ total: 2_100, since: 10_000 }, 2_600]);
 });
 
-test("a profile names the three tools used most, and each file once", () => {
+test("a profile names the three tools used most, and each file once, but no plan", () => {
   const use = (name: string, input = {}) => ({ kind: "tool", name, input, at: 5 }) as ChatItem;
   const edit = use("Edit", { file_path: "/a" });
   const items = [
     edit,
     edit,
     edit,
+    use("Write", { file_path: "/home/.claude/plans/a.md" }),
     use("Read", { file_path: "/b" }),
     use("Read"),
     use("Bash"),
@@ -163,7 +164,7 @@ test("a profile names the three tools used most, and each file once", () => {
     ["Read", 2],
     ["Bash", 2],
   ];
-  expect(profileCounts(items)).toEqual({ turns: 0, files: 1, tools });
+  expect(profileCounts(items, "/home/.claude")).toEqual({ turns: 0, files: 1, tools });
   expect(hiredAtOf({}, null, items)).toEqual({ hiredAt: 5, hiredEstimated: true });
 });
 

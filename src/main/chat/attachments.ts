@@ -1,6 +1,6 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-import { chmodSync, mkdirSync, rmSync } from "node:fs";
-import { basename, dirname, extname, join, resolve } from "node:path";
+import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
+import { basename, dirname, extname, join, resolve, sep } from "node:path";
 import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
 import { Refusal } from "../../shared/refusal";
 import { statOf, writeNew } from "../base/files";
@@ -26,7 +26,13 @@ export function attachmentsFolder(home: string): string {
   return folder;
 }
 
-/** Saves an attachment in the agent's own folder and gives its path. A copy `of` another one there has its whole name in front. */
+/** The hidden file beside a copy that says where its original lies: the message with it may be sent after a restart. */
+const originOf = (copy: string): string => join(dirname(copy), `.${basename(copy)}`);
+
+/**
+ * Saves an attachment in the agent's own folder and gives its path. It may be a copy `of` another file; when that lies there,
+ * too, the copy has its whole name in front.
+ */
 export function saveAttachment(
   root: string,
   agentId: string,
@@ -54,12 +60,11 @@ export function saveAttachment(
   const folder = join(root, agentId.replace(/[^A-Za-z0-9-]/g, ""));
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   chmodSync(folder, 0o700);
-  if (of && dirname(resolve(of)) === resolve(folder)) {
-    const path = `${resolve(of)}${extension}`;
-    writeNew(path, bytes, 0o600);
-    return path;
-  }
-  return saveAt((time) => join(folder, `${time}-${clean}`), bytes);
+  const isBeside = of && dirname(resolve(of)) === resolve(folder);
+  const path = isBeside ? `${resolve(of)}${extension}` : saveAt((time) => join(folder, `${time}-${clean}`), bytes);
+  if (isBeside) writeNew(path, bytes, 0o600);
+  if (of) writeNew(originOf(path), of, 0o600);
+  return path;
 }
 
 /**
@@ -69,30 +74,39 @@ export function saveAttachment(
 export function dropCopy(old: string, saved: string): void {
   if (dirname(resolve(old)) !== dirname(resolve(saved))) return;
   try {
-    for (const copy of [join(dirname(old), basename(old, extname(old))), old]) rmSync(copy, { force: true });
+    for (const copy of [join(dirname(old), basename(old, extname(old))), old, originOf(old)])
+      rmSync(copy, { force: true });
   } catch {
     rmSync(saved);
     throw new Refusal("The picture was not replaced: its copy without your marks could not be deleted.");
   }
 }
 
-/** Pictures that a message names and that don't come along with it; the agent can read them where they are. */
+/** Files that a message names and that don't come along with it; the agent can read them where they are. */
 export function unreadIn(message: string, folder: string): string {
-  const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!).filter(isImagePath);
+  const named = [...message.matchAll(MENTION)].map(([, quoted, bare]) => (quoted ?? bare)!);
   return named
     .filter((path) => {
       const { size = 0 } = statOf(resolve(folder, path)) ?? {};
-      return size > MOST_BYTES || (size > 0 && !canMention(path));
+      return size > 0 && (!canMention(path) || (isImagePath(path) && size > MOST_BYTES));
     })
-    .map((path) => fileNote(`the picture ${JSON.stringify(path)} did not come along: read it to see it.`))
+    .map((path) => {
+      const kind = isImagePath(path) ? "picture" : "file";
+      return fileNote(`the ${kind} ${JSON.stringify(path)} did not come along: read it to see it.`);
+    })
     .join("\n");
 }
 
 /** What an agent is told of the copies that a message mentions: it may have to work with the files themselves. */
-export function originalsIn(message: string, originals: ReadonlyMap<string, string>): string {
-  return [...originals]
-    .filter(([copy]) => message.includes(copy))
-    .map(([copy, original]) => fileNote(`${basename(copy)} is a copy of the person's ${JSON.stringify(original)}.`))
+export function originalsIn(message: string, root: string): string {
+  const [, ...behind] = message.split(join(root, sep));
+  const copies = new Set(behind.flatMap((rest) => /^[\w-]+[/\\][\w.-]*\w/.exec(rest) ?? []));
+  return [...copies]
+    .flatMap((copy) => {
+      const origin = originOf(join(root, copy));
+      if (!statOf(origin)) return [];
+      return fileNote(`${basename(copy)} is a copy of the person's ${JSON.stringify(readFileSync(origin, "utf8"))}.`);
+    })
     .join("\n");
 }
 

@@ -14,12 +14,11 @@ export interface ChatRequestsDeps {
   memory: ProjectMemory;
   unsent: UnsentStore;
   /** By the path of a copy: the person's file that it was made of. */
-  originals: Map<string, string>;
   byId(id: string): AgentRecord | undefined;
 }
 
 /** What agents said, and what they know together. */
-export function chatRequests({ home, chats, memory, unsent, originals, byId }: ChatRequestsDeps): Handlers {
+export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequestsDeps): Handlers {
   const known = (id: string) => {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -54,7 +53,6 @@ export function chatRequests({ home, chats, memory, unsent, originals, byId }: C
       const root = join(home, "attachments");
       const path = saveAttachment(root, known(id).id, String(name ?? ""), bytes, mime, String(of ?? ""));
       if (instead) dropCopy(String(instead), path);
-      if (of) originals.set(path, String(of));
       return path;
     },
   };

@@ -19,8 +19,7 @@ export function startChats(app: Frame & { records: Records; services: Services }
     push,
   });
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
-  const originals = new Map<string, string>();
-  services.addToPrompt((_, prompt) => originalsIn(prompt, originals));
+  services.addToPrompt((_, prompt) => originalsIn(prompt, attachmentsFolder(home)));
   services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
   const memory = projectMemory(home);
   const unsent = createUnsent({
@@ -32,6 +31,6 @@ export function startChats(app: Frame & { records: Records; services: Services }
     },
   });
   services.on("removed", unsent.forget);
-  dispatch.handle(chatRequests({ home, chats, memory, unsent, originals, byId: records.byId }));
+  dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
   return { chats, memory };
 }

@@ -82,15 +82,22 @@ describe("an attachment", () => {
   });
 
   test("is told of where the agent can't see it by itself", () => {
-    const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "large.txt": 300_000 };
+    const sizes = { "small.png": 9, "large.png": 300_000, "issue #1.png": 9, "issue #1.ts": 9, "large.txt": 300_000 };
     for (const [name, size] of Object.entries(sizes)) writeFileSync(join(home, name), new Uint8Array(size));
-    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png", @large.txt, @gone.png and @${"x".repeat(300)}.png`;
-    expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([`"${join(home, "large.png")}"`, '"issue #1.png"']);
-    const originals = new Map([["/copies/1-logo.webp", '/home/kim/"my" logo.png']]);
-    expect(originalsIn('@"/copies/1-logo.webp"\nuse it', originals)).toBe(
-      'Of the files in this message, 1-logo.webp is a copy of the person\'s "/home/kim/\\"my\\" logo.png".',
+    const said = `@small.png @"${join(home, "large.png")}" see @"issue #1.png" @"issue #1.ts" @large.txt, @gone.png and @${"x".repeat(300)}.png`;
+    expect(unreadIn(said, home).match(/"[^"]+"/g)).toEqual([
+      `"${join(home, "large.png")}"`,
+      '"issue #1.png"',
+      '"issue #1.ts"',
+    ]);
+  });
+
+  test("that is a copy is told of with the place of its original", () => {
+    const copy = saveAttachment(home, "a1", "logo.webp", new Uint8Array([1]), "image/webp", '/home/kim/"my" logo.png');
+    expect(originalsIn(`@"${copy}"\n@${save("own.png")} look at ${copy}.`, home)).toBe(
+      `Of the files in this message, ${basename(copy)} is a copy of the person's "/home/kim/\\"my\\" logo.png".`,
     );
-    expect(originalsIn("use it", originals)).toBe("");
+    expect(originalsIn("use it", home)).toBe("");
   });
 
   test("of another type, or too large, is refused", () => {

@@ -25,14 +25,14 @@ test("a project's rules take the place of those for all, and follow them", () =>
   expect(playbooks.changedAt("/shop")).toBeGreaterThan(0);
 });
 
-test("a window's changes leave those of others, and save all it has where the file is broken by now", () => {
+test("rules that others changed meanwhile stand, and a window saves all it has where the file is broken by now", () => {
   const opened = playbooks.save(undefined, [rule("a", "always"), rule("b", "always")]);
-  playbooks.save(undefined, [...opened, rule("theirs", "step")], opened);
-  const mine = [rule("a", "off"), rule("new", "step")];
-  const all = [rule("a", "off"), rule("theirs", "step"), rule("new", "step")];
-  expect(playbooks.save(undefined, mine, opened)).toEqual(all);
+  const theirs = playbooks.save(undefined, [...opened, rule("theirs", "step")], opened);
+  expect(playbooks.save(undefined, [rule("a", "off")], opened)).toEqual(theirs);
+  expect(playbooks.read()).toEqual(theirs);
   writeFileSync(join(root, "playbooks", "global.json"), "{");
-  expect(playbooks.save(undefined, [rule("a", "step"), ...all.slice(1)], all)).toHaveLength(3);
+  const mine = [rule("a", "step"), ...theirs.slice(1)];
+  expect(playbooks.save(undefined, mine, theirs)).toEqual(mine);
 });
 
 test.each(['{"rules": [', '{"rules": {"a": "always"}}'])(

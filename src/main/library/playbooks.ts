@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
-import { changeAgain, isRule, merge, type PlaybookRule } from "../../shared/library/playbook";
+import { isRule, merge, type PlaybookRule, sameRules } from "../../shared/library/playbook";
 import { type OwnJson, ownJson } from "./ownJson";
 
 export type Playbooks = ReturnType<typeof createPlaybooks>;
@@ -27,14 +27,14 @@ export function createPlaybooks(root: string, keyOf: (project: string) => string
       new Set(rulesFor(project).flatMap(({ id, mode }) => (mode === "off" ? [] : id))),
     /** When one of the two last changed. */
     changedAt: (project: string): number => Math.max(fileOf().changedAt(), fileOf(project).changedAt()),
-    /** `opened` are the rules that the person had before them: what others changed since stays. */
+    /** `opened` are the rules that the person had before them: where others changed them since, those stand and come back. */
     save(project: string | undefined, rules: readonly unknown[], opened?: readonly unknown[]): PlaybookRule[] {
       const sent = rules.filter(isRule).map(({ id, mode, when, strength }) => ({ id, mode, when, strength }));
       const now = read(project);
       // No rules at all may be a file that can't be read any more: the window still has what stood there.
-      const kept = opened && now.length > 0 ? changeAgain(opened.filter(isRule), sent, now) : sent;
-      fileOf(project).write({ rules: kept });
-      return kept;
+      if (opened && now.length > 0 && !sameRules(opened.filter(isRule), now)) return [...now];
+      fileOf(project).write({ rules: sent });
+      return sent;
     },
   };
 }

@@ -8,12 +8,10 @@ export interface Screen {
   readonly cursor: { readonly row: number; readonly column: number };
   /** For each row that ends in grey words: where in its text they begin. So programs show what nobody typed. */
   readonly grey: { readonly [row: number]: number };
-  /** The program draws with colours. Without them nothing is grey. */
-  readonly coloured: boolean;
 }
 
 /** No program, or one that has drawn nothing yet. */
-export const BLANK: Screen = { text: "", cursor: { row: 0, column: 0 }, grey: {}, coloured: false };
+export const BLANK: Screen = { text: "", cursor: { row: 0, column: 0 }, grey: {} };
 
 /** The terminals' helpers get its text (`terminalHost.ts`): it may use nothing from outside. */
 export function lookAt({ buffer, rows }: Terminal): Screen {
@@ -21,7 +19,6 @@ export function lookAt({ buffer, rows }: Terminal): Screen {
   const { active } = buffer;
   const cursor = { row: active.cursorY, column: active.cursorX };
   let cell: IBufferCell | undefined;
-  let coloured = false;
 
   /** Where the line's grey end begins, or -1. The letter under the cursor has other colours. */
   function greyEnd(line: IBufferLine, cursorAt: number): number {
@@ -29,7 +26,6 @@ export function lookAt({ buffer, rows }: Terminal): Screen {
     for (let column = line.length - 1; column >= 0; column--) {
       cell = line.getCell(column, cell)!;
       if (!cell.getChars().trim()) continue;
-      coloured ||= !cell.isFgDefault();
       const isGrey = cell.isDim() || (cell.isFgPalette() && cell.getFgColor() === PALETTE_GREY);
       if (!isGrey && (from < 0 || (column !== cursorAt && !cell.isInverse()))) break;
       from = column;
@@ -47,5 +43,5 @@ export function lookAt({ buffer, rows }: Terminal): Screen {
     const from = greyEnd(line, row === cursor.row ? cursor.column : -1);
     if (from >= 0) grey[row] = line.translateToString(false, 0, from).length;
   }
-  return { text: texts.join("\n"), cursor, grey, coloured };
+  return { text: texts.join("\n"), cursor, grey };
 }

@@ -4,6 +4,7 @@ import { listed } from "../../shared/words";
 import type { View } from "../state/views";
 import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
 
 /** From the app's folder on: the board of a project and its playbook have the same name. */
 const nameOf = (path: string) => path.split(/[/\\]\.[^/\\]+[/\\]/).at(-1)!;
@@ -25,7 +26,7 @@ function DamagedFiles() {
         Quillmoor couldn't read all of {listed([first, ...more].map(({ file }) => nameOf(file)))}.{" "}
         {more.length ? "The files are kept as they were." : "The file is kept as it was."}
       </span>
-      <button type="button" className="btn link" onClick={() => void qm.revealShow("", first.kept).catch(() => {})}>
+      <button type="button" className="btn link" onClick={() => run(() => qm.revealShow("", first.kept))}>
         Show it
       </button>
     </NoticeLine>

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { changeAgain, type PlaybookRule } from "../../shared/library/playbook";
+import { type PlaybookRule, sameRules } from "../../shared/library/playbook";
 import { connect } from "../ui/qm";
 import { toastsNow } from "../ui/toasts";
 import { addRule, changeRule, fixesFor, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
@@ -53,7 +53,7 @@ test("while a letter is saved the next ones wait, and the last is saved last", a
   expect([saves.length, file[0]!.when]).toEqual([2, "when"]);
 });
 
-test("two windows that write at once, also in one sentence, lose neither's letters nor rules", async () => {
+test("two windows that write at once lose no rules and mix no words", async () => {
   let seed = 7;
   const random = (below: number) => {
     seed = (seed * 16807) % 2147483647;
@@ -77,7 +77,7 @@ test("two windows that write at once, also in one sentence, lose neither's lette
         await pause();
         const [, rules, opened] = args as [null, PlaybookRule[], PlaybookRule[]];
         if (channel === "playbook:set") {
-          file = changeAgain(opened, rules, file);
+          if (sameRules(opened, file)) file = rules;
           for (const hearer of hearers) hearer(null, file);
         }
         const answer = file;
@@ -94,23 +94,25 @@ test("two windows that write at once, also in one sentence, lose neither's lette
     window.followPlaybooks(undefined);
     return { window, settled: () => later(() => {}) };
   };
+  file = [rule("a", " and "), rule("b")];
   const [first, second] = [await openWindow(), await openWindow()];
   await vi.waitFor(() => expect(second.window.rulesNow(null)).toHaveLength(2));
   const whenOf = (id: string, rules: readonly PlaybookRule[]) => rules.find((one) => one.id === id)!.when;
-  const typeIn = async ({ window }: typeof first, letters: string) => {
-    for (const letter of letters) {
-      const id = ["a", "b"][random(2)]!;
-      const when = whenOf(id, window.rulesNow(null));
-      const at = random(when.length + 1);
-      window.changeRule(null, id, { when: when.slice(0, at) + letter + when.slice(at) });
+  /** Each writes at its own word of one sentence, and all of the other one. */
+  const typeIn = async ({ window }: typeof first, letters: string, end: RegExp) => {
+    for (const [at, letter] of [...letters].entries()) {
+      const when = whenOf("a", window.rulesNow(null)).replace(end, letter);
+      window.changeRule(null, "a", { when });
       if (random(3)) await pause();
+      window.changeRule(null, "b", { when: letters.slice(0, at + 1) });
     }
     window.addRule(null, letters);
   };
   const [lower, upper] = ["abcdefghijklmnopqrstuvwxyz", "ABCDEFGHIJKLMNOPQRSTUVWXYZ"];
-  await Promise.all([typeIn(first, lower), typeIn(second, upper)]);
+  await Promise.all([typeIn(first, lower, /(?= and)/), typeIn(second, upper, /$/)]);
   await vi.waitFor(() => {
-    expect([...(whenOf("a", file) + whenOf("b", file))].sort().join("")).toBe(upper + lower);
+    expect(whenOf("a", file)).toBe(`${lower} and ${upper}`);
+    expect([lower, upper]).toContain(whenOf("b", file));
     expect(file.map(({ id }) => id).sort()).toEqual([upper, "a", lower, "b"]);
     for (const { window } of [first, second]) expect(window.rulesNow(null)).toEqual(file);
   });

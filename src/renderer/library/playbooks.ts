@@ -1,9 +1,9 @@
 // The playbooks as the person sees them: as the main process told them last, with the changes that it can't know yet.
 import { create } from "zustand";
-import { changeAgain, newRule, type PlaybookRule } from "../../shared/library/playbook";
+import { changeAgain, newRule, type PlaybookRule, sameRules } from "../../shared/library/playbook";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
+import { run, toast } from "../ui/toasts";
 import { show } from "./showing";
 
 /** A project's folder; null for the playbook of all projects. */
@@ -46,9 +46,16 @@ function hear(scope: Scope, told: Rules): void {
 /** `known` are the rules from which `told` came to be: what the person changed since goes on top. */
 function take(scope: Scope, known: Rules, told: Rules): void {
   const { mine } = bookOf(scope);
-  const book: Book = mine && mine !== known ? { told, mine: changeAgain(known, mine, told) } : { told };
+  const book: Book = mine && mine !== known ? { told, mine: changeAgain(known, mine, told, tellOf) } : { told };
   useBooks.setState(({ version }) => ({ books: withBook(scope, book), version: version + 1 }));
 }
+
+const tellOf = ({ id, when }: PlaybookRule) =>
+  toast(
+    when
+      ? `Your words for ${id} replaced those of another window: “${when}”`
+      : `Another window had emptied the words for ${id}. Yours stand.`,
+  );
 
 const savers = new Map<Scope, () => Promise<void>>();
 
@@ -67,8 +74,12 @@ async function send(scope: Scope): Promise<void> {
   if (!mine) return;
   meanwhile.set(scope, undefined);
   try {
-    take(scope, mine, await qm.library.setPlaybook(scope, [...mine], [...told]));
+    const now = await qm.library.setPlaybook(scope, [...mine], [...told]);
     meanwhile.delete(scope);
+    if (sameRules(now, mine)) return take(scope, mine, now);
+    // Another window was first: the changes are made again on what it saved.
+    take(scope, told, now);
+    save(scope);
   } catch (error) {
     const heard = meanwhile.get(scope);
     meanwhile.delete(scope);

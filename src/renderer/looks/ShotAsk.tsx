@@ -3,6 +3,7 @@ import type { ShotAsk as Ask } from "../../shared/looks/state";
 import { GuardedModal } from "../guard/GuardedModal";
 import { useReadFirst } from "../prompts/useReadFirst";
 import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
 import "./shot-ask.css";
 
 function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed: boolean): void }) {
@@ -37,7 +38,7 @@ export function ShotAsk() {
   }, []);
   if (!ask) return null;
   const answer = (allowed: boolean) => {
-    qm.answerShot(ask.id, allowed).catch(() => {});
+    void run(() => qm.answerShot(ask.id, allowed));
     setAsk(undefined);
   };
   return (

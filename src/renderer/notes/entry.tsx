@@ -22,7 +22,7 @@ function NotesButton() {
       icon="notes"
       label="Notes"
       tip={works ? hint("notes") : "Notes that stay above every window"}
-      onClick={() => void qm.notes.toggle().catch(() => {})}
+      onClick={() => run(() => qm.notes.toggle())}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { errText } from "../../bridge/errors";
 import type { ListedSession } from "../../shared/chat";
 import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
@@ -18,26 +19,38 @@ const MINUTE = 60_000;
 const NEWEST = 40;
 
 interface Found {
-  sessions: ListedSession[];
+  sessions: readonly ListedSession[];
   /** Older ones than these aren't left out. */
   whole: boolean;
+  /** Why there may be more. */
+  problem?: string;
 }
 
 /** The project's saved conversations, at first only the newest; undefined while they are looked for. */
-function useSessions(all: boolean): Found | undefined {
+function useSessions(all: boolean): { found?: Found; again(): void } {
   const folder = useFolder();
-  const [found, setFound] = useState<Found & { folder: string }>();
+  const [last, setLast] = useState<Found & { folder: string }>();
+  const [tries, setTries] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks once more
   useEffect(() => {
     if (!folder) return;
     let current = true;
     const take = (sessions: ListedSession[]) =>
-      current && setFound({ folder, sessions, whole: all || sessions.length < NEWEST });
-    qm.listHistory(folder, all).then(take, () => take([]));
+      current && setLast({ folder, sessions, whole: all || sessions.length < NEWEST });
+    const fail = (error: unknown) =>
+      current &&
+      setLast((known) => ({
+        folder,
+        sessions: known?.folder === folder ? known.sessions : [],
+        whole: false,
+        problem: errText(error),
+      }));
+    qm.listHistory(folder, all).then(take, fail);
     return () => {
       current = false;
     };
-  }, [folder, all]);
-  return found?.folder === folder ? found : undefined;
+  }, [folder, all, tries]);
+  return { found: last?.folder === folder ? last : undefined, again: () => setTries(tries + 1) };
 }
 
 function Conversation({ session, busy, onOpen }: { session: ListedSession; busy: boolean; onOpen(): void }) {
@@ -69,7 +82,8 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
 export function PastConversations({ onClose }: { onClose(): void }) {
   const [search, setSearch] = useState("");
   const [searched, setSearched] = useState(false);
-  const { sessions, whole } = useSessions(searched) ?? {};
+  const { found: known, again } = useSessions(searched);
+  const { sessions, whole, problem } = known ?? {};
   const [busy, setBusy] = useState(false);
   const wanted = search.trim().toLowerCase();
   const found = sessions?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? [];
@@ -100,14 +114,28 @@ export function PastConversations({ onClose }: { onClose(): void }) {
         ) : undefined
       }
     >
-      {sessions?.length === 0 && (
+      {problem && (
+        <p className="past-note" role="alert">
+          {sessions?.length ? "Older conversations can't be read" : "The saved conversations can't be read"}: {problem}{" "}
+          <button type="button" className="btn link" onClick={again}>
+            Try again
+          </button>
+        </p>
+      )}
+      {sessions?.length === 0 && !problem && (
         <Empty icon="history" title="Nothing saved for this folder yet.">
           What you talk about with agents here is kept, also when they are removed.
         </Empty>
       )}
       {!sessions && <p className="past-note">Loading…</p>}
       {sessions && sessions.length > 0 && !found.length && (
-        <p className="past-note">{whole ? "No conversation matches." : "Searching older ones…"}</p>
+        <p className="past-note">
+          {whole
+            ? "No conversation matches."
+            : problem
+              ? `None of the newest ${sessions.length} matches.`
+              : "Searching older ones…"}
+        </p>
       )}
       {found.length > 0 && (
         <List label="Past conversations">

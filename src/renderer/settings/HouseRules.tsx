@@ -6,7 +6,12 @@ const LONGEST = 4_000;
 
 export function HouseRules() {
   const saved = useProjects(({ prefs }) => prefs?.houseRules ?? "");
-  const [typed, setTyped] = useState(saved);
+  /** Until it is saved. Then the field follows what other windows save, so nothing old is written over that. */
+  const [typed, setTyped] = useState<string>();
+  const type = async (text: string) => {
+    setTyped(text);
+    if (await patchPrefs({ houseRules: text })) setTyped((latest) => (latest === text ? undefined : latest));
+  };
   return (
     <>
       <h3>House rules</h3>
@@ -17,11 +22,8 @@ export function HouseRules() {
           aria-label="House rules"
           placeholder="Commit in small steps. Write comments in plain English."
           maxLength={LONGEST}
-          value={typed}
-          onChange={({ target }) => {
-            setTyped(target.value);
-            void patchPrefs({ houseRules: target.value });
-          }}
+          value={typed ?? saved}
+          onChange={({ target }) => void type(target.value)}
         />
       </SettingLine>
     </>

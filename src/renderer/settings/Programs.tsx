@@ -17,9 +17,10 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 function Program({ program }: { program: ProviderSummary }) {
   const { id, label, detection } = program;
   const saved = useProjects(({ prefs }) => prefs?.providers[id]?.path ?? "");
-  const [typed, setTyped] = useState(saved);
+  const [typed, setTyped] = useState<string>();
   const keep = async () => {
-    if (typed.trim() !== saved) await placeProgram(id, typed);
+    if (typed !== undefined && typed.trim() !== saved) await placeProgram(id, typed);
+    setTyped(undefined);
   };
   const { state, version, hint, path } = detection;
   return (
@@ -50,7 +51,7 @@ function Program({ program }: { program: ProviderSummary }) {
           spellCheck={false}
           placeholder={path}
           maxLength={500}
-          value={typed}
+          value={typed ?? saved}
           onChange={({ target }) => setTyped(target.value)}
           onBlur={() => void keep()}
           onKeyDown={(event) => event.key === "Enter" && void keep()}

@@ -107,10 +107,11 @@ function pushes(): (() => void)[] {
 /** The page's menu over anything that carries a path is the system's, which shows that path. */
 function onContextMenu(event: MouseEvent): void {
   const marked = (event.target as Element).closest?.<HTMLElement>("[data-reveal]");
-  if (!marked?.dataset.reveal) return;
+  const path = marked?.dataset.reveal;
+  if (!marked || !path) return;
   event.preventDefault();
   const agent = marked.closest<HTMLElement>("[data-reveal-agent]")?.dataset.revealAgent ?? "";
-  qm.revealMenu(agent, marked.dataset.reveal).catch(() => {});
+  void run(() => qm.revealMenu(agent, path));
 }
 
 /** Lets the styles rest what nobody sees. */

@@ -46,7 +46,7 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
 }
 
 export function newWindow(): void {
-  qm.newWindow().catch(() => {});
+  void run(() => qm.newWindow());
 }
 
 export async function saveRole(title: string, options: HireOptions): Promise<void> {

@@ -4,7 +4,7 @@ import { billboardLine, type IdentityLine, profileFor } from "../../shared/ident
 import type { IdentityState, Preferences, PreferencesPatch, Role, WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
+import { run, toast } from "../ui/toasts";
 
 interface Surroundings {
   workspaces?: WorkspaceList;
@@ -64,21 +64,21 @@ export function setPrefs(told: Preferences): void {
   useProjects.setState({ prefs: Object.assign({ ...told }, ...sent) });
 }
 
-/** Merges a change into the preferences and sends it; two changes in one turn both land. One that is refused goes. */
-export async function patchPrefs(patch: PreferencesPatch): Promise<void> {
+/** Merges a change into the preferences and sends it; two changes in one turn both land. One that is refused goes: false. */
+export async function patchPrefs(patch: PreferencesPatch): Promise<boolean> {
   const { prefs } = useProjects.getState();
   sent.add(patch);
   if (prefs) setPrefs(prefs);
-  await run(async () => {
-    try {
-      await qm.setPrefs(patch);
-      sent.delete(patch);
-    } catch (error) {
-      sent.delete(patch);
-      setPrefs(await qm.getPrefs());
-      throw error;
-    }
-  });
+  try {
+    await qm.setPrefs(patch);
+    sent.delete(patch);
+    return true;
+  } catch (error) {
+    sent.delete(patch);
+    toast(error);
+    await run(async () => setPrefs(await qm.getPrefs()));
+    return false;
+  }
 }
 
 /** Looks for the agent programs again; none counts as ready when that fails. */

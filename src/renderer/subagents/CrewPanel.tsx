@@ -6,6 +6,7 @@ import { chatOf } from "../chat/agentChats";
 import { StateBar, StateDot, SubagentRowView } from "../chat/cards/delegation/SubagentRow";
 import { openSubagent } from "../state/besideChat";
 import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
 import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText, stopTool } from "./crew";
 import "./subagents.css";
 
@@ -138,7 +139,7 @@ export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPane
             type="button"
             className="btn small danger soft"
             title={`Interrupt ${name}: this stops every subagent that is working, not just one`}
-            onClick={() => void interruptAll().catch(() => {})}
+            onClick={() => run(() => interruptAll())}
           >
             Interrupt all
           </button>

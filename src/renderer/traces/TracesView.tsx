@@ -8,6 +8,7 @@ import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { Days, TabPage } from "../ui/TabPage";
+import { run } from "../ui/toasts";
 import { isLost, reasonOf, type Trace, tracesOf } from "./traces";
 import "./traces.css";
 
@@ -53,7 +54,7 @@ export function TracesView() {
             status: copy.status,
             reason: reasonOf(copy),
           }))}
-          onWake={({ id }) => id && void qm.wakeAgent(id).catch(() => {})}
+          onWake={({ id }) => id && run(() => qm.wakeAgent(id))}
         />
       </article>
     );

@@ -27,13 +27,13 @@ export interface FileRequest {
 /** Shows a page in the agent's Preview; what isn't one goes to the system's browser. */
 export function openPage(agentId: string, url: string): void {
   if (isWebUrl(url)) window.dispatchEvent(new CustomEvent<PreviewRequest>(PREVIEW_EVENT, { detail: { agentId, url } }));
-  else qm.openExternal(url).catch(() => {});
+  else void run(() => qm.openExternal(url));
 }
 
 /** What a click on a web link does: the agent's own view of the page, or with Cmd or Ctrl the system's browser. */
 export function followLink(url: string, event: Pick<MouseEvent, "metaKey" | "ctrlKey">, agentId: string): void {
   if (agentId && !event.metaKey && !event.ctrlKey) openPage(agentId, url);
-  else qm.openExternal(url).catch(() => {});
+  else void run(() => qm.openExternal(url));
 }
 
 /** Hears a click that asks for a view of the window; a refusal shows as a toast. */
@@ -180,7 +180,7 @@ export function handleFileClick(event: MouseEvent | globalThis.MouseEvent, agent
   const path = link?.dataset.path;
   if (!path) return false;
   event.preventDefault();
-  if (link.dataset.kind === "folder") qm.revealShow(agentId, path).catch(() => {});
+  if (link.dataset.kind === "folder") void run(() => qm.revealShow(agentId, path));
   else openFileEvent(agentId, path);
   return true;
 }

@@ -1,6 +1,6 @@
 // A playbook says which items of the library agents are given, and how firmly.
 import { isRecord } from "../clean";
-import { bothTyped } from "./bothTyped";
+import { bothWords } from "./bothWords";
 import type { LibraryText } from "./items";
 
 /** Told every time; pointed at, with a line that says when it applies; put in by a workflow's step; not at all. */
@@ -65,27 +65,43 @@ export function isRule(value: unknown): value is PlaybookRule {
 /** A rule that nobody has said anything of: the agent judges itself when it applies. */
 export const newRule = (id: string): PlaybookRule => ({ id, mode: "on-demand", when: "", strength: "soft" });
 
-/** What somebody changed from `before` to `after`, made again on what others made of the rules meanwhile. */
+/**
+ * What somebody changed from `before` to `after`, made again on what others made of the rules meanwhile. Where both wrote
+ * the same words, theirs give way, and `gaveWay` hears of them. A rule that one removed and the other changed stays.
+ */
 export function changeAgain(
   before: readonly PlaybookRule[],
   after: readonly PlaybookRule[],
   now: readonly PlaybookRule[],
+  gaveWay: (theirs: PlaybookRule) => void,
 ): PlaybookRule[] {
-  const [old, mine] = [byId(before), byId(after)];
-  const kept = now.flatMap((theirs) => {
-    const rule = mine.get(theirs.id);
-    if (!rule) return old.has(theirs.id) ? [] : theirs;
-    const was = old.get(theirs.id) ?? newRule(theirs.id);
+  const [old, mine, others] = [byId(before), byId(after), byId(now)];
+  const isAsBefore = (rule: PlaybookRule) => {
+    const was = old.get(rule.id);
+    return !!was && sameRules([was], [rule]);
+  };
+  const kept = after.flatMap((rule) => {
+    const theirs = others.get(rule.id);
+    if (!theirs) return isAsBefore(rule) ? [] : rule;
+    const was = old.get(rule.id) ?? newRule(rule.id);
+    const when = bothWords(was.when, rule.when, theirs.when);
+    if (when === undefined) gaveWay(theirs);
     return {
-      id: theirs.id,
+      id: rule.id,
       mode: rule.mode === was.mode ? theirs.mode : rule.mode,
-      when: bothTyped(was.when, rule.when, theirs.when),
+      when: when ?? rule.when,
       strength: rule.strength === was.strength ? theirs.strength : rule.strength,
     };
   });
-  const there = byId(now);
-  return [...kept, ...after.filter(({ id }) => !old.has(id) && !there.has(id))];
+  return [...kept, ...now.filter((rule) => !mine.has(rule.id) && !isAsBefore(rule))];
 }
+
+export const sameRules = (some: readonly PlaybookRule[], others: readonly PlaybookRule[]): boolean =>
+  some.length === others.length &&
+  some.every(({ id, mode, when, strength }, at) => {
+    const other = others[at]!;
+    return id === other.id && mode === other.mode && when === other.when && strength === other.strength;
+  });
 
 const byId = (rules: readonly PlaybookRule[]) => new Map(rules.map((rule) => [rule.id, rule]));
 

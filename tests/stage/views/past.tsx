@@ -43,4 +43,18 @@ const scene = (found: typeof sessions): Scene => ({
   },
 });
 
-export const scenes: Record<string, Scene> = { list: scene(sessions), none: scene(() => []) };
+const unreadable = (): never => {
+  throw new Error("EACCES: permission denied, scandir '/home/kim/.claude/projects'");
+};
+
+export const scenes: Record<string, Scene> = {
+  list: scene(sessions),
+  none: scene(() => []),
+  unreadable: scene(unreadable),
+  // There are more than the newest ones, and those can't be read.
+  "older-unreadable": scene((_, all) =>
+    all
+      ? unreadable()
+      : Array.from({ length: 6 }, (_, i) => sessions().map((one) => ({ ...one, id: `${i}${one.id}` }))).flat(),
+  ),
+};

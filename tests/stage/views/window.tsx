@@ -7,6 +7,7 @@ import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definitio
 import { runOf, submitted } from "../../../src/shared/workflows/fixture";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
+import { REPLY, talker } from "../talk";
 import { shells } from "./terminal";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
@@ -38,6 +39,13 @@ function talkers(stage: Stage) {
   };
 }
 
+/** The first one greets, the second one replies, the third one says the same so often that it makes 49 KB. */
+const replies = [
+  "Hello.",
+  REPLY,
+  Array.from({ length: 34 }, (_, i) => REPLY.replace("two places", `${i} places`).replace("In the page", `Page ${i}`)),
+].map((text) => talker().you("Where should the total be worked out?").says([text].flat().join("\n\n")).items);
+
 function Broken(): never {
   throw new Error("Cannot read properties of undefined (reading 'rows')");
 }
@@ -50,6 +58,16 @@ export const scenes: Record<string, Scene> = {
     answers: crew({ count: 20, resting: true }),
     memory: selected,
     play: (stage) => void Object.assign(window, { talk: talkers(stage) }),
+  }),
+  replies: app({
+    answers: {
+      ...crew({ count: replies.length, resting: true }),
+      "chat:get": (id) => {
+        const at = Number(id.slice("agent-".length));
+        return { sessionId: `session-${at}`, items: replies[at]!, loading: false, more: false, bytes: 1000 };
+      },
+    },
+    memory: { ...selected, "qm.officeHidden": "1" },
   }),
   one: app({ answers: crew({ count: 1 }), play: (stage) => stir(stage, 1) }),
   none: app({ answers: crew({ count: 0 }) }),

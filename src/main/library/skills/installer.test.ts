@@ -15,8 +15,8 @@ function npx(script: string, bin = join(home, "bin")) {
   writeFileSync(join(bin, "npx"), `#!/bin/sh\nprintf '%s\\n' "$@" > "$HOME/said"\n${script}\n`);
   chmodSync(join(bin, "npx"), 0o755);
 }
-const runner = (path = `${join(home, "bin")}:/usr/bin:/bin`) =>
-  npxRunner({ home, env: () => ({ PATH: path }), signal: app.signal, places: [] });
+const runner = ({ path = `${join(home, "bin")}:/usr/bin:/bin`, silentMs = 20_000 } = {}) =>
+  npxRunner({ home, env: () => ({ PATH: path }), signal: app.signal, places: [], silentMs });
 
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), "installer-"));
@@ -87,6 +87,15 @@ it.each([
   await expect(listSkills("acme/skills", runner())).rejects.toThrow("The internet can't be reached");
 });
 
+it("gives up where nothing answers, but not on an installer that has begun", async () => {
+  const look = () => listSkills("acme/skills", runner({ silentMs: 800 }));
+  npx("echo 'npm warn old' >&2; exec sleep 30");
+  await expect(look()).rejects.toThrow("The internet can't be reached");
+  npx('echo "┌   skills"; sleep 1.2; cat "$HOME/listing"');
+  writeFileSync(join(home, "listing"), LISTING);
+  expect(await look()).toHaveLength(2);
+});
+
 it("tells what it does, and then what is installed", async () => {
   npx(`printf '│\\n◒  Cloning\\r◇  Found 2 skills\\n\\033[32m◇  Half ' >&2; sleep 0.1; printf 'done\\n' >&2
 echo '[
@@ -125,10 +134,12 @@ it("says in the installer's own words why it failed", async () => {
 });
 
 it("finds npx where Node's installers put it, or says that it is missing", async () => {
-  await expect(listSkills("acme/skills", runner("/nowhere"))).rejects.toThrow("npx was not found. Install Node.js");
+  await expect(listSkills("acme/skills", runner({ path: "/nowhere" }))).rejects.toThrow(
+    "npx was not found. Install Node.js",
+  );
   npx("echo new", join(home, ".nvm/versions/node/v22.1.0/bin"));
   npx("echo old; exit 1", join(home, ".nvm/versions/node/v20.1.0/bin"));
-  expect(await listSkills("acme/skills", runner("/nowhere"))).toEqual([]);
+  expect(await listSkills("acme/skills", runner({ path: "/nowhere" }))).toEqual([]);
 });
 
 it("ends with the app, with all that it started", async () => {

@@ -29,11 +29,16 @@ export interface NpxDeps {
   signal: AbortSignal;
   /** Where this system's programs are, besides the PATH. */
   places?: string[];
+  silentMs?: number;
 }
 
 const PLACES = ["/opt/homebrew/bin", "/usr/local/bin"];
+/** The installer speaks as soon as it runs. Until then npm fetches it, and waits for good where nothing answers. */
+const SILENT_MS = 30_000;
+const OFFLINE = "The internet can't be reached, and skills come from there. Try again when you are online.";
 
-export function npxRunner({ home, env, signal, places = PLACES }: NpxDeps): RunInstaller {
+export function npxRunner(deps: NpxDeps): RunInstaller {
+  const { home, env, signal, places = PLACES, silentMs = SILENT_MS } = deps;
   return async (args, onLine) => {
     const own = env();
     const folders = [...(own.PATH ?? "").split(delimiter), ...places, ...nodeFolders(home)].filter(Boolean);
@@ -41,17 +46,26 @@ export function npxRunner({ home, env, signal, places = PLACES }: NpxDeps): RunI
     if (!npx) {
       throw new Refusal("npx was not found. Install Node.js, or run `npx skills add <repository> -g` in a terminal.");
     }
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(), silentMs);
     return run(npx, ["-y", INSTALLER, ...args], {
       // A project's own settings for npm are not for this.
       cwd: home,
       // Without a network it would try for minutes.
       env: { ...own, HOME: home, PATH: folders.join(delimiter), NO_COLOR: "1", npm_config_fetch_retries: "0" },
-      signal,
-      onLine: onLine && ((line) => saidLines(line).forEach(onLine)),
-    }).catch((failure) => {
-      if (!(failure instanceof RunFailure) || failure.reason === "start") throw failure;
-      return { code: failure.code ?? 1, stdout: failure.stdout, stderr: failure.stderr };
-    });
+      signal: AbortSignal.any([signal, silence.signal]),
+      onLine: (line) => {
+        const said = saidLines(line);
+        if (said.length > 0) clearTimeout(timer);
+        if (onLine) said.forEach(onLine);
+      },
+    })
+      .catch((failure) => {
+        if (silence.signal.aborted) throw new Refusal(OFFLINE);
+        if (!(failure instanceof RunFailure) || failure.reason === "start") throw failure;
+        return { code: failure.code ?? 1, stdout: failure.stdout, stderr: failure.stderr };
+      })
+      .finally(() => clearTimeout(timer));
   };
 }
 
@@ -100,14 +114,12 @@ function checkRepository(repository: string): void {
 }
 
 /** In the words of npm and of git. */
-const OFFLINE =
+const SAYS_OFFLINE =
   /\b(?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ETIMEDOUT|ENETUNREACH|EHOSTUNREACH)\b|Could(?: not|n't) (?:resolve host|connect to server)|Network is unreachable/;
 
 function succeeded(result: RunResult): RunResult {
   if (result.code === 0) return result;
-  if (OFFLINE.test(result.stdout + result.stderr)) {
-    throw new Refusal("The internet can't be reached, and skills come from there. Try again when you are online.");
-  }
+  if (SAYS_OFFLINE.test(result.stdout + result.stderr)) throw new Refusal(OFFLINE);
   throw new Refusal(failureWords(result) || "The skills CLI failed.");
 }
 

@@ -1,12 +1,11 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { editedFile } from "../../../shared/editedFile";
 import { unwrapPasted } from "../../../shared/pasted";
-import { PLAN_FILE } from "../../../shared/workflows/plan";
 import { jsonLog } from "../../base/files";
-import { isBelow } from "../../base/folders";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
+import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { normalize } from "./hookEvents";
@@ -26,11 +25,11 @@ const OWN_MENUS: Record<string, string> = {
   AskUserQuestion: "has a question for you",
 };
 
-/**
- * The plan that the program writes in its plan mode lies beside its conversations: it shows none that it couldn't write.
- */
-const isOwnPlan = (file: string, transcript: string | undefined): boolean =>
-  transcript !== undefined && isBelow(join(dirname(dirname(dirname(transcript))), "plans"), file);
+/** The program's config folder has its conversations, by projects. */
+function configFolderOf(payload: Json): string | undefined {
+  const transcript = textOf(payload.transcript_path);
+  return transcript && dirname(dirname(dirname(transcript)));
+}
 
 /** What the program is told back; null for nothing. */
 type Answer = object | null;
@@ -159,7 +158,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     options.onToolUse?.(agentId, tool, input);
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
-    const asked = file && !isOwnPlan(file, textOf(payload.transcript_path));
+    const asked = file && !isOwnPlan(file, configFolderOf(payload));
     const reason = asked ? options.blockEdit?.(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
     // The program still asks where a rule of the person's says so.
@@ -173,8 +172,8 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if (hook === "PostToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
-    const isPlan = file && (file.endsWith(`/${PLAN_FILE}`) || isOwnPlan(file, textOf(payload.transcript_path)));
-    if (isPlan) options.onPlanWritten?.(agentId, changedLines(recordOf(payload.tool_response)));
+    if (file && isPlan(file, configFolderOf(payload)))
+      options.onPlanWritten?.(agentId, changedLines(recordOf(payload.tool_response)));
   }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
     options.onToolFailed?.(agentId, tool, input, errorOf(payload));

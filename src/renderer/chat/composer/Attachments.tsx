@@ -1,6 +1,8 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
+import { isImagePath } from "../../../shared/mentions";
 import { AttachmentViewer } from "../../text/pictures/AttachmentViewer";
 import { OutlineIcon } from "../../ui/Icons";
+import { qm } from "../../ui/qm";
 import { replacePicture } from "./attach";
 import type { Attachment, Box } from "./box";
 
@@ -11,8 +13,25 @@ interface AttachmentsProps {
   onView(attachment: Attachment): void;
 }
 
+/** Pictures that come back with a message, or after a restart, have lost what they were shown by. */
+function usePreviews({ agentId, box, attachments }: AttachmentsProps): void {
+  const asked = useRef(new Set<string>());
+  useEffect(() => {
+    for (const { id, name, path, preview } of attachments) {
+      if (preview || !isImagePath(path) || asked.current.has(id)) continue;
+      asked.current.add(id);
+      const show = (src: string) => src && box.change(id, { name, path, preview: src });
+      qm.readImage(agentId, path)
+        .then(show, () => {})
+        .finally(() => asked.current.delete(id));
+    }
+  }, [agentId, box, attachments]);
+}
+
 /** Files and chips that go out with the message. */
-export function Attachments({ agentId, box, attachments, onView }: AttachmentsProps) {
+export function Attachments(props: AttachmentsProps) {
+  const { agentId, box, attachments, onView } = props;
+  usePreviews(props);
   if (!attachments.length) return null;
   return (
     <ul className="attached" aria-label="Attached files">

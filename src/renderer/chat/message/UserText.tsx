@@ -118,7 +118,12 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
         <Gallery shots={shots} onOpen={(index) => onImage(shots[index]!.src, { pictures: shots, index })} />
       )}
       {pictures.map(
-        (path) => thumbs[path] === "" && <Picture key={path} src="" label={fileName(path)} onOpen={onImage} />,
+        (path) =>
+          thumbs[path] === "" && (
+            <p key={path} className="note">
+              {nameOf(path)} can't be shown: the file is gone, or too large.
+            </p>
+          ),
       )}
       {(blocks.length > 0 || picks.length > 0 || files.length > 0 || pieces.length > 0) && (
         <div className={`bubble ${pieces.some(({ kind }) => kind === "qa") ? "has-qa" : ""}`}>

@@ -107,7 +107,7 @@ export function LibraryReach() {
 const FIX_WORDS = { firm: "Make it firm", step: "Make it a step" };
 const FIXED = {
   firm: "is a firm rule now. Agents hear it from their next start.",
-  step: "is put in by a workflow’s step now, and no longer pointed at.",
+  step: "is put in by a workflow’s step now. Agents hear it from their next start.",
 };
 
 const SHORTEST = 3;

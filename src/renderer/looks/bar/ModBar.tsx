@@ -6,6 +6,7 @@ import { useReadFirst } from "../../prompts/useReadFirst";
 import { setComparing, useChatModState, useComparing } from "../../state/looks";
 import { OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
+import { run } from "../../ui/toasts";
 import { usePlace } from "./usePlace";
 import "./bar.css";
 
@@ -91,8 +92,6 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
   const readFirst = useReadFirst(draftId);
   const hosts = hostsOf(draft);
   const next = Math.max(0, ...versions.map(({ n }) => n)) + 1;
-  // What a refusal leaves is what the next push shows.
-  const tell = (answer: Promise<void>) => void answer.catch(() => {});
   return (
     <div
       ref={bar}
@@ -117,7 +116,7 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
       <Words state={state} hosts={hosts} />
       <div className="answers" {...readFirst}>
         {aside.draft && (
-          <button type="button" className="btn" onClick={() => tell(qm.chatModShow("draft"))}>
+          <button type="button" className="btn" onClick={() => run(() => qm.chatModShow("draft"))}>
             Show it again
           </button>
         )}
@@ -126,7 +125,7 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
             type="button"
             className="btn"
             title={`Let this look load data from ${hosts} now, before you keep it`}
-            onClick={() => tell(qm.chatModLoadData(draftId))}
+            onClick={() => run(() => qm.chatModLoadData(draftId))}
           >
             Load data
           </button>
@@ -138,13 +137,13 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
               type="button"
               className="btn primary"
               title="Saved as a new version you can switch back to in Settings, Looks"
-              onClick={() => tell(qm.chatModKeep(draftId))}
+              onClick={() => run(() => qm.chatModKeep(draftId))}
             >
               {isEmptyMod(draft) ? "Keep" : `Keep as v${next}`}
             </button>
           </>
         )}
-        <button type="button" className="btn" onClick={() => tell(qm.chatModUndo(draftId))}>
+        <button type="button" className="btn" onClick={() => run(() => qm.chatModUndo(draftId))}>
           Undo
         </button>
       </div>

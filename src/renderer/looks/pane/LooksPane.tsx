@@ -6,6 +6,7 @@ import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
 import { moveFocus } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
+import { run } from "../../ui/toasts";
 import { Thumb } from "./Thumb";
 import "./pane.css";
 
@@ -88,7 +89,7 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
       className="look-naming"
       onSubmit={(event) => {
         event.preventDefault();
-        qm.chatModRename(version.n, name).catch(() => {});
+        void run(() => qm.chatModRename(version.n, name));
         onClose();
       }}
       onKeyDown={(event) => {
@@ -138,7 +139,7 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
           className="btn danger"
           onClick={() => {
             onDeleting(false);
-            qm.chatModRemove(version.n).catch(() => {});
+            void run(() => qm.chatModRemove(version.n));
           }}
         >
           <OutlineIcon name="trash" size={14} /> Delete
@@ -258,7 +259,7 @@ export function LooksPane() {
             className="btn small"
             onClick={() => {
               setNote(undefined);
-              qm.chatModSwitch(note.back).catch(() => {});
+              void run(() => qm.chatModSwitch(note.back));
             }}
           >
             Undo

@@ -4,6 +4,16 @@ import { loadWidget } from "../editor/load";
 /** Longer code stays plain: the colours would cost more than they tell. */
 const LONGEST = 60_000;
 
+/** Ends with the piece that is being coloured. */
+let before = Promise.resolve();
+
+/** One piece after the other, and the window takes keys and draws in between. */
+function inTurn(colour: () => Promise<void>): Promise<void> {
+  const done = before.then(colour);
+  before = done.catch(() => {}).then(() => new Promise((resolve) => setTimeout(resolve)));
+  return done;
+}
+
 /**
  * Colours a piece of code as the editor would. `language` is a file extension, a name or empty; an unknown one leaves the
  * text plain, and so does any failure.
@@ -13,11 +23,14 @@ export async function colourCode(element: Element, text: string, language: strin
   const { monaco, languageFor } = await loadWidget();
   const known = languageFor(`x.${language}`);
   const id = known === "plaintext" ? language.toLowerCase() : known;
-  const html = await monaco.editor.colorize(text, id, { tabSize: 2 });
-  if (!element.isConnected) return;
-  element.innerHTML = DOMPurify.sanitize(html)
-    .replace(/(?:<br>)+$/, "")
-    // Line breaks and blanks as in the text itself, for whoever reads, searches or copies it.
-    .replaceAll("<br>", "\n")
-    .replaceAll("&nbsp;", " ");
+  await inTurn(async () => {
+    if (!element.isConnected) return;
+    const html = await monaco.editor.colorize(text, id, { tabSize: 2 });
+    if (!element.isConnected) return;
+    element.innerHTML = DOMPurify.sanitize(html)
+      .replace(/(?:<br>)+$/, "")
+      // Line breaks and blanks as in the text itself, for whoever reads, searches or copies it.
+      .replaceAll("<br>", "\n")
+      .replaceAll("&nbsp;", " ");
+  });
 }

@@ -5,7 +5,7 @@ import { type Block, goOn, takeBlocks } from "./blocks";
 import { CodeBlock } from "./CodeBlock";
 import { nodesOf } from "./clean";
 import { onReplyClick } from "./clicks";
-import { decorate } from "./decorate";
+import { decorate, decorateCode, plainCode } from "./decorate";
 import { LONGEST, lacksMath, loadMath, replyHtml } from "./parse";
 import "./markdown.css";
 import "./code.css";
@@ -25,6 +25,8 @@ interface Drawn {
   blocks: readonly Block[];
 }
 
+/** From here on it is longer than a few screens. */
+const LONG = 10_000;
 const NO_BLOCKS: readonly Block[] = [];
 
 /** Puts the HTML into the box, but leaves what stands there already: a reply that grows is only added to. */
@@ -71,13 +73,23 @@ function Reply({ text, agentId = "", folder, reply }: MarkdownProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: new HTML is decorated anew
   useEffect(() => {
     const element = box.current!;
-    return whenNear(element, () => decorate(element, agentId, folder));
+    const all = [whenNear(element, () => decorate(element, agentId, folder))];
+    // A long reply has more code than anybody sees at once.
+    for (const block of plainCode(element)) all.push(whenNear(block, () => decorateCode(block)));
+    return () => {
+      for (const callOff of all) callOff();
+    };
   }, [html, agentId, folder]);
 
   const onClick = (event: React.MouseEvent<HTMLElement>) => onReplyClick(event, agentId, folder);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: links in it take the keyboard themselves
-    <div ref={box} className="md" onClick={onClick} onAuxClick={(event) => event.button === 1 && onClick(event)}>
+    <div
+      ref={box}
+      className={text.length > LONG ? "md long" : "md"}
+      onClick={onClick}
+      onAuxClick={(event) => event.button === 1 && onClick(event)}
+    >
       {blocks.map(({ View, key, holder, pre, text, closed }) =>
         createPortal(
           <View

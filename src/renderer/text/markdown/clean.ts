@@ -69,7 +69,24 @@ const RULES = {
 // Set once: to read them for each reply costs as much as the reply.
 purify.setConfig(RULES);
 
-export const clean = (html: string): string => purify.sanitize(html);
+/**
+ * A mark that the sanitizer might change. The others say nothing but a text's form: no attributes, or the language of code,
+ * an id that no property of the page is called like, a link to the web.
+ */
+const DOUBTFUL =
+  /<(?!\/?(?:p|br|hr|strong|em|del|code|pre|ul|ol|li|blockquote|h[1-6]|table|thead|tbody|tr|th|td)>|\/a>|a href="(?:https?:\/\/)?[\w./?#=%:~+-]*">|code class="language-[\w+-]+">|h[1-6] id="[a-z\d]+(?:-[a-z\d]+)+">)/;
+
+const writer = new XMLSerializer();
+
+/** Most of a reply is plain, and the sanitizer takes longer for that than all else which draws it. */
+export function clean(html: string): string {
+  const holder = document.createElement("template");
+  holder.innerHTML = html;
+  return Array.from(holder.content.childNodes, (node) => {
+    const markup = node instanceof Element ? node.outerHTML : writer.serializeToString(node);
+    return DOUBTFUL.test(markup) ? purify.sanitize(markup) : markup;
+  }).join("");
+}
 
 /** Cleaned HTML as nodes, outside the page yet: the one time it is read again after the cleaning. */
 export function nodesOf(html: string): DocumentFragment {

@@ -21,10 +21,14 @@ export function pathOf(address: string, folder = ""): string {
   return folder && !/^(?:[~/\\]|[a-z]:)/i.test(path) ? `${folder}/${path}` : path;
 }
 
+/** Drawn shapes are none of the kinds that a model sees, but documents are full of them. */
+const readPicture = async (agentId: string, path: string): Promise<string> =>
+  /\.svg$/i.test(path) ? (await qm.fileImage(agentId, path)).src : qm.readImage(agentId, path);
+
 function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string): void {
   const path = pathOf(picture.dataset.file!, folder);
   delete picture.dataset.file;
-  qm.readImage(agentId, path).then(
+  readPicture(agentId, path).then(
     (address) => {
       if (address) picture.src = address;
       else picture.classList.add("missing");
@@ -32,6 +36,10 @@ function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string
     () => picture.classList.add("missing"),
   );
 }
+
+/** The code blocks of a text that `decorateCode` hasn't seen. */
+export const plainCode = (box: HTMLElement): HTMLElement[] =>
+  [...box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")].filter((block) => !isDrawn(block));
 
 /** Gives a code block its buttons and colours. */
 export function decorateCode(block: HTMLElement): void {
@@ -50,9 +58,6 @@ export function decorate(box: HTMLElement, agentId: string, folder?: string): vo
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]"))
       loadPicture(picture, agentId, folder);
-  }
-  for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
-    if (!isDrawn(block)) decorateCode(block);
   }
   // What a click opens reads as what it is.
   for (const name of box.querySelectorAll<HTMLElement>("a, :not(pre) > code")) {

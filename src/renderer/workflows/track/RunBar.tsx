@@ -8,6 +8,7 @@ import { statesOf } from "../../state/workflows";
 import { findAll } from "../../ui/focus";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
+import { run as tryTo } from "../../ui/toasts";
 import { useAnswer } from "../gates/useAnswer";
 import { RunTrack } from "./RunTrack";
 
@@ -46,7 +47,7 @@ export function RunBar({ run, ctx, track, agentName, landing }: RunBarProps) {
         landing={landing}
         picked={open}
         onNow={() => setOpen(!open && !showGate(bar.current!))}
-        onReopen={() => void qm.landingReopen(run.agent).catch(() => {})}
+        onReopen={() => tryTo(() => qm.landingReopen(run.agent))}
       />
       {open && view && step && (
         <StepWays

@@ -9,6 +9,7 @@ import { whole } from "../../ui/device";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import { qm } from "../../ui/qm";
+import { run } from "../../ui/toasts";
 import "./track.css";
 
 const ICON: Record<StepKind, IconName> = {
@@ -207,7 +208,7 @@ function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "lan
             type="button"
             className="btn small"
             // What comes of it shows in the bar.
-            onClick={() => void qm.workflows.askAgain(track.run, again).catch(() => {})}
+            onClick={() => run(() => qm.workflows.askAgain(track.run, again))}
           >
             Ask again
           </button>

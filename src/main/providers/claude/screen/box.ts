@@ -20,13 +20,13 @@ function atStart(screen: Screen): boolean {
 }
 
 /**
- * What is really typed. Where the program draws no colours, a hint looks like a text with the cursor before it; but only
- * in a text the cursor can go to the end.
+ * What is really typed. Where the program writes without colours, even if it draws some, a hint looks like a text with
+ * the cursor before it; but only in a text the cursor can go to the end.
  */
 export async function readBox(io: ScreenIo): Promise<string> {
   const screen = io.screen();
   const text = typedText(screen);
-  if (!text || screen.coloured || !atStart(screen)) return text;
+  if (!text || !atStart(screen)) return text;
   io.write(TO_END);
   return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
 }

@@ -4,6 +4,7 @@ import { parseBroadcastResult } from "../../../../shared/mail";
 import { counted } from "../../../../shared/words";
 import { subagentsOf, useSubagentRecords } from "../../../state/subagentRecords";
 import { qm } from "../../../ui/qm";
+import { run } from "../../../ui/toasts";
 import type { ToolRun } from "../../row";
 import { AgentMailCard } from "../../rows/Mail";
 import { textOf } from "../tools/read";
@@ -94,7 +95,8 @@ async function wakeByName({ id, name }: BroadcastRow, senderId: string): Promise
   const agents = await qm.listAgents();
   const project = agents.find((agent) => agent.id === senderId)?.repoPath;
   const sleeper = agents.find((agent) => agent.name === name && agent.repoPath === project);
-  if (sleeper) await qm.wakeAgent(sleeper.id);
+  if (!sleeper) throw new Error(`${name} was removed.`);
+  await qm.wakeAgent(sleeper.id);
 }
 
 /** What the agent tells all others of its project at once. */
@@ -113,7 +115,7 @@ function BroadcastSentCard({ run: { input, result }, agentId }: SentProps) {
       </header>
       <div className="mail-body">{textOf(input, "message")}</div>
       {result && !sent && <p className="told-error">{result.text}</p>}
-      {sent && <BroadcastRows rows={rows} onWake={(row) => void wakeByName(row, agentId).catch(() => {})} />}
+      {sent && <BroadcastRows rows={rows} onWake={(row) => run(() => wakeByName(row, agentId))} />}
     </article>
   );
 }

@@ -4,6 +4,7 @@ import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { Copy } from "../../../ui/Copy";
 import { qm } from "../../../ui/qm";
+import { run } from "../../../ui/toasts";
 import type { ToolRun } from "../../row";
 import { spanLabel } from "../../words";
 import { output } from "../tools/builtIn";
@@ -17,13 +18,7 @@ import "./mcp.css";
 
 /** Opens in the person's own browser. */
 const WebLink = ({ url, children }: { url: string; children: ReactNode }) => (
-  <button
-    type="button"
-    role="link"
-    className="mcp-link"
-    title={url}
-    onClick={() => void qm.openExternal(url).catch(() => {})}
-  >
+  <button type="button" role="link" className="mcp-link" title={url} onClick={() => run(() => qm.openExternal(url))}>
     {children}
   </button>
 );
