@@ -111,6 +111,7 @@ export const servers = (): Answers => ({
     name: SERVERS.find((row) => row.id === id)?.name ?? "",
     editable: true,
     masked: true,
+    digest: "1",
   }),
   "library:mcp-describe": () => ({
     command: "./scripts/deploy-server.sh",

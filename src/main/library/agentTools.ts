@@ -20,11 +20,7 @@ export interface LibraryToolsDeps extends Pick<LibraryService, "indexFor" | "rec
   byId(agentId: string): AgentRecord | undefined;
 }
 
-export const LIBRARY_TOOLS = ["library_index", "library_get", "library_search", "library_skip"] as const;
-
 export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDeps): OfficeTool[] {
-  const [indexTool, getTool, searchTool, skipTool] = LIBRARY_TOOLS;
-
   function caller(id: string): AgentRecord {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -40,7 +36,8 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
 
   return [
     atHand({
-      name: indexTool,
+      name: "library_index",
+      asks: false,
       description:
         "List the skills, instructions and prompts this workspace has chosen for you, with what each is for and what it costs to read. Call it at the start of a task, then read what applies with library_get.",
       input: z.object({}),
@@ -49,7 +46,8 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
         (await indexFor(caller(callerId))).map(lineOf).join("\n") || "This workspace has chosen no library items.",
     }),
     atHand({
-      name: getTool,
+      name: "library_get",
+      asks: false,
       description:
         "Read one library item by its id (a skill's instructions, an instruction or a prompt). For a skill with extra files, pass file to read one of them.",
       input: z.object({
@@ -66,7 +64,8 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
       },
     }),
     atHand({
-      name: searchTool,
+      name: "library_search",
+      asks: false,
       description: "Search the library items this workspace has chosen for you by a few words.",
       input: z.object({ query: given(200, "A few words") }),
       readOnly: true,
@@ -80,7 +79,8 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
       },
     }),
     atHand({
-      name: skipTool,
+      name: "library_skip",
+      asks: false,
       description:
         "Say that a library item you were pointed at does not apply to this task, and why. Call it when you decide not to read an item a reminder named; do not call it for items nobody pointed at.",
       input: z.object({

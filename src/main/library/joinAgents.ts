@@ -3,8 +3,6 @@ import { isAbsolute, join, relative, sep } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { Services } from "../agents/services";
 import { isFolder } from "../base/files";
-import { allowed } from "../office/tool";
-import { LIBRARY_TOOLS } from "./agentTools";
 import type { LibraryService } from "./service";
 import type { Library } from "./store";
 
@@ -27,7 +25,6 @@ export function joinAgents({ library, service, services, byId, isOn }: JoinAgent
       folders,
       opening: told.text,
       plugins: told.pluginFolder ? [told.pluginFolder] : [],
-      allowTools: office && told.text ? LIBRARY_TOOLS.map(allowed) : [],
     };
   });
   services.addToPrompt((agentId, prompt) => (isOn() ? service.remind(agentId, prompt) : undefined));

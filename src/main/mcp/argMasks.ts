@@ -9,9 +9,19 @@ const VARIABLE = /^([\w.-]+=)?(.*)$/s;
 const HEADER_OPTION = /^(?:-H|--headers?)$/;
 const HEADER = /^([\w-]+:\s*)(.+)$/s;
 
-interface Hidden {
-  /** Its place among the arguments. */
+/** What a shell is to run stands behind it, as one argument. */
+const SHELL_OPTION = /^(?:-[a-z]*c|\/c|-command)$/i;
+const SHELL_WORD = /(?:"[^"]*"|'[^']*'|[^\s"'])+/g;
+
+/** An argument, or a word of the line that a shell is to run. */
+interface Word {
+  /** Its place among the arguments, and in that argument. */
   at: number;
+  from: number;
+  text: string;
+}
+
+interface Hidden extends Word {
   /** What stands before the value: "--token=", "API_KEY=", "Authorization: ". */
   before: string;
   value: string;
@@ -33,29 +43,47 @@ function foundIn(option: string, value: string): Found | undefined {
   return { before: variable, value: address!, masked, name: variable.slice(0, -1) || "the address" };
 }
 
-function hiddenIn(args: readonly unknown[]): Hidden[] {
-  return args.flatMap((arg, at) => {
+function wordsIn(args: readonly unknown[]): Word[] {
+  return args.flatMap((arg, at): Word[] => {
     if (typeof arg !== "string") return [];
-    const [, start = "", option = "", rest = ""] = /^((--?[\w.-]+)=)(.*)$/s.exec(arg) ?? [];
-    if (start) {
-      const found = foundIn(option, rest);
-      return found ? [{ ...found, at, before: start + found.before }] : [];
-    }
-    const last = args[at - 1];
-    // What looks like the next option is one: the last one had no value.
-    const found = arg.startsWith("--") ? undefined : foundIn(typeof last === "string" ? last : "", arg);
-    return found ? [{ ...found, at }] : [];
+    if (!SHELL_OPTION.test(String(args[at - 1]))) return [{ at, from: 0, text: arg }];
+    return [...arg.matchAll(SHELL_WORD)].map(({ 0: word, index }) => {
+      const inner = unquoted(word);
+      return { at, from: index + (word.length - inner.length) / 2, text: inner };
+    });
   });
 }
 
-const rewritten = (args: readonly unknown[], hidden: readonly Hidden[], value: (one: Hidden) => string): unknown[] => {
+const unquoted = (word: string): string => /^(["'])([^"']*)\1$/.exec(word)?.[2] ?? word;
+
+function hiddenIn(args: readonly unknown[]): Hidden[] {
+  const words = wordsIn(args);
+  return words.flatMap((word, n) => {
+    const { text } = word;
+    const [, start = "", option = "", rest = ""] = /^((--?[\w.-]+)=)(.*)$/s.exec(text) ?? [];
+    if (start) {
+      const found = foundIn(option, rest);
+      return found ? [{ ...word, ...found, before: start + found.before }] : [];
+    }
+    // What looks like the next option is one: the last one had no value.
+    const found = text.startsWith("--") ? undefined : foundIn(words[n - 1]?.text ?? "", text);
+    return found ? [{ ...word, ...found }] : [];
+  });
+}
+
+function rewritten(args: readonly unknown[], hidden: readonly Hidden[], value: (one: Hidden) => string): unknown[] {
   const next = [...args];
-  for (const one of hidden) next[one.at] = one.before + value(one);
+  // From the end on, so that the places before keep their numbers.
+  for (const one of hidden.toReversed()) {
+    const { at, from, text, before } = one;
+    const arg = String(next[at]);
+    next[at] = arg.slice(0, from) + before + value(one) + arg.slice(from + text.length);
+  }
   return next;
-};
+}
 
 export const secretArgs = (args: unknown): string[] =>
-  Array.isArray(args) ? hiddenIn(args).map(({ value }) => value) : [];
+  Array.isArray(args) ? hiddenIn(args).map(({ value }) => unquoted(value)) : [];
 
 export const maskArgs = (args: readonly unknown[]): unknown[] =>
   rewritten(args, hiddenIn(args), ({ masked }) => masked);
@@ -74,8 +102,10 @@ function valueFor(one: Hidden, sent: readonly Hidden[], kept: readonly Hidden[],
 export function unmaskArgs(sent: readonly unknown[], old: unknown): unknown[] {
   const kept = Array.isArray(old) ? hiddenIn(old) : [];
   const masks = hiddenIn(sent).filter(({ value }) => value.includes(MASK));
-  const stray = sent.find((arg, at) => String(arg).includes(MASK) && !masks.some((one) => one.at === at));
-  if (stray !== undefined) throw new Refusal(`Type a value for ${stray}: there is none to keep.`);
+  const stray = wordsIn(sent).find(
+    ({ text, at, from }) => text.includes(MASK) && !masks.some((one) => one.at === at && one.from === from),
+  );
+  if (stray) throw new Refusal(`Type a value for ${stray.text}: there is none to keep.`);
 
   const asShown = ({ name, masked }: Hidden) => `${name} ${masked}`;
   const without = (all: readonly Hidden[], others: readonly Hidden[]) =>

@@ -3,6 +3,7 @@ import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
 import { prepareEntry } from "./entry";
 import { maskEntry, unmaskEntry } from "./masks";
 import { serverFact } from "./scan";
+import { secretsOf } from "./secrets";
 
 const ADDRESS = "https://ann:s3cret@db.test:8443/mcp?scope=a&flag&scope=b#top";
 
@@ -70,6 +71,16 @@ test("secrets among the arguments are masked, and found again wherever they stan
   expect(() => back(["--key", MASK], two)).toThrow("Type a value for --key: there is none to keep.");
   expect(() => back(["--other-key", MASK])).toThrow("Type a value for --other-key");
   expect(() => back([MASK])).toThrow("there is none to keep");
+});
+
+test("secrets in the line that a shell runs are masked word by word", () => {
+  const line = `DB=postgres://ann:pw1@db.test/shop npx "db server" --token t1 --api-key='k 1' --port 1 && echo "pw"`;
+  const shown = `DB=postgres://ann:${MASK}@db.test/shop npx "db server" --token ${MASK} --api-key=${MASK} --port 1 && echo "pw"`;
+  const entry = { command: "bash", args: ["-lc", line] };
+  expect(maskEntry(entry).args).toEqual(["-lc", shown]);
+  expect(unmaskEntry({ args: ["-lc", `exec ${shown}`] }, entry).args).toEqual(["-lc", `exec ${line}`]);
+  expect(() => unmaskEntry({ args: ["-lc", `${shown} ${MASK}`] }, entry)).toThrow("there is none to keep");
+  expect(secretsOf({ ...entry, args: ["-c", "run --key 'long secret'"] })).toEqual(["long secret"]);
 });
 
 test("a mask with nothing behind it is refused", () => {

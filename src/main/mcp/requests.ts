@@ -75,6 +75,7 @@ export function mcpRequests({ servers, policy, log, probe, agentName }: McpReque
         name: row.name,
         editable: row.editable === true,
         masked,
+        digest: digestOf(entry, undefined),
       };
     },
     "library:mcp-test": async (_asker, sent) => {

@@ -7,6 +7,7 @@ import { MASK } from "../../shared/mcp/address";
 import type { Removal } from "../../shared/mcp/connection";
 import { newRepo, removeTempFolders } from "../git/fixture";
 import { changeConfig } from "./configFile";
+import { digestOf } from "./describe";
 import { createServers, type Servers } from "./servers";
 
 let home: string;
@@ -56,6 +57,18 @@ test("what a project's own file lists is marked until it is committed as it stan
   write(own(), { mcpServers: { docs: { command: "b" } } });
   repo.commit("docs");
   expect(await marked()).toEqual([]);
+});
+
+test("what another window wrote in an entry isn't written over unseen", async () => {
+  write(own(), { mcpServers: { db: DB } });
+  const id = await idOf("db", "global");
+  const begunOn = { id, name: "db", digest: digestOf(DB, undefined) };
+  await servers.save({ ...begunOn, json: '{"command":"theirs"}' });
+  const mine = { ...begunOn, json: '{"command":"mine"}' };
+  await expect(servers.save(mine)).rejects.toThrow("changed this entry since you opened it");
+  expect(read(own())).toEqual({ mcpServers: { db: { command: "theirs" } } });
+  await servers.save({ ...mine, digest: digestOf({ command: "theirs" }, undefined) });
+  expect(read(own())).toEqual({ mcpServers: { db: { command: "mine" } } });
 });
 
 test("an entry changes alone: all else in the file, its masked values and the text from before stay", async () => {

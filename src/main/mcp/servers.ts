@@ -32,6 +32,8 @@ export interface Look {
 export type Servers = ReturnType<typeof createServers>;
 
 const GONE = "That entry cannot be changed from here.";
+const CHANGED =
+  "Another window or program changed this entry since you opened it. Revert shows what it says now; Save puts yours in its place.";
 export const NOT_LISTED = "That server is not listed any more.";
 
 export function createServers({ userHome, claudeFolders, projects }: ServersDeps) {
@@ -121,6 +123,7 @@ export function createServers({ userHome, claudeFolders, projects }: ServersDeps
       await changeConfig(target.path, (text) => {
         const old = row && entryIn(text, row);
         if (row && !old) throw new Refusal(NOT_LISTED);
+        if (old && sent.digest && sent.digest !== digestOf(old, undefined)) throw new Refusal(CHANGED);
         // A project's own file was shown whole: a mask in it is a value that somebody typed.
         const entry = typed(sent.json, row, old);
         return editFile(text, [{ place, oldName: row?.name, newName: name, entry }]);

@@ -4,7 +4,16 @@ import { formatBroadcastResult } from "../../shared/mail";
 import type { McpServerOptions, ToolsFor } from "./options";
 import { atHand, given, text } from "./tool";
 
-export function agentTools(options: McpServerOptions): ToolsFor {
+/** All that an agent may use now, in the order in which agents list it. */
+export function officeTools(options: McpServerOptions): ToolsFor {
+  const ownTools = agentTools(options);
+  return (callerId) => {
+    const { library, todos, chatMod, workflows, builder } = options;
+    return [ownTools, library, todos, chatMod, workflows, builder].flatMap((tools) => tools?.(callerId) ?? []);
+  };
+}
+
+function agentTools(options: McpServerOptions): ToolsFor {
   const colleagues = [listAgents(options), sendMessage(options)];
   const broadcast = broadcastMessage(options);
   const spawn = spawnSubagent(options);
@@ -24,6 +33,7 @@ export function agentTools(options: McpServerOptions): ToolsFor {
 const listAgents = ({ listAgents }: McpServerOptions) =>
   atHand({
     name: "list_agents",
+    asks: false,
     description: "List the other coding agents working in this Quillmoor office, with what each is doing right now.",
     input: z.object({}),
     readOnly: true,
@@ -33,6 +43,7 @@ const listAgents = ({ listAgents }: McpServerOptions) =>
 const sendMessage = ({ send }: McpServerOptions) =>
   atHand({
     name: "send_message",
+    asks: true,
     description:
       "Send a message to another agent in the office (by name, see list_agents). It arrives as that agent's next prompt: immediately if it is idle, otherwise when its current turn ends. Use it to ask for help, hand off work, or reply to a message you received.",
     input: z.object({
@@ -55,6 +66,7 @@ const sendMessage = ({ send }: McpServerOptions) =>
 const broadcastMessage = (options: McpServerOptions) =>
   atHand({
     name: "broadcast_message",
+    asks: true,
     description:
       "Send one message to every other agent in your project at once, instead of calling send_message for each. An idle agent gets it now and a busy one when its turn ends; an agent that is asleep is not sent it (only the person can wake it) and is marked in the answer. The answer lists how it went for each agent. Do not wait: each agent replies to you with send_message as it finishes, and its reply arrives as your next message.",
     input: z.object({
@@ -73,6 +85,7 @@ const broadcastMessage = (options: McpServerOptions) =>
 const spawnSubagent = (options: McpServerOptions) =>
   atHand({
     name: "spawn_subagent",
+    asks: true,
     description:
       "Start another agent, running on the program you choose, as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
     input: z.object({
@@ -95,6 +108,7 @@ const spawnSubagent = (options: McpServerOptions) =>
 const awaitSubagents = (options: McpServerOptions) =>
   atHand({
     name: "await_subagents",
+    asks: false,
     description:
       "Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids spawn_subagent gave you.",
     input: z.object({ ids: z.array(z.string()).min(1).max(10).describe("Subagent ids") }),
@@ -105,6 +119,7 @@ const awaitSubagents = (options: McpServerOptions) =>
 const stopSubagent = (options: McpServerOptions) =>
   atHand({
     name: "stop_subagent",
+    asks: true,
     description: "Stop one of your subagents.",
     input: z.object({ id: z.string().describe("Subagent id") }),
     run: async (callerId, { id }) => JSON.stringify(await options.subagents!.stop(callerId, id)),
@@ -113,6 +128,7 @@ const stopSubagent = (options: McpServerOptions) =>
 const remember = ({ remember }: McpServerOptions) =>
   atHand({
     name: "remember",
+    asks: true,
     description:
       "Save a durable fact about this project for every agent that works on it, now and in later sessions: how to run the tests, a decision and why it was made, a trap you fell into. Keep it short and specific. Do not save secrets or things already in the code.",
     input: z.object({ text: given(2_000, "The note") }),
@@ -125,6 +141,7 @@ const remember = ({ remember }: McpServerOptions) =>
 const recall = ({ recall }: McpServerOptions) =>
   atHand({
     name: "recall",
+    asks: false,
     description:
       "Look up what agents (and the user) have saved about this project. Call it at the start of a task with a few words about the task. With no query it returns the newest notes.",
     input: z.object({ query: text(200, "A few words to search for").optional() }),

@@ -1,6 +1,7 @@
 // What the office adds to the launch of every agent.
 import type { LaunchAddition } from "../agents/services";
 import type { Environment } from "../providers/provider";
+import type { ToolsFor } from "./options";
 import { allowed } from "./tool";
 
 const MEMORY_HINT =
@@ -8,14 +9,14 @@ const MEMORY_HINT =
 const DESCRIBE_HINT =
   "Whenever you run a shell command, fill in the Bash tool's description with a short plain-language summary of what it does (for example 'Run the unit tests' or 'List files changed on this branch'). The chat shows it as the command's title.";
 
-/** They change nothing, and while a program plans it would ask for them where the person doesn't see it. */
-const HARMLESS = ["list_agents", "await_subagents", "recall"].map(allowed);
-
 export const officeLaunch =
-  (environment: () => Promise<Environment>): LaunchAddition =>
-  async (_agent, { office }) => ({
+  (environment: () => Promise<Environment>, tools: ToolsFor): LaunchAddition =>
+  async ({ id }, { office }) => ({
     env: pastProxy(await environment()),
-    ...(office && { opening: `${MEMORY_HINT}\n\n${DESCRIBE_HINT}`, allowTools: HARMLESS }),
+    ...(office && {
+      opening: `${MEMORY_HINT}\n\n${DESCRIBE_HINT}`,
+      allowTools: tools(id).flatMap(({ name, asks }) => (asks ? [] : allowed(name))),
+    }),
   });
 
 /** Else a web proxy of the person's would get the calls to the office, with the token, and the agent no tools. */

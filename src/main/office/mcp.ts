@@ -7,8 +7,7 @@ import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
 import { aboutApp } from "../app/home";
-import { agentTools } from "./agentTools";
-import type { McpServerOptions } from "./options";
+import type { ToolsFor } from "./options";
 import type { OfficeTool, ToolAnswer } from "./tool";
 
 const VERSION = aboutApp().version;
@@ -16,20 +15,16 @@ const VERSION = aboutApp().version;
 const VALIDATOR = new AjvJsonSchemaValidator();
 
 /** Answers the requests that agents' programs make for tools. */
-export function mcpAnswers(options: McpServerOptions) {
-  const ownTools = agentTools(options);
-
-  /** The server object of one request, with what its caller may use now, in the order in which agents list it. */
-  function toolsFor(callerId: string): McpServer {
+export function mcpAnswers(tools: ToolsFor) {
+  /** The server object of one request. */
+  function serverFor(callerId: string): McpServer {
     const server = new McpServer({ name: OFFICE_SERVER, version: VERSION }, { jsonSchemaValidator: VALIDATOR });
-    const { library, todos, chatMod, workflows, builder } = options;
-    const families = [ownTools, library, todos, chatMod, workflows, builder];
-    for (const tool of families.flatMap((tools) => tools?.(callerId) ?? [])) register(server, callerId, tool);
+    for (const tool of tools(callerId)) register(server, callerId, tool);
     return server;
   }
 
   return async (req: IncomingMessage, res: ServerResponse, callerId: string, body: unknown): Promise<void> => {
-    const server = toolsFor(callerId);
+    const server = serverFor(callerId);
     const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
     res.on("close", () => {
       void transport.close();

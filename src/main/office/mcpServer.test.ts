@@ -106,6 +106,7 @@ test("only an agent with its launch's token gets in, from this machine, with a b
 test("an agent gets the tools that are offered to it, marked as its program needs them", async () => {
   const propose = tool({
     name: "workflow_propose",
+    asks: false,
     description: "Proposes.",
     input: z.object({}),
     run: () => "",

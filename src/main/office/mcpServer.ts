@@ -3,6 +3,7 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import { isRecord } from "../../shared/clean";
 import { bearerToken, isFromHere, listenHere, readBody } from "../base/loopback";
+import { officeTools } from "./agentTools";
 import type { McpServerOptions } from "./options";
 
 export const MAX_BODY = 1_048_576;
@@ -13,9 +14,9 @@ export interface OfficeServer {
   close(): void;
 }
 
-export async function startMcpServer(options: McpServerOptions): Promise<OfficeServer> {
+export async function startMcpServer(options: McpServerOptions, tools = officeTools(options)): Promise<OfficeServer> {
   // The MCP library takes its time to load: the first window comes up meanwhile.
-  const answerMcp = await import("./mcp").then(({ mcpAnswers }) => mcpAnswers(options));
+  const answerMcp = await import("./mcp").then(({ mcpAnswers }) => mcpAnswers(tools));
 
   async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
     const refuse = (status: number) => void res.writeHead(status).end();

@@ -8,6 +8,7 @@ import type { ProjectMemory } from "../chat/memory";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
+import { officeTools } from "./agentTools";
 import { officeLaunch } from "./launch";
 import { startMcpServer } from "./mcpServer";
 import type { McpServerOptions, OfficeAgent } from "./options";
@@ -66,10 +67,11 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
       return caller ? memory.recall(caller.repoPath, query) : [];
     },
   };
-  const server = await startMcpServer(options);
+  const tools = officeTools(options);
+  const server = await startMcpServer(options, tools);
   quit.onEnd(server.close);
   services.answer({ officeUrl: () => server.url });
-  services.addToLaunch(officeLaunch(app.environment.whole));
+  services.addToLaunch(officeLaunch(app.environment.whole, tools));
   app.dispatch.handle(officeRequests({ providers: providers(), byId, providerOf, binFor: app.programPath }));
 
   return {

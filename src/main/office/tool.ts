@@ -1,12 +1,15 @@
 // A tool of the office, as a service writes it down.
 import { type output, type ZodObject, z } from "zod";
+import type { OfficeToolName } from "../../shared/mcp/office";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
 
 /** A text, or a PNG picture in base64. */
 export type ToolAnswer = string | { png: string };
 
 export interface OfficeTool<Input extends ZodObject = ZodObject> {
-  name: string;
+  name: OfficeToolName;
+  /** Its program asks the person before a call; the others are allowed from the launch on. */
+  asks: boolean;
   /** What the agent reads about it. */
   description: string;
   /** Each field with its limits and what the agent reads about it; `run` gets only what fits. */

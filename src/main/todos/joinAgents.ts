@@ -5,7 +5,6 @@ import { similarLine } from "../../shared/todos/search";
 import { type TrackingMode, trackingHint } from "../../shared/todos/tracking";
 import type { Services } from "../agents/services";
 import type { AgentsTodos } from "./agents";
-import { TODO_TOOLS } from "./agentTools";
 import type { Tracking } from "./tracking";
 
 export interface JoinAgentsDeps {
@@ -22,7 +21,7 @@ export function joinAgents({ services, byId, mode, agents, tracking, triageReque
   services.addToLaunch(async (agent, { office }) => {
     // No turn of it goes on; and from now on its project's board is at hand.
     await tracking.cutOff(agent.id).catch((error) => console.error("todos:", error));
-    return { allowTools: TODO_TOOLS, ...(office && !agent.parent && { opening: trackingHint(mode()) }) };
+    return office && !agent.parent ? { opening: trackingHint(mode()) } : undefined;
   });
 
   services.addToPrompt(async (agentId, prompt) => {

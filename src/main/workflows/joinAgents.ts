@@ -1,6 +1,6 @@
 // What agents know of workflows without asking: from their start, and again with each message.
 import type { AgentRecord } from "../../shared/agents";
-import { WORKFLOW_TOOLS, workflowOpening, workflowRemind } from "../../shared/workflows/brief";
+import { workflowOpening, workflowRemind } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { SkillStates, WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, usesNoWorkflow, type WorkflowPrefs } from "../../shared/workflows/prefs";
@@ -24,7 +24,7 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
     const { repoPath, builder } = agent;
     if (!office || builder || !isOn(agent)) return undefined;
     const entries = enabledHere(prefs(), repoPath, list(repoPath));
-    return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)), allowTools: WORKFLOW_TOOLS };
+    return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)) };
   });
 
   /** What a program was doing when it ended is over, too. */

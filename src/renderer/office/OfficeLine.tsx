@@ -1,4 +1,5 @@
 import { memo, useMemo, useState } from "react";
+import type { OfficeToolName } from "../../shared/mcp/office";
 import { counted } from "../../shared/words";
 import { ToolCard } from "../chat/cards";
 import type { CardProps, ToolRow, ToolRun } from "../chat/row";
@@ -8,7 +9,8 @@ import { UmbrellaLink } from "../text/todos/TodoLink";
 import { OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { type AreaRow, areasOf } from "./areas";
-import { type Area, areaOf, toolOf } from "./calls";
+import { toolOf } from "./calls";
+import { type Area, areaOf } from "./tools";
 import { outcomeOf, todoOf, whisperOf } from "./words";
 import "./office-line.css";
 
@@ -21,7 +23,7 @@ const AREA_ICON: Readonly<Record<Area, IconName>> = {
   Other: "flag",
 };
 
-const PLANS = ["workflow_propose", "plan_submit"];
+const PLANS: readonly string[] = ["workflow_propose", "plan_submit"] satisfies OfficeToolName[];
 
 /** Only what makes a plan has the workflow's sign; its other steps are marks on the way. */
 function iconOf(run: ToolRun): IconName {

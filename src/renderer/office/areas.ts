@@ -4,8 +4,9 @@ import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/names";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
-import { type Area, areaOf, toolOf } from "./calls";
-import { said, taskNumber, whisperOf } from "./words";
+import { toolOf } from "./calls";
+import { type Area, areaOf, said, taskNumber, wordsFor } from "./tools";
+import { whisperOf } from "./words";
 
 export interface AreaRow {
   area: Area;
@@ -29,57 +30,20 @@ function library(runs: readonly ToolRun[]): string {
   return pieces.filter(Boolean).join(" · ") || "looked around";
 }
 
-function todoVerb(tool: string, input: ToolRun["input"]): string {
-  if (tool === "todo_update" && input.status === "blocked") return "blocked";
-  const verbs: Readonly<Record<string, string>> = {
-    todo_add: "added",
-    todo_done: "done",
-    todo_claim: "claimed",
-    todo_get: "looked at",
-    todo_list: "looked through",
-    todo_search: "looked through",
-  };
-  return verbs[tool] ?? "updated";
+function short(run: ToolRun): string {
+  const words = wordsFor(toolOf(run))!.short;
+  return typeof words === "string" ? words : words(run.input);
 }
 
 function todos(runs: readonly ToolRun[]): string {
   const verbs = new Map<string, string[]>();
   for (const run of runs) {
-    const tool = toolOf(run);
     const { id, title } = run.input;
-    const looks = tool === "todo_search" || tool === "todo_list";
-    const task = tool === "todo_add" ? `“${clipped(said(title), 28)}”` : looks ? "" : todoPath(taskNumber(id));
-    verbs.set(task, [...(verbs.get(task) ?? []), todoVerb(tool, run.input)]);
+    const known = id === undefined ? "" : todoPath(taskNumber(id));
+    const task = toolOf(run) === "todo_add" ? `“${clipped(said(title), 28)}”` : known;
+    verbs.set(task, [...(verbs.get(task) ?? []), short(run)]);
   }
   return [...verbs].map(([task, done]) => `${task} ${distinct(done).join(", ")}`.trim()).join("; ");
-}
-
-/** By tool; what isn't named here only looked. */
-const SHORT: Readonly<Record<string, string>> = {
-  task_begin: "began run",
-  plan_submit: "plan sent",
-  step_done: "step reported",
-  task_done: "run finished",
-  step_reopen: "step reopened",
-  skip_steps: "skip asked",
-  task_end: "run ended",
-  workflow_propose: "proposed",
-  workflow_get: "read",
-  workflow_history: "read",
-  remember: "noted",
-  recall: "recalled",
-  chat_mod_guide: "read the look guide",
-  chat_mod_get: "checked the look",
-  chat_mod_write: "changed the look",
-  app_ui_outline: "looked at the layout",
-  app_ui_readings: "looked at what readings exist",
-  app_ui_screenshot: "asked to see the window",
-};
-
-function short(run: ToolRun): string {
-  const tool = toolOf(run);
-  if (tool === "chat_mod_write" && run.input.reset) return "asked to restore the system look";
-  return SHORT[tool] ?? "looked";
 }
 
 function summaryOf(area: Area, runs: readonly ToolRun[]): string {

@@ -2,19 +2,7 @@
 import type { ComponentType } from "react";
 import { OFFICE_SERVER, parseMcpName } from "../../shared/mcp/tools";
 import type { CardProps, ChatRow, ToolRow, ToolRun } from "../chat/row";
-
-/** The agent's dealings with others have cards of their own. */
-const OWN_CARD = new Set([
-  "send_message",
-  "broadcast_message",
-  "list_agents",
-  "spawn_subagent",
-  "await_subagents",
-  "stop_subagent",
-]);
-/** What moves a task along its workflow shows above the chat. */
-const RUN_TOOLS = new Set(["task_begin", "task_done", "step_done", "plan_submit"]);
-const WORKFLOW_CALLS = new Set(["step_reopen", "skip_steps", "task_end"]);
+import { hasOwnCard, wordsFor } from "./tools";
 
 function officeTool(name: string): string | undefined {
   const called = parseMcpName(name);
@@ -24,10 +12,10 @@ function officeTool(name: string): string | undefined {
 /** The tool of a call that belongs into the office's lines. */
 export function quillmoorTool(name: string): string | undefined {
   const tool = officeTool(name);
-  return tool && !OWN_CARD.has(tool) ? tool : undefined;
+  return tool && !hasOwnCard(tool) ? tool : undefined;
 }
 
-const runCall = (name: string) => RUN_TOOLS.has(officeTool(name) ?? "");
+const runCall = (name: string) => wordsFor(officeTool(name) ?? "")?.moves === true;
 
 /** The tool of a call that stands in a row of the office. */
 export const toolOf = ({ name }: ToolRun): string => officeTool(name) ?? name;
@@ -50,14 +38,4 @@ export function groupOffice(rows: readonly ChatRow[], Card: ComponentType<CardPr
   }
   close();
   return out;
-}
-
-export type Area = "Workflow" | "Todos" | "Library" | "Notes" | "Appearance" | "Other";
-
-export function areaOf(tool: string): Area {
-  if (tool.startsWith("library_")) return "Library";
-  if (tool.startsWith("todo_")) return "Todos";
-  if (tool === "remember" || tool === "recall") return "Notes";
-  if (RUN_TOOLS.has(tool) || WORKFLOW_CALLS.has(tool) || tool.startsWith("workflow_")) return "Workflow";
-  return /^(?:chat_mod|app_ui)_/.test(tool) ? "Appearance" : "Other";
 }

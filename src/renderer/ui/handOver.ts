@@ -10,24 +10,26 @@ const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
 /** By other names it takes them for text. */
 const PICTURE_NAMES = /(^[^.]*|\.(png|jpe?g|gif|webp))$/i;
 
-/** The program makes larger ones as small as the first of these; the others are for what is too colourful. */
-const EDGES = [2000, 1500, 1000, 600];
-const QUALITIES = [0.9, 0.75];
+/** The program makes larger ones as small as this. */
+const LONGEST = 2000;
+const [FINE, PLAIN] = [0.9, 0.75];
 
 async function drawSmaller(picture: ImageBitmap, name: string): Promise<File> {
-  let drawn = new Blob();
-  for (const edge of EDGES) {
-    const scale = Math.min(1, edge / Math.max(picture.width, picture.height));
+  const whole = Math.max(picture.width, picture.height);
+  let [edge, quality] = [Math.min(whole, LONGEST), FINE];
+  for (;;) {
+    const scale = edge / whole;
     const canvas = new OffscreenCanvas(Math.ceil(picture.width * scale), Math.ceil(picture.height * scale));
     const brush = canvas.getContext("2d")!;
     brush.imageSmoothingQuality = "high";
     brush.drawImage(picture, 0, 0, canvas.width, canvas.height);
-    for (const quality of QUALITIES) {
-      drawn = await canvas.convertToBlob({ type: "image/webp", quality });
-      if (drawn.size <= MOST_BYTES) return new File([drawn], `${name.replace(/\.[^.]*$/, "")}.webp`, drawn);
-    }
+    const drawn = await canvas.convertToBlob({ type: "image/webp", quality });
+    if (drawn.size <= MOST_BYTES) return new File([drawn], `${name.replace(/\.[^.]*$/, "")}.webp`, drawn);
+    // Drawn plainly it takes half the room; what is still too much has to come off its size.
+    const room = quality === FINE ? drawn.size / 2 : drawn.size;
+    edge *= Math.min(1, Math.sqrt(MOST_BYTES / room) * 0.95);
+    quality = PLAIN;
   }
-  throw new Error(`${name} is too large to be sent as a picture.`);
 }
 
 /** The file as the program takes it: it reads neither large pictures nor all kinds, and one that is none spoils the message. */

@@ -76,6 +76,8 @@ export interface ShownEntry {
   editable: boolean;
   /** Its values stand behind a mask; one that is sent back stays as it was. */
   masked: boolean;
+  /** Another one once the entry says something else. */
+  digest: string;
 }
 
 /** With an id, an entry is changed where it stands; else a new one goes into one of three files. */
@@ -84,6 +86,8 @@ export interface EntryToSave {
   target?: "claude" | "project" | "agy";
   /** The project that "project" means. */
   folder?: string;
+  /** Of the entry that the person changed: what others wrote there since isn't written over. */
+  digest?: string;
   name: string;
   json: string;
 }

@@ -19,10 +19,6 @@ export interface StepNow {
 /** The most other workflows that an agent is offered. */
 const OFFERED_MAX = 5;
 
-export const WORKFLOW_TOOLS = [
-  ...["task_begin", "task_done", "plan_submit", "step_done", "step_reopen", "skip_steps", "task_end"],
-].map((tool) => `mcp__quillmoor__${tool}`);
-
 const inBrackets = (remarks: readonly (string | false | undefined)[]): string => {
   const said = remarks.filter(Boolean);
   return said.length > 0 ? ` (${said.join("; ")})` : "";

@@ -34,6 +34,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
   return [
     atHand({
       name: "workflow_list",
+      asks: false,
       description: "List the workflows this project can use, with where each is kept, when it fits and its steps.",
       input: z.object({}),
       readOnly: true,
@@ -45,6 +46,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
     }),
     atHand({
       name: "workflow_get",
+      asks: false,
       description: "Read one workflow as its file.",
       input: z.object({ id }),
       readOnly: true,
@@ -52,6 +54,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
     }),
     atHand({
       name: "workflow_history",
+      asks: false,
       description:
         "The changes saved to one workflow before, newest first, with when and what changed. Read it before changing a saved workflow.",
       input: z.object({ id }),
@@ -64,6 +67,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
     }),
     atHand({
       name: "workflow_propose",
+      asks: false,
       description:
         "Hand the person a workflow draft. It is not saved: the person sees it beside this chat and saves it themselves. Pass the whole file as JSON text. A file with problems is refused with every problem named, so fix them and call again.",
       input: z.object({ file: z.string().min(2).max(40_000).describe("The workflow file, as JSON text") }),

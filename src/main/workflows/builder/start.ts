@@ -7,14 +7,13 @@ import type { Frame } from "../../app/start";
 import type { Playbooks } from "../../library/playbooks";
 import type { Library } from "../../library/store";
 import type { Office } from "../../office/start";
-import { allowed } from "../../office/tool";
 import type { Accounts } from "../../programs/accounts";
 import type { Workspaces } from "../../projects/workspaces";
 import type { AgentProvider } from "../../providers/provider";
 import { providerOf, providers } from "../../providers/registry";
 import type { Approvals } from "../approvals";
 import type { WorkflowStore } from "../store";
-import { BUILDER_TOOLS, builderTools } from "./agentTools";
+import { builderTools } from "./agentTools";
 import { createBuilder } from "./builder";
 import { createDrafts } from "./drafts";
 import { createHistory } from "./history";
@@ -37,8 +36,6 @@ interface Needs extends Frame {
   workflowStore: WorkflowStore;
   workspaces: Workspaces;
 }
-
-const ALLOWED = [...BUILDER_TOOLS, "recall"].map(allowed);
 
 /** An agent in each project with whom the person makes its workflows. */
 export function startBuilder(app: Needs): void {
@@ -68,9 +65,7 @@ export function startBuilder(app: Needs): void {
 
   const tools = builderTools({ builder, skills, list: app.workflowStore.list, byId, changed });
   office.offer({ builder: (callerId) => (byId(callerId)?.builder ? tools : []) });
-  services.addToLaunch((agent, { office }) =>
-    agent.builder ? { allowTools: office ? ALLOWED : [], rules: { deny: providerOf(agent).reading.deny } } : undefined,
-  );
+  services.addToLaunch((agent) => (agent.builder ? { rules: { deny: providerOf(agent).reading.deny } } : undefined));
   services.addToPrompt(takeIntro);
 
   const leaveRemoved = () =>

@@ -50,15 +50,15 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   }, [id]);
 
   const loaded: EntryDraft = server
-    ? { ...NEW_ENTRY, name: shown?.name ?? server.name, json: shown?.json ?? "" }
+    ? { ...NEW_ENTRY, name: shown?.name ?? server.name, json: shown?.json ?? "", digest: shown?.digest }
     : NEW_ENTRY;
-  const { name, json, target } = draft ?? loaded;
+  const { name, json, target, digest: begunOn } = draft ?? loaded;
   const editable = server ? (shown?.editable ?? false) : true;
   const masked = shown?.masked ?? true;
   const valid = isJson(json);
   const changed = name !== loaded.name || json !== loaded.json;
   const edit = (change: Partial<EntryDraft>) => {
-    const next = { name, json, target, ...change };
+    const next = { name, json, target, digest: begunOn, ...change };
     const same = next.name === loaded.name && next.json === loaded.json && next.target === loaded.target;
     keepDraft(id, same ? undefined : next);
     if (change.json !== undefined) setProbe(undefined);
@@ -80,10 +80,19 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
     if (!server || !needsConfirm(server)) return void start();
     void doing("test", async () => setWaiting(await qm.library.mcpDescribe({ id, json })));
   };
+  /** It may say something else by now: a second try goes over what the first was refused for. */
+  const lookAgain = async (refusal: unknown): Promise<never> => {
+    if (id !== undefined) {
+      const now = await qm.library.mcpEntry(id);
+      setShown(now);
+      keepDraft(id, { name, json, target, digest: now.digest });
+    }
+    throw refusal;
+  };
   const save = () =>
     doing("save", async () => {
       const place: Partial<EntryToSave> = server ? { id } : { target, folder: folder ?? undefined };
-      const saved = await qm.library.saveMcp({ ...place, name: name.trim(), json });
+      const saved = await qm.library.saveMcp({ ...place, name: name.trim(), json, digest: begunOn }).catch(lookAgain);
       keepDraft(id, undefined);
       // The same row shows what its file has now.
       if (saved.id === id) setShown(await qm.library.mcpEntry(id));

@@ -3,7 +3,10 @@
 import { create } from "zustand";
 import type { EntryToSave } from "../../../shared/mcp/connection";
 
-export interface EntryDraft extends Required<Pick<EntryToSave, "name" | "json" | "target">> {}
+export interface EntryDraft extends Required<Pick<EntryToSave, "name" | "json" | "target">> {
+  /** Of the entry as it was when this was begun. */
+  digest?: string;
+}
 
 const TEMPLATE = JSON.stringify({ type: "stdio", command: "", args: [], env: {} }, null, 2);
 export const NEW_ENTRY: EntryDraft = { name: "", json: TEMPLATE, target: "claude" };
