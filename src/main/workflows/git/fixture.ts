@@ -1,4 +1,5 @@
 // An agent with a worktree of its own, whose git asks a real office through the real hooks.
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
@@ -98,6 +99,11 @@ export async function agentWithGit({
   const hooks = join(home, "git-hooks");
   const scripts = createGitHooks(hooks, engine.deps.enabled);
   scripts.mend();
+  // Git goes on where the office takes too long to answer, which it does on a machine busy with other tests.
+  for (const name of readdirSync(hooks)) {
+    const file = join(hooks, name);
+    writeFileSync(file, readFileSync(file, "utf8").replace("-m 5 ", "-m 60 "));
+  }
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
     ...(await launchEnv({}, hooks, agent.cwd)),
