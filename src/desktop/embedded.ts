@@ -1,5 +1,5 @@
+import { createNews, type News } from "../shared/news";
 import { guardDocuments, isIn } from "./documents";
-import { createEmitter, type Emitter } from "./emitter";
 import type { FrameTold } from "./frameScript";
 import { type Frame, guardFrames, watchFrames } from "./frames";
 import { holdFrame } from "./ownFrames";
@@ -30,7 +30,7 @@ export interface EmbeddedDeps {
 
 interface OwnPage {
   page: EmbeddedPage;
-  events: Emitter<EmbeddedEvents>;
+  events: News<EmbeddedEvents>;
   menus: Menus;
   end(): void;
 }
@@ -62,10 +62,10 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
         );
         break;
       case "title":
-        if (outermost) events.emit("title", told.title);
+        if (outermost) events.tell("title", told.title);
         break;
       case "fullScreen":
-        if (outermost) events.emit("fullScreen", told.on);
+        if (outermost) events.tell("fullScreen", told.on);
         break;
       default:
         told satisfies never;
@@ -119,7 +119,7 @@ function createPage(
   now: { name?: string; url: string },
 ): OwnPage {
   const { id, session, onElement } = frame;
-  const events = createEmitter<EmbeddedEvents>();
+  const events = createNews<EmbeddedEvents>();
   const menus = createMenus(() => session, copyPicture);
   let { url } = now;
   let destroyed = false;
@@ -127,7 +127,7 @@ function createPage(
   const navigated = (where: string, to: string) => {
     if (where !== id) return;
     url = to;
-    events.emit("navigated", url);
+    events.tell("navigated", url);
   };
   session.on("Page.frameNavigated", ({ frame }) => navigated(frame.id, frame.url));
   session.on("Page.navigatedWithinDocument", ({ frameId, url: to }) => navigated(frameId, to));
@@ -165,7 +165,7 @@ function createPage(
   };
   const end = () => {
     destroyed = true;
-    events.emit("destroyed");
+    events.tell("destroyed");
   };
   return { page, events, menus, end };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createEmitter } from "./emitter";
+import { createNews } from "../shared/news";
 import { createPlace } from "./place";
 import type { Connection } from "./protocol";
 import type { WindowEvents } from "./types";
@@ -15,7 +15,7 @@ function slowDesktop(afterMs: number) {
   };
   return createPlace(
     () => ({ browser: { send } as unknown as Connection, target: "t" }),
-    createEmitter<WindowEvents>(),
+    createNews<WindowEvents>(),
     false,
   );
 }

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { Emitter } from "./emitter";
+import type { News } from "../shared/news";
 import type { Connection } from "./protocol";
 import type { Bounds, Size, WindowEvents } from "./types";
 
@@ -34,7 +34,7 @@ export interface Place {
 
 export function createPlace(
   target: () => { browser: Connection; target: string } | undefined,
-  events: Emitter<WindowEvents>,
+  events: News<WindowEvents>,
   rests: boolean,
 ): Place {
   let wish: Wish = SIZE;
@@ -56,7 +56,7 @@ export function createPlace(
     const changed = full !== (state === "fullscreen");
     state = windowState;
     if (state === "normal") wish = { x, y, width, height };
-    if (changed) events.emit("fullScreen", full);
+    if (changed) events.tell("fullScreen", full);
     return { x, y, width, height };
   }
 
@@ -124,7 +124,7 @@ export function createPlace(
         if (!target()) return;
         read()
           .then((bounds) => {
-            events.emit("bounds", bounds);
+            events.tell("bounds", bounds);
             return grow(bounds);
           })
           .catch(() => {});

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { KeyPress } from "../shared/keys";
+import type { News } from "../shared/news";
 
 /** What the app gives its desktop once, at start. */
 export interface DesktopOptions {
@@ -123,18 +124,18 @@ export interface WindowOptions {
 }
 
 export interface WindowEvents {
-  focus: [];
-  blur: [];
-  fullScreen: [on: boolean];
-  title: [title: string];
+  focus(): void;
+  blur(): void;
+  fullScreen(on: boolean): void;
+  title(title: string): void;
   /** Moved or resized. */
-  bounds: [bounds: Bounds];
+  bounds(bounds: Bounds): void;
   /** A new document of the app's page is there: first load, reload, or after a crash. */
-  loaded: [];
+  loaded(): void;
   /** Gone for good. `byPerson` only when a person closed it. */
-  closed: [how: { byPerson: boolean }];
+  closed(how: { byPerson: boolean }): void;
   /** A right click that the page left alone; the browser's own menu is kept out. */
-  contextMenu: [at: ContextMenu];
+  contextMenu(at: ContextMenu): void;
 }
 
 /** What a window's page and an embedded page have in common. */
@@ -180,7 +181,7 @@ export interface DesktopWindow extends PageView {
   close(): Promise<void>;
   /** The web pages embedded in this window now. */
   embedded(): EmbeddedPage[];
-  on<Name extends keyof WindowEvents>(event: Name, listener: (...args: WindowEvents[Name]) => void): Off;
+  on: News<WindowEvents>["on"];
 }
 
 /** Stops what the call that returned it began; a second call does nothing. */
@@ -227,10 +228,10 @@ export interface EmbeddedRules {
 }
 
 export interface EmbeddedEvents {
-  navigated: [url: string];
-  title: [title: string];
-  fullScreen: [on: boolean];
-  destroyed: [];
+  navigated(url: string): void;
+  title(title: string): void;
+  fullScreen(on: boolean): void;
+  destroyed(): void;
 }
 
 /** A web page in a frame of a window's page, on another site than the app's. */
@@ -252,7 +253,7 @@ export interface EmbeddedPage extends PageView {
   send(method: string, params?: Record<string, unknown>): Promise<unknown>;
   /** An event of the debugging protocol. */
   onProtocol(event: string, listener: (params: Record<string, unknown>) => void): Off;
-  on<Name extends keyof EmbeddedEvents>(event: Name, listener: (...args: EmbeddedEvents[Name]) => void): Off;
+  on: News<EmbeddedEvents>["on"];
 }
 
 export interface Notice {

@@ -1,9 +1,9 @@
 import { randomBytes } from "node:crypto";
 import { HOOK } from "../shared/line";
+import { createNews } from "../shared/news";
 import { type Bridge, createBridge } from "./bridge";
 import { guardDocuments, isIn } from "./documents";
 import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
-import { createEmitter } from "./emitter";
 import { guardFrames } from "./frames";
 import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
@@ -68,7 +68,7 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
 export function createWindow(deps: WindowDeps): OwnWindow {
   const secret = randomBytes(32).toString("hex");
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
-  const events = createEmitter<WindowEvents>();
+  const events = createNews<WindowEvents>();
   const settled = createGate();
   const ready = createGate();
   let address = `${deps.origin}/?window=${deps.id}`;
@@ -138,7 +138,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     switch (told.kind) {
       case "focus":
         focused = told.on;
-        events.emit(told.on ? "focus" : "blur");
+        events.tell(told.on ? "focus" : "blur");
         break;
       case "moved":
         place.moved();
@@ -148,7 +148,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         break;
       case "menu":
         menus.opened(here().session, told.at);
-        events.emit("contextMenu", told.at);
+        events.tell("contextMenu", told.at);
         break;
       case "path":
         pathOfFile(told.id).catch(() => {});
@@ -268,7 +268,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
       session.on("Page.domContentEventFired", () => {
-        events.emit("loaded");
+        events.tell("loaded");
       });
       const script = pageScriptFor({
         origin: deps.origin,
@@ -320,7 +320,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     titled(next) {
       if (next === shownTitle) return;
       shownTitle = next;
-      events.emit("title", next);
+      events.tell("title", next);
     },
 
     lost() {
@@ -336,7 +336,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       destroyed = true;
       page = undefined;
       ready.open();
-      events.emit("closed", { byPerson: !closing });
+      events.tell("closed", { byPerson: !closing });
     },
   };
   return own;

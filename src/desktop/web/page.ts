@@ -1,7 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
+import { createNews } from "../../shared/news";
 import type { PreviewBox, PreviewPoint, PreviewSight } from "../../shared/preview";
-import { createEmitter } from "../emitter";
 import type { Connection, Session } from "../protocol";
 import { createBeside, type World } from "./beside";
 import { createDrawn } from "./drawn";
@@ -42,7 +42,12 @@ function seenPart(box: PreviewBox, seen: Protocol.Page.VisualViewport): Protocol
 }
 
 export async function createWebPage({ browser, session, target, rules, userAgent }: PageDeps): Promise<OwnWebPage> {
-  const events = createEmitter<{ changed: []; gone: []; download: [name: string]; copy: [text: string] }>();
+  const events = createNews<{
+    changed(): void;
+    gone(): void;
+    download(name: string): void;
+    copy(text: string): void;
+  }>();
   let facts: WebPageFacts = {
     ...{ url: "", title: "", loading: false, broken: null, canGoBack: false, canGoForward: false, fullScreen: false },
     ...{ size: { width: FIRST_SIGHT.width, height: FIRST_SIGHT.height }, cursor: "default", tooltip: "" },
@@ -50,7 +55,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   };
   const change = (next: Partial<WebPageFacts>) => {
     facts = { ...facts, ...next };
-    events.emit("changed");
+    events.tell("changed");
   };
   let sight = FIRST_SIGHT;
   const pictures = createPictures(
@@ -89,7 +94,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         change({ fullScreen: isFull && isPersons() });
         break;
       case "copied":
-        if (isPersons()) events.emit("copy", told.text);
+        if (isPersons()) events.tell("copy", told.text);
         break;
       case "over":
         drop(isPopup);
@@ -155,7 +160,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     each.on("Page.windowOpen", ({ url, userGesture }) => userGesture && openHere(url));
     // What was clicked with Ctrl or the middle button, where the script beside the page couldn't open it.
     each.on("Page.frameRequestedNavigation", ({ url, disposition }) => /^new/.test(disposition) && openHere(url));
-    each.on("Page.downloadWillBegin", ({ suggestedFilename }) => events.emit("download", suggestedFilename));
+    each.on("Page.downloadWillBegin", ({ suggestedFilename }) => events.tell("download", suggestedFilename));
     await Promise.all([
       each.send("Emulation.setUserAgentOverride", { userAgent }),
       // Of the person's files a page gets only what they choose in the window.
@@ -324,7 +329,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   ]);
   const gone = () => {
     drawn.end();
-    events.emit("gone");
+    events.tell("gone");
   };
   return { page, gone };
 }

@@ -2,8 +2,8 @@
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
 import type { Reading } from "../../shared/looks/readings";
+import { createNews, type News } from "../../shared/news";
 import type { TaskWait } from "../../shared/workflows/waits";
-import { createNews, type News } from "../base/news";
 import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
 

@@ -1,7 +1,7 @@
+import { createNews } from "../../shared/news";
 import { cleanPrefs } from "../../shared/preferences";
 import type { Preferences, PreferencesPatch } from "../../shared/projects";
 import { readClean, statOf, writeJson } from "../base/files";
-import { createNews } from "../base/news";
 import type { Stop } from "../base/timers";
 
 export interface PreferencesStore {

@@ -1,7 +1,7 @@
 // Damaged files of the home folder. Each is kept as it is, beside whatever takes its place, and the person is told.
 import { copyFileSync, existsSync, linkSync, realpathSync, renameSync, rmSync, statSync } from "node:fs";
 import type { KeptFile } from "../../shared/keptFile";
-import { createNews } from "./news";
+import { createNews } from "../../shared/news";
 
 /** That many files are open, say: what can't be read this moment isn't damaged, and nothing may take its place. */
 const PASSING = new Set(["EMFILE", "ENFILE", "ENOMEM", "EAGAIN", "EBUSY", "EINTR"]);

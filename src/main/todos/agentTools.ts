@@ -1,10 +1,11 @@
 // The office's tools with which an agent uses its project's todo board.
 import { z } from "zod";
 import { Refusal } from "../../shared/refusal";
+import { addedLine, todoLine } from "../../shared/todos/line";
 import { INBOX } from "../../shared/todos/lists";
 import { atHand, given, type OfficeTool, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
-import { hitLines, todoFull, todoLine } from "./answers";
+import { hitLines, todoFull } from "./answers";
 
 /** Also as it stands in every answer: "todo#12". */
 const bare = (number: string) => number.trim().replace(/^(?:todo)?\s*#/i, "");
@@ -100,8 +101,8 @@ const todoAdd = (todos: AgentsTodos) =>
       const { id, list } = await todos.addByAgent(callerId, { ...asked, needsYou }, callId);
       const added =
         list === INBOX
-          ? `Added todo#${id} to Inbox. Name it and sort it into a list by area with todo_update (title, list).`
-          : `Added todo#${id} to ${list}.`;
+          ? `${addedLine(id)} to Inbox. Name it and sort it into a list by area with todo_update (title, list).`
+          : `${addedLine(id)} to ${list}.`;
       if (alike.length === 0) return added;
       const named = alike.map((todo) => `todo#${todo.id} "${todo.title.slice(0, 70)}"`).join("; ");
       return (

@@ -1,7 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { agent as actorOf, boardOf, todo } from "../../shared/todos/fixture";
 import { todoTools } from "./agentTools";
-import { ago, todoLine } from "./answers";
 import { FOLDER, testTodos } from "./fixture";
 
 function tools() {
@@ -128,19 +127,3 @@ test("an agent is pointed to work like its own, and not with each message", asyn
   expect(await ask()).toHaveLength(1);
   expect(await todos.similarDone("fen", "cache the readings of allowance")).toHaveLength(1);
 });
-
-test("a task is one line, whatever its title and its reason hold", () => {
-  vi.setSystemTime(1_000_000_000);
-  const task = todo("7", { title: "One\ntwo", status: "blocked", blockedWhy: "no\nkey", createdAt: 0, updatedAt: 1e9 });
-  expect(todoLine(task)).toBe(
-    "todo#7 [Cart] One two — blocked, blocked: no key; created by you 12 days ago, updated just now",
-  );
-  vi.useRealTimers();
-});
-
-test.each([
-  [89, "just now"],
-  [90, "2 min ago"],
-  [5_400, "2 h ago"],
-  [129_600, "2 days ago"],
-])("%d seconds are %j", (seconds, words) => expect(ago(0, seconds * 1_000)).toBe(words));

@@ -1,5 +1,6 @@
 // What one call of an office tool did, in words.
 
+import { addedIn } from "../../shared/todos/line";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/names";
 import type { ToolRun } from "../chat/row";
@@ -29,7 +30,7 @@ export function todoOf(run: ToolRun): string | undefined {
   const { input, result } = run;
   if (result?.isError) return undefined;
   const tool = toolOf(run);
-  if (tool === "todo_add") return /todo#(\d+)/.exec(result?.text ?? "")?.[1];
+  if (tool === "todo_add") return addedIn(result?.text ?? "");
   if (wordsFor(tool)?.area !== "Todos") return undefined;
   return /\d+/.exec(said(input.id))?.[0];
 }

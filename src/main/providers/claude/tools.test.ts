@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import { tools } from "./tools";
 
-test("the program's lists are read, without the secrets that stand in its addresses", () => {
+test("the program's lists are read, without the secrets in addresses and arguments", () => {
   const servers = `Checking MCP server health…
 
 docs: https://ann:pw@docs.test/mcp?key=abc (HTTP) - ✔ Connected
 local: node a - b.js - ✘ Failed to connect
+db: npx db --api-key k1 --header Authorization: Bearer b1 --token=t1 postgres://ann:pw@db.test/ - ✔ Connected
 new one: npx -y x - ⏸ Pending approval
 No MCP servers configured.`;
   const plugins = '[{"id":"a@b","version":"1.0","scope":"user","enabled":true},{"id":"c"}]';
@@ -18,6 +19,13 @@ No MCP servers configured.`;
         status: "Connected",
       },
       { name: "local", target: "node a - b.js", health: "failed", status: "Failed to connect" },
+      {
+        name: "db",
+        target:
+          "npx db --api-key •••••••• --header Authorization: •••••••• --token=•••••••• postgres://ann:••••••••@db.test/",
+        health: "ok",
+        status: "Connected",
+      },
       { name: "new one", target: "npx -y x", health: "attention", status: "Pending approval" },
     ],
     plugins: [

@@ -1,6 +1,6 @@
 // Claude Code's own lists of MCP servers and plugins, and its commands that change them.
 import { isRecord } from "../../../shared/clean";
-import { maskUrl } from "../../../shared/mcp/address";
+import { maskLine } from "../../../shared/mcp/args";
 import type { ProgramTools } from "../../../shared/mcp/manage";
 import { Refusal } from "../../../shared/refusal";
 import type { ToolManager } from "../provider";
@@ -23,9 +23,8 @@ const SERVER = /^(.+?): (.+) - ([✔!⚠⏸✗✘-])\ufe0f? ?(.*)$/u;
 export const parseMcpList = (output: string): ProgramTools["mcp"] =>
   output.split("\n").flatMap((line) => {
     const [, name = "", target = "", mark = "", status = ""] = SERVER.exec(line.trim()) ?? [];
-    // The program prints an address with its password and keys.
-    const shown = target.replace(/[a-z][a-z0-9+.-]*:\/\/\S+/gi, maskUrl);
-    return name ? { name, target: shown, health: HEALTH[mark]!, status } : [];
+    // The program prints addresses and arguments with their passwords and keys.
+    return name ? { name, target: maskLine(target), health: HEALTH[mark]!, status } : [];
   });
 
 const word = (value: unknown) => (typeof value === "string" ? value : "");

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from "react";
+import type { TodoRow } from "../../../shared/todos/line";
 import { counted } from "../../../shared/words";
 import type { ToolRun } from "../../chat/row";
 import { openMessage } from "../../state/agentActions";
@@ -6,7 +7,7 @@ import { useTodoBrief } from "../../state/todos";
 import { TodoLink } from "../../text/todos/TodoLink";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
-import { parseTodoCall, type TodoCall, type TodoRow } from "./read";
+import { parseTodoCall, type TodoCall } from "./read";
 import "./cards.css";
 
 type Kind = TodoCall["kind"];

@@ -1,23 +1,10 @@
 // What an agent's calls of the todo tools say, and what came back.
-import type { TodoStatus } from "../../../shared/todos/board";
+import { addedIn, parseRow, type TodoRow } from "../../../shared/todos/line";
 import type { ToolRun } from "../../chat/row";
 
 const NAME = /^(?:.*__)?todo_(add|list|search|get|claim|done|update)$/s;
 
 export const isTodoCall = (name: string): boolean => NAME.test(name);
-
-/** A task as the tools write it, on a line of its own. */
-export interface TodoRow {
-  id: string;
-  list: string;
-  title: string;
-  status: TodoStatus;
-  needsYou: boolean;
-  /** Who works on it. */
-  on?: string;
-  /** Who made it. */
-  by: string;
-}
 
 interface Found {
   rows: TodoRow[];
@@ -30,26 +17,6 @@ export type TodoCall =
   | { kind: "get" | "claim"; id: string }
   | { kind: "done"; id: string; note: string; how: string; files: string[] }
   | { kind: "update"; id: string; changes: [label: string, value: string][] };
-
-// The title ends at the last dash that a status follows: it may have dashes of its own, and so may the reason behind it.
-const ROW = /^todo#(\d+) \[(.*?)\] (.*) — (open|doing|blocked|done)(?=,|$)(.*)$/;
-const AGO = /^(.*?) (?:just now|\d+ (?:min|h|days) ago)/;
-
-export function parseRow(line: string): TodoRow | undefined {
-  const [, body = line, made = ""] = /^(.*); created by (.*)$/.exec(line) ?? [];
-  const [, id, list, title, status, flags = ""] = ROW.exec(body) ?? [];
-  if (id === undefined) return undefined;
-  const on = /, ([^,]*?)(?: \([^)]*\))? is on it/.exec(flags)?.[1];
-  return {
-    id,
-    list: list!,
-    title: title!,
-    status: status as TodoStatus,
-    needsYou: flags.includes(", needs you"),
-    ...(on && { on }),
-    by: AGO.exec(made)?.[1] ?? "",
-  };
-}
 
 const rowsOf = (answer: string): TodoRow[] => answer.split("\n").flatMap((line) => parseRow(line) ?? []);
 
@@ -68,7 +35,7 @@ export function parseTodoCall(name: string, input: ToolRun["input"], answer = ""
         list: given("list"),
         notes: given("notes"),
         needsYou: input.needs_you === true,
-        id: /todo#(\d+)/.exec(answer)?.[1],
+        id: addedIn(answer),
       };
     case "list":
       return { kind, rows: rowsOf(answer) };

@@ -1,7 +1,7 @@
 // Passwords and keys among a server's arguments. Each is known by the option or the name before it, so that its mask keeps
 // the value wherever it stands after an edit.
-import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
-import { Refusal } from "../../shared/refusal";
+import { Refusal } from "../refusal";
+import { MASK, maskUrl, unmaskUrl } from "./address";
 
 const SECRET_OPTION = /^--?[\w.-]*(?:token|key|secret|password)$/i;
 const SECRET_VARIABLE = /^([\w.-]*(?:token|key|secret|password)=)(.+)$/is;
@@ -87,6 +87,13 @@ export const secretArgs = (args: unknown): string[] =>
 
 export const maskArgs = (args: readonly unknown[]): unknown[] =>
   rewritten(args, hiddenIn(args), ({ masked }) => masked);
+
+/** A header among arguments that stand without quotes: it ends before the next option. */
+const HEADER_IN_LINE = /(\s(?:-H|--headers?)[ =][\w-]+:\s*)\S.*?(?=\s--?\w|$)/gi;
+
+/** The same for a command line, as a program prints it. */
+export const maskLine = (line: string): string =>
+  String(maskArgs(["-c", line.replace(HEADER_IN_LINE, `$1${MASK}`)])[1]);
 
 /** The value that belongs to a mask, of those alike; none where it can't be told which. */
 function valueFor(one: Hidden, sent: readonly Hidden[], kept: readonly Hidden[], alike: (each: Hidden) => string) {

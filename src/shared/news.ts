@@ -1,11 +1,9 @@
-import type { Stop } from "./timers";
-
 /** What can happen: a name for each thing, and what is told of it. */
 type Happenings<Told> = { [Name in keyof Told]: (...args: never[]) => void };
 
 /** Tells any number of listeners what happened, in the order they came; one that fails costs only itself. */
 export interface News<Told extends Happenings<Told>> {
-  on<Name extends keyof Told>(name: Name, listener: Told[Name]): Stop;
+  on<Name extends keyof Told>(name: Name, listener: Told[Name]): () => void;
   tell<Name extends keyof Told>(name: Name, ...args: Parameters<Told[Name]>): void;
 }
 
@@ -14,11 +12,13 @@ export function createNews<Told extends Happenings<Told>>(): News<Told> {
   return {
     on(name, listener) {
       const those = listeners[name] ?? new Set();
-      listeners[name] = those.add(listener);
-      return () => void those.delete(listener);
+      // Wrapped, so that one function heard twice is two listeners.
+      const own = ((...args) => listener(...args)) as typeof listener;
+      listeners[name] = those.add(own);
+      return () => void those.delete(own);
     },
     tell(name, ...args) {
-      for (const listener of listeners[name] ?? []) {
+      for (const listener of [...(listeners[name] ?? [])]) {
         const failed = (error: unknown) => console.error(`${String(name)}:`, error);
         try {
           // One that works on must not end the app either.

@@ -1,0 +1,66 @@
+// A task on one line, as agents read it. The chat reads such lines back to draw them as cards.
+import { oneLine } from "../words";
+import type { Actor, Todo, TodoStatus } from "./board";
+
+export function ago(time: number, now = Date.now()): string {
+  const seconds = Math.max(0, Math.round((now - time) / 1000));
+  if (seconds < 90) return "just now";
+  if (seconds < 5_400) return `${Math.round(seconds / 60)} min ago`;
+  if (seconds < 129_600) return `${Math.round(seconds / 3_600)} h ago`;
+  return `${Math.round(seconds / 86_400)} days ago`;
+}
+
+export const who = ({ name, provider, forMain }: Actor): string =>
+  `${name}${provider ? ` (${provider})` : ""}${forMain ? `, a subagent of ${forMain}` : ""}`;
+
+/** One line, whatever its title and its reason hold. */
+export function todoLine(todo: Todo): string {
+  const { id, list, title, status, needsYou, claimedBy, blockedWhy, parent, labels } = todo;
+  const facts = [
+    status,
+    needsYou && status !== "done" && "needs you",
+    claimedBy && `${claimedBy.name} is on it`,
+    blockedWhy && `blocked: ${blockedWhy}`,
+    parent && `part of todo#${parent}`,
+    labels?.length && `labels: ${labels.join(", ")}`,
+  ].filter(Boolean);
+  const made = `created by ${who(todo.createdBy)} ${ago(todo.createdAt)}, updated ${ago(todo.updatedAt)}`;
+  return oneLine(`todo#${id} [${list}] ${title} — ${facts.join(", ")}; ${made}`);
+}
+
+/** A task as the tools write it, on a line of its own. */
+export interface TodoRow {
+  id: string;
+  list: string;
+  title: string;
+  status: TodoStatus;
+  needsYou: boolean;
+  /** Who works on it. */
+  on?: string;
+  /** Who made it. */
+  by: string;
+}
+
+// The title ends at the last dash that a status follows: it may have dashes of its own, and so may the reason behind it.
+const ROW = /^todo#(\d+) \[(.*?)\] (.*) — (open|doing|blocked|done)(?=,|$)(.*)$/;
+const AGO = /^(.*?) (?:just now|\d+ (?:min|h|days) ago)/;
+
+export function parseRow(line: string): TodoRow | undefined {
+  const [, body = line, made = ""] = /^(.*); created by (.*)$/.exec(line) ?? [];
+  const [, id, list, title, status, flags = ""] = ROW.exec(body) ?? [];
+  if (id === undefined) return undefined;
+  const on = /, ([^,]*?)(?: \([^)]*\))? is on it/.exec(flags)?.[1];
+  return {
+    id,
+    list: list!,
+    title: title!,
+    status: status as TodoStatus,
+    needsYou: flags.includes(", needs you"),
+    ...(on && { on }),
+    by: AGO.exec(made)?.[1] ?? "",
+  };
+}
+
+/** How the answer to `todo_add` begins, and the number that it names. */
+export const addedLine = (id: string): string => `Added todo#${id}`;
+export const addedIn = (answer: string): string | undefined => /todo#(\d+)/.exec(answer)?.[1];
