@@ -37,6 +37,8 @@ const QUIET = [
     // A frame takes the keyboard only when the person clicked in it.
     "BlockingFocusWithoutUserActivation",
   ].join()}`,
+  // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
+  "--disable-features=BackgroundResourceFetch",
   "--hide-crash-restore-bubble",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",

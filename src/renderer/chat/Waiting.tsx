@@ -47,8 +47,8 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
       <header>
         <span className="dot" />
         <b>{agentName}</b>
-        <span className="kind">{needTitle(need)}</span>
-        {need.kind === "question" && progress && <span className="note">{progress}</span>}
+        <span className="kind as-words">{needTitle(need)}</span>
+        {need.kind === "question" && progress && <span className="note as-words">{progress}</span>}
         <span className="grow" />
         <CardKey />
         {more > 0 && <span className="pill ask">+{more} waiting</span>}

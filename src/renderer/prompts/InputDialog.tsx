@@ -20,8 +20,8 @@ export function InputDialog({ agentName, need, more, actions, onClose, onFinishI
   return (
     <GuardedModal label={`${agentName}: ${needTitle(need)}`} className="input-dialog" onClose={onClose}>
       <DialogHead title={agentName} onClose={onClose}>
-        <span className="pill ask">{needTitle(need)}</span>
-        {need.kind === "question" && progress && <span className="note">{progress}</span>}
+        <span className="pill as-words ask">{needTitle(need)}</span>
+        {need.kind === "question" && progress && <span className="note as-words">{progress}</span>}
         {more > 0 && <span className="note">+{more} waiting</span>}
       </DialogHead>
       <NeedPanel

@@ -1,4 +1,5 @@
 import { App } from "../../../src/renderer/shell/App";
+import { showPanel } from "../../../src/renderer/state/layout";
 import { askRemote } from "../../../src/renderer/state/remote";
 import type { RemoteState } from "../../../src/shared/events";
 import { claude, crew, stir } from "../crew";
@@ -17,6 +18,8 @@ const scene = (state: RemoteState, then: () => void, memory = {}): Scene => ({
   view: () => <App />,
   async play(stage) {
     stir(stage, 3);
+    // In a narrow window the chat stands in a drawer.
+    showPanel();
     await new Promise((resolve) => setTimeout(resolve, 500));
     stage.push("remote", "agent-0", state);
     setTimeout(then, 500);

@@ -30,6 +30,11 @@ const runs = titles.map((title, i) =>
   runOf(toRunWorkflow(STANDARD), [], { run: `r${i}`, name: ["ann", "bob", "cleo"][i], title }),
 );
 
+const RULES = Array.from(
+  { length: 8 },
+  (_, i) => `${i + 1}. Commit in small steps, and say in each message what changed for the people who use it.`,
+).join("\n");
+
 const git: GitInfo = { source: "system", bin: "/usr/bin/git", version: "2.47.3" };
 const people: IdentityState = {
   identity: {
@@ -53,7 +58,14 @@ export const scenes: Record<string, Scene> = {
   ...Object.fromEntries(
     ["office", "notifications", "new-agents", "at-work", "programs", "house-rules", "identity"].map((pane) => [
       pane,
-      scene({ "identity:state": () => people, "git:info": () => git }, () => open("settings", { pane })),
+      scene(
+        {
+          "identity:state": () => people,
+          "git:info": () => git,
+          "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), houseRules: RULES }),
+        },
+        () => open("settings", { pane }),
+      ),
     ]),
   ),
   "no-identity": scene({ "identity:save": (identity) => ({ identity, logins: people.logins }) }, () => {

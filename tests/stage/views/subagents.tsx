@@ -230,6 +230,7 @@ export const scenes: Record<string, Scene> = {
     ...whole,
     async play(stage) {
       stir(stage, 3);
+      showPanel();
       await new Promise((done) => setTimeout(done, 600));
       document.querySelector<HTMLButtonElement>(".procs-btn")?.click();
     },

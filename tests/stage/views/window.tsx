@@ -129,6 +129,7 @@ export const scenes: Record<string, Scene> = {
     memory: selected,
     play(stage) {
       stir(stage, 20);
+      showPanel();
       setTimeout(() => press(".agents-menu button"), 400);
     },
   }),

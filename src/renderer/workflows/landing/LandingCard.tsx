@@ -33,7 +33,7 @@ export function LandingCard({ label, tag, tone, title, shown, quiet, busy, answe
       {...guard}
     >
       <header>
-        <span className={`pill ${tone ?? ""}`}>{tag}</span>
+        <span className={`pill as-words ${tone ?? ""}`}>{tag}</span>
         <strong className="grow">{title}</strong>
         {asks && <CardKey />}
       </header>

@@ -1,9 +1,8 @@
 import { useContext, useEffect, useMemo, useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
-import { runsWithin } from "../../../shared/workflows/insights/tiles";
 import { useFolder } from "../../state/projects";
 import { useCtxFor, useSpend, useWorkflows } from "../../state/workflows";
-import { Segments, Tabs } from "../../ui/Controls";
+import { Segments, Spinner, Tabs } from "../../ui/Controls";
 import { Opening } from "../../ui/Modal";
 import { Empty, Room } from "../../ui/Room";
 import { returnTo, WorkflowsTab } from "../editor/WorkflowsTab";
@@ -72,7 +71,7 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
 
   const now = Date.now();
   const shared = { runs, ctxFor, now, days: Number(span) };
-  const ready = useWorkedOut(runsWithin(runs, LONGEST, now), ctxFor);
+  const ready = useWorkedOut(runs, ctxFor, now, Number(span), LONGEST);
   return (
     <Room
       title="Workflows"
@@ -105,7 +104,11 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
             A run appears here when an agent starts a task, or commits work it never announced. You can switch Workflows
             off in Settings, under Features.
           </Empty>
-        ) : !ready ? null : tab === "runs" ? (
+        ) : !ready ? (
+          <p className="counting">
+            <Spinner label="Going through the runs" /> Going through {runs.length.toLocaleString("en")} runs…
+          </p>
+        ) : tab === "runs" ? (
           <RunsLedger {...shared} spend={spend} initial={pointed} />
         ) : (
           <Insights {...shared} onOpenRun={openRun} />

@@ -1,7 +1,7 @@
 // What the window shows of each run, worked out once for each that changed.
 import { useEffect, useReducer, useRef } from "react";
 import { stepLines } from "../../../shared/workflows/insights/tallies";
-import { gateTiles } from "../../../shared/workflows/insights/tiles";
+import { gateTiles, runsWithin } from "../../../shared/workflows/insights/tiles";
 import { type LedgerRow, ledgerRow, runBar } from "../../../shared/workflows/insights/time";
 import { perRun } from "../../../shared/workflows/perRun";
 import { latestRound, type Run } from "../../../shared/workflows/run";
@@ -24,16 +24,25 @@ const AT_ONCE = 200;
 const PIECE_MS = 10;
 
 /**
- * Whether the runs can be drawn. Thousands that nobody looked at yet are worked out piece by piece before, so that the
- * window stays quick meanwhile; what is drawn already stays.
+ * Whether the runs of the last days can be drawn. Thousands that nobody looked at yet are worked out piece by piece before,
+ * so that the window stays quick meanwhile; what is drawn already stays. Those of the longest span follow by themselves.
  */
-export function useWorkedOut(runs: readonly Run[], ctxFor: (run: Run) => StepCtx): boolean {
-  const left = runs.filter((run) => !seen.has(run));
+export function useWorkedOut(
+  runs: readonly Run[],
+  ctxFor: (run: Run) => StepCtx,
+  now: number,
+  days: number,
+  longest: number,
+): boolean {
+  const isNew = (run: Run) => !seen.has(run);
+  const shown = runsWithin(runs, days, now).filter(isNew);
   const [, done] = useReducer((times: number) => times + 1, 0);
-  const drawn = useRef(false);
-  drawn.current ||= left.length <= AT_ONCE;
-  const ready = drawn.current;
+  const drawn = useRef(0);
+  if (shown.length <= AT_ONCE) drawn.current = Math.max(drawn.current, days);
+  const ready = drawn.current >= days;
   useEffect(() => {
+    // The newest first.
+    const left = runsWithin(runs, longest, now).filter(isNew);
     let timer: ReturnType<typeof setTimeout> | undefined;
     const next = () => {
       const until = performance.now() + PIECE_MS;
@@ -42,8 +51,8 @@ export function useWorkedOut(runs: readonly Run[], ctxFor: (run: Run) => StepCtx
         for (const work of [tilesOf, linesOf, endedRow]) work(run, ctxFor(run));
         seen.add(run);
       }
-      if (left.length > 0) timer = setTimeout(next);
-      else if (!ready) done();
+      if (!ready && !shown.some(isNew)) done();
+      else if (left.length > 0) timer = setTimeout(next);
     };
     next();
     return () => clearTimeout(timer);
