@@ -9,7 +9,7 @@ import { createWorkflows } from "../src/main/workflows";
 import { createHookAnswers } from "../src/main/workflows/git/answers";
 import { gitEnv, launchEnv } from "../src/main/workflows/git/environment";
 import { createLanded } from "../src/main/workflows/git/landed";
-import { HOOK_NAMES, mendGitHooks } from "../src/main/workflows/git/scripts";
+import { createGitHooks, HOOK_NAMES } from "../src/main/workflows/git/scripts";
 import { createHeldMerges } from "../src/main/workflows/heldMerges";
 import type { AgentRecord } from "../src/shared/agents";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
@@ -68,7 +68,9 @@ export default async function measure(): Promise<Figure[]> {
     const [office, empty] = await Promise.all([serve(hook), serve(() => null)]);
 
     const hooks = join(folder, "git-hooks");
-    await mendGitHooks(hooks);
+    createGitHooks(hooks, () => true).mend();
+    const resting = join(folder, "resting-hooks");
+    createGitHooks(resting, () => false).mend();
     const environments = await Promise.all(agents.map(({ cwd }) => launchEnv({}, hooks, cwd)));
     let text = 0;
     /** All of them commit at once; one program starts them, so that this process only answers. */
@@ -94,6 +96,7 @@ export default async function measure(): Promise<Figure[]> {
     }
     const rebases = await rebaseTimes(folder, agents[0]!, {
       office: { ...process.env, ...environments[0], QM_MCP_URL: office, QM_AGENT_TOKEN: agents[0]!.id },
+      resting: { ...process.env, ...(await launchEnv({}, resting, agents[0]!.cwd)) },
       idle: { ...process.env, ...gitEnv({}, idleHooks(folder), "") },
       none: process.env,
     });
@@ -116,6 +119,12 @@ export default async function measure(): Promise<Figure[]> {
         ratio: rebases.office / rebases.idle,
         limit: 1.4,
         detail: `${rebases.office.toFixed(0)} ms, idle hooks ${rebases.idle.toFixed(0)} ms, none ${rebases.none.toFixed(0)} ms`,
+      },
+      {
+        name: "the same rebase while workflows are switched off / under hooks that end at once",
+        ratio: rebases.resting / rebases.idle,
+        limit: 0.4,
+        detail: `${rebases.resting.toFixed(0)} ms`,
       },
     ];
   } finally {

@@ -293,10 +293,11 @@ test("the keyboard goes into the agents' menu, stays as that is put in order, an
   await page.evaluate(() => {
     const { line } = (window as unknown as { stage: Stage }).stage;
     const { ask } = line;
+    const told = new Promise<void>((tell) => Object.assign(window, { tell }));
     line.ask = async (channel, args) => {
       const answer = await ask(channel, args);
       if (channel !== "list-agents") return answer;
-      await new Promise((done) => setTimeout(done, 300));
+      await told;
       return (answer as object[]).map((agent, i) => ({ ...agent, activeAt: 9000 - i }));
     };
   });
@@ -306,6 +307,7 @@ test("the keyboard goes into the agents' menu, stays as that is put in order, an
   await expect.poll(focused).toBe("menuitem");
   const first = page.getByRole("menu", { name: "Agents" }).getByRole("menuitem").first();
   const before = await first.textContent();
+  await page.evaluate(() => (window as unknown as { tell(): void }).tell());
   await expect.poll(() => first.textContent()).not.toBe(before);
   expect(await focused()).toBe("menuitem");
   await page.keyboard.press("Escape");

@@ -119,6 +119,7 @@ describe("removing", () => {
     const kid = await office.ask("add-agent", repo.dir, {}, "kid");
     Object.assign(office.agents.byId(kid.id)!, { parent: bob.id });
     gitIn(bob.cwd, "worktree", "add", "-q", "-b", "aside", ".trees/aside");
+    gitIn(bob.cwd, "worktree", "lock", ".trees/aside");
     gitIn(bob.cwd, "worktree", "add", "-q", "-b", "seen", "seen");
     const write = (name: string) => writeFileSync(join(bob.cwd, name), "new");
     write(".trees/aside/new.txt");
@@ -140,6 +141,8 @@ describe("removing", () => {
     rmSync(join(bob.cwd, "later.txt"));
     expect(await office.ask("remove-agent", bob.id, "discard", losses)).toEqual({ ok: true });
     expect([existsSync(bob.cwd), existsSync(kid.cwd), branches()]).toEqual([false, false, ["aside", "main", "seen"]]);
+    // Another worktree may take them up.
+    expect(gitIn(repo.dir, "worktree", "list").trim().split("\n")).toHaveLength(1);
     expect(office.agents.byId(kid.id)).toBeUndefined();
   });
 

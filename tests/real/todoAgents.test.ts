@@ -34,8 +34,9 @@ async function does(id: string, ...steps: string[]): Promise<string> {
 }
 
 beforeAll(async () => {
-  const answer = (question: string) =>
-    question.includes("todo board") ? '{"action": "new", "title": "Mend the cart", "list": "Cart"}' : undefined;
+  const mend = '{"action": "new", "title": "Mend the cart", "list": "Cart"}';
+  const decide = (question: string) => (question.includes("lost a wheel") ? mend : '{"action": "none"}');
+  const answer = (question: string) => (question.includes("todo board") ? decide(question) : undefined);
   ({ home, project: folder, model, env, app } = await openShop({ answer }));
 });
 afterAll(() => closeShop({ app, model, home }));

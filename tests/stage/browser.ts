@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { promisify } from "node:util";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type BrowserContext, chromium, type Page } from "playwright-core";
 import type { HostHandler } from "../../src/desktop";
 import { servePage } from "../../src/desktop/page";
 import { diagramHost } from "../../src/main/diagrams/host";
@@ -16,6 +16,14 @@ import { WALLS, WIDGETS } from "./widgets";
 /** Device pixels; the window stands at a zoom of 1.2. */
 export const SIZES = { wide: [1440, 900], narrow: [980, 640] } as const;
 const ZOOM = 1.2;
+const ARGS = [
+  "--no-sandbox",
+  `--force-device-scale-factor=${ZOOM}`,
+  // The stage's pages share a process, which keeps their code compiled unless it is compiled while it arrives. The other
+  // features are those that the driver wants off: it names them in the same switch.
+  "--process-per-site",
+  "--disable-features=ScriptStreaming,PaintHolding,HttpsUpgrades,AvoidUnnecessaryBeforeUnloadCheckSync,ThirdPartyStoragePartitioning",
+];
 
 export interface OpenStage {
   /** A scene's page once its view stands; `before` runs in it ahead of everything else. */
@@ -47,19 +55,35 @@ async function serve(): Promise<{ address: string; close(): void }> {
 /** `bypassCSP`: what a view itself lets through shows only where the page's rules don't hold it up. */
 export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
   const server = await serve();
-  let browser: Browser | undefined;
+  const browser = await chromium.launch({ executablePath: process.env.QM_BROWSER || "/usr/bin/chromium", args: ARGS });
+  const free: BrowserContext[] = [];
+
+  async function newProfile(): Promise<BrowserContext> {
+    const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
+    // The process of the stage's pages ends with the last of them: this one stays.
+    const keeper = await profile.newPage();
+    await keeper.route("**", (route) => route.fulfill({ body: "" }));
+    await keeper.goto(server.address);
+    return profile;
+  }
+
+  /** A page that has a profile to itself while it is open. What the one before it left there is gone. */
+  async function newPage(): Promise<Page> {
+    const profile = free.pop() ?? (await newProfile());
+    const made = await profile.newPage();
+    made.once("close", () => free.push(profile));
+    await profile.clearPermissions();
+    await profile.clearCookies();
+    const tools = await profile.newCDPSession(made);
+    await tools.send("Storage.clearDataForOrigin", { origin: server.address, storageTypes: "all" });
+    await tools.detach();
+    return made;
+  }
 
   async function page(query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> {
-    browser ??= await chromium.launch({
-      executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
-      args: ["--no-sandbox", "--enable-unsafe-swiftshader", `--force-device-scale-factor=${ZOOM}`],
-    });
+    const made = await newPage();
     const [width, height] = SIZES[size];
-    const made = await browser.newPage({
-      viewport: { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) },
-      deviceScaleFactor: ZOOM,
-      bypassCSP,
-    });
+    await made.setViewportSize({ width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) });
     made.on("pageerror", (error) => console.error(`${query}: ${error.message}`));
     made.on("console", (message) => {
       if (message.type() === "error") console.error(`${query}: ${message.text()}`);
@@ -80,7 +104,7 @@ export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> 
       return names;
     },
     async close() {
-      await browser?.close();
+      await browser.close();
       server.close();
     },
   };

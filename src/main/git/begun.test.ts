@@ -63,6 +63,13 @@ describe("a merge in whose midst the app ended", () => {
     const edits = await settleIn(repo.dir);
     expect(state(repo)).toEqual(before);
     expect(repo.git("show", `${edits}:new`)).toBe("formatted\n");
+
+    // Also where that was cut short itself, right after the stash.
+    await begun();
+    repo.write(".git/MERGE_HEAD", repo.git("rev-parse", "qm/scout"));
+    repo.write("new", "formatted\n");
+    expect(await settleIn(repo.dir)).toBe(edits);
+    expect(state(repo)).toEqual(before);
   });
 
   it("is taken back with its conflicts, and forgotten where only the end was missing", async () => {

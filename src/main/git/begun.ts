@@ -86,9 +86,10 @@ async function takeBack(top: string, { from }: Begun, note: string): Promise<str
     if (others && (await isEditedSince(top, merge.tree, others.there, note))) return "";
     edits = await unstageMerge(top, merge);
   } else {
-    const { byMerge, edited } = await writtenBy(merge, top);
+    const { byMerge, edited, stash } = await writtenBy(merge, top);
     if (edited.length) return "";
     await rewrite(top, byMerge);
+    edits = stash;
   }
   await forgetMerge(top);
   return edits;

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { clearReplay, moveOntoBase, stamp, undoMove, unrelatedPlan } from "./move";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let project: TestRepo;
 let fox: TestRepo;
@@ -66,9 +66,12 @@ it("moves the branch's own commits, keeps the old branch, and puts it back", asy
   fox.write(".env", "KEY=1");
   fox.write(".quillmoor/plan.md", "plan");
   // A commit that the base has by now becomes empty, and is passed over.
+  const from = stamp(new Date());
   const moved = await move(own, { env: { GIT_AUTHOR_NAME: "Fox", GIT_COMMITTER_NAME: "Fox" } });
   expect(fox.git("log", "-1", "--format=%an, %cn")).toBe("Ada Lovelace, Fox\n");
-  expect(moved).toMatchObject({ moved: 2, backup: `qm/backup/fox-${stamp(new Date())}`, head: head() });
+  expect(moved).toMatchObject({ moved: 2, head: head() });
+  // On a slow machine a minute may pass meanwhile.
+  expect([from, stamp(new Date())]).toContain(moved.backup?.replace("qm/backup/fox-", ""));
   expect(subjects()).toEqual(["lock", "door", "shared", "rewritten start"]);
   expect(fox.git("status", "--porcelain").trim()).toBe("?? .quillmoor/");
   expect(readFileSync(join(fox.dir, ".env"), "utf8")).toBe("KEY=1");

@@ -84,8 +84,11 @@ export async function removeWorktree({ force = false, ...place }: Place & { forc
   if (left.length) throw new DirtyWorktreeError(path, left.join("\n"));
   if (!(await isKnown(place))) return isBelow(rootDir, path) ? deleteFolder(path) : undefined;
   // Git never removes a worktree with others or submodules in it unless it is forced to.
-  const forced = force || (await worktreesIn(place)).length > 0 || (await submodules(path)).length > 0;
+  const inside = await worktreesIn(place);
+  const forced = force || inside.length > 0 || (await submodules(path)).length > 0;
   await removeRegistered(repoPath, path, forced);
+  // Else git would hold their branches for checked out ever after.
+  for (const gone of inside) await removeRegistered(repoPath, gone, true);
 }
 
 /** The same of one worktree, without those inside it. */
@@ -131,7 +134,8 @@ export async function removeRegistered(repoPath: string, path: string, force: bo
     return;
   }
   try {
-    await git(repoPath, "worktree", "remove", ...(force ? ["--force"] : []), path);
+    // Said twice, it also counts for one that is locked, as an agent's program that was stopped leaves those it made.
+    await git(repoPath, "worktree", "remove", ...(force ? ["--force", "--force"] : []), path);
   } catch (error) {
     // A program that still writes there keeps git from deleting the folder, but git forgets the worktree all the same.
     if (!known || !existsSync(path) || (await isListed(repoPath, path))) throw error;

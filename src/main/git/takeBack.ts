@@ -3,7 +3,7 @@ import type { Stats } from "node:fs";
 import { copyFile, lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { git, gitBytes, gitOk, gitRun, pieces, raw } from "./git";
-import { type Incoming, type Merged, marked } from "./incoming";
+import { differences, type Incoming, type Merged, marked } from "./incoming";
 import { MAX_FILE } from "./paths";
 
 // Puts a checkout back as it was before a merge that didn't go through.
@@ -94,9 +94,11 @@ async function treeOf(top: string, among: string[]): Promise<string> {
   }
 }
 
+const STASHED = "Edited during a merge that was refused";
+
 /** Keeps both as `git stash` does, which can't where a file took a folder's place. */
 async function stash(top: string, { staged, there }: Trees): Promise<string> {
-  const message = ["-m", "Edited during a merge that was refused"];
+  const message = ["-m", STASHED];
   const head = ["-p", "HEAD"];
   const index = await git(top, "commit-tree", staged, ...head, ...message);
   const edits = await git(top, "commit-tree", there, ...head, "-p", index, ...message);
@@ -104,18 +106,36 @@ async function stash(top: string, { staged, there }: Trees): Promise<string> {
   return edits;
 }
 
+/** What such a stash of the checked-out commit keeps: taking the merge back may have come no further than that. */
+async function stashed(top: string): Promise<{ stash: string; files: Incoming[] }> {
+  const newest = await git(top, "log", "-1", "--format=%H %P %s", "refs/stash", "--").catch(() => "");
+  const [stash = "", onto] = newest.split(" ");
+  const isIts = newest.endsWith(STASHED) && onto === (await git(top, "rev-parse", "HEAD"));
+  return isIts ? { stash, files: await differences(top, "HEAD", stash) } : { stash: "", files: [] };
+}
+
 export interface Written {
   /** As the merge wrote them, whole or not. */
   byMerge: Incoming[];
   /** Somebody has been at them since. */
   edited: string[];
+  /** The stash that keeps what somebody wrote into the others. */
+  stash: string;
 }
 
 /** The files that aren't as the last commit has them, among those that the merge writes. */
 export async function writtenBy({ files }: Pick<Merged, "files">, top: string): Promise<Written> {
-  const changed = new Set(await differing(top, "--ignore-submodules=all", "HEAD"));
-  const written: Written = { byMerge: [], edited: [] };
+  const [differ, { stash, files: kept }] = await Promise.all([
+    differing(top, "--ignore-submodules=all", "HEAD"),
+    stashed(top),
+  ]);
+  const changed = new Set(differ);
+  const all = new Map(kept.map((file) => [file.path, file]));
   for (const file of files) {
+    all.set(file.path, { ...file, blobs: [...file.blobs, ...(all.get(file.path)?.blobs ?? [])] });
+  }
+  const written: Written = { byMerge: [], edited: [], stash };
+  for (const file of all.values()) {
     const entry = await entryAt(top, file.path);
     if (file.change === "A" ? !entry : !changed.has(file.path)) continue;
     if (await isByMerge(top, file, entry)) written.byMerge.push(file);

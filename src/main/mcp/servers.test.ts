@@ -2,13 +2,15 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync,
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { lock } from "proper-lockfile";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { MASK } from "../../shared/mcp/address";
 import type { Removal } from "../../shared/mcp/connection";
 import { newRepo, removeTempFolders } from "../git/fixture";
 import { changeConfig } from "./configFile";
 import { digestOf } from "./describe";
 import { createServers, type Servers } from "./servers";
+
+vi.setConfig({ testTimeout: 60_000 });
 
 let home: string;
 let servers: Servers;

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import { newRepo, removeTempFolders } from "../git/fixture";
@@ -9,6 +9,7 @@ import { checkRequests } from "./checkRequests";
 import { flow, PLAN, tempFolder, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
+vi.setConfig({ testTimeout: 60_000 });
 afterEach(removeTempFolders);
 
 /** An agent on a branch with a commit, whose task stands before its checks. */

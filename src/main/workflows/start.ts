@@ -111,6 +111,7 @@ export function startWorkflows(app: Needs) {
     finishLinked: app.todos.finishLinked,
     environment: environment.whole,
     onEnd: quit.onEnd,
+    onSwitch: prefs.onChange,
     review: (agent, head) => followUp.startAudit(agent, head),
     hint: (id) => gates.hint(id),
   });

@@ -1,4 +1,5 @@
 // An agent with a worktree of its own, whose git asks a real office through the real hooks.
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
@@ -13,7 +14,7 @@ import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createLanded } from "./landed";
-import { mendGitHooks } from "./scripts";
+import { createGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
 const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
@@ -96,7 +97,13 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  await mendGitHooks(hooks);
+  const scripts = createGitHooks(hooks, engine.deps.enabled);
+  scripts.mend();
+  // Git goes on where the office takes too long to answer, which it does on a machine busy with other tests.
+  for (const name of readdirSync(hooks)) {
+    const file = join(hooks, name);
+    writeFileSync(file, readFileSync(file, "utf8").replace("-m 5 ", "-m 60 "));
+  }
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
     ...(await launchEnv({}, hooks, agent.cwd)),
@@ -123,6 +130,7 @@ export async function agentWithGit({
     engine,
     held,
     hooks,
+    scripts,
     env,
     type,
     head,

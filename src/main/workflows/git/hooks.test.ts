@@ -1,9 +1,10 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { removeTempFolders, tempFolder } from "../../git/fixture";
 import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
-import { guardGitHooks } from "./scripts";
+import { createGitHooks } from "./scripts";
 
 // Each command runs several programs.
 vi.setConfig({ testTimeout: 60_000 });
@@ -62,8 +63,8 @@ test("the own hooks of the repository that called run as if the office's weren't
 });
 
 test("an installer that writes its hooks into the office's folder changes nothing", async () => {
-  const { engine, type, hooks } = await agentWithGit();
-  onTestFinished(guardGitHooks(hooks));
+  const { engine, type, hooks, scripts } = await agentWithGit();
+  onTestFinished(scripts.guard());
   engine.begin("fox", "Door");
   const install = [
     'cd "$(git rev-parse --git-path hooks)"',
@@ -95,4 +96,24 @@ test("without the office git goes on, and a foreign address gets nothing", async
   // The person's web proxy never hears of it.
   const proxy = { http_proxy: "http://127.0.0.1:1", HTTP_PROXY: "http://127.0.0.1:1", ALL_PROXY: "http://127.0.0.1:1" };
   expect(await type(commit, "", proxy)).toMatch(COMMIT_HELD);
+});
+
+test("the hooks that slow git down most lie there only while somebody listens", () => {
+  onTestFinished(removeTempFolders);
+  const [folder, own] = [join(tempFolder(), "git-hooks"), tempFolder()];
+  let on = false;
+  const scripts = createGitHooks(folder, () => on);
+  const costly = () => readdirSync(folder).filter((name) => /reference|index/.test(name));
+  scripts.mend();
+  expect([readdirSync(folder).length, costly()]).toEqual([18, []]);
+  on = true;
+  scripts.mend();
+  expect(costly()).toEqual(["reference-transaction"]);
+  on = false;
+  scripts.mend();
+  expect(costly()).toEqual([]);
+  writeFileSync(join(own, "post-index-change"), "#!/bin/sh\n");
+  scripts.mend(own);
+  scripts.mend();
+  expect(costly()).toEqual(["post-index-change"]);
 });

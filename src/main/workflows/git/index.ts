@@ -10,7 +10,7 @@ import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createGoAhead, type GoAheadDeps } from "./goAhead";
 import { createLanded, type LandedDeps } from "./landed";
-import { guardGitHooks, mendGitHooks } from "./scripts";
+import { createGitHooks } from "./scripts";
 
 type Parts = HookAnswersDeps & GoAheadDeps & LandedDeps;
 
@@ -19,6 +19,8 @@ export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   services: Services;
   environment(): Promise<Environment>;
   onEnd(stop: Stop): void;
+  /** Tells when workflows may have been switched on or off. */
+  onSwitch(listener: () => void): Stop;
 }
 
 export type GitGlue = ReturnType<typeof joinGit>;
@@ -26,17 +28,19 @@ export type GitGlue = ReturnType<typeof joinGit>;
 export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held } = deps;
   const folder = join(deps.home, "git-hooks");
-  const mendHooks = () => mendGitHooks(folder).catch((error) => console.error("git hooks:", error));
   mkdirSync(folder, { recursive: true });
-  void mendHooks();
-  deps.onEnd(guardGitHooks(folder));
+  const hooks = createGitHooks(folder, workflows.deps.enabled);
+  hooks.mend();
+  deps.onEnd(hooks.guard());
+  deps.onEnd(deps.onSwitch(() => hooks.mend()));
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const landed = createLanded({ ...deps, attachCommits });
   const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
-    await mendHooks();
-    return { env: await launchEnv(await deps.environment(), folder, cwd) };
+    const env = await launchEnv(await deps.environment(), folder, cwd);
+    hooks.mend(env.QM_ORIG_HOOKS);
+    return { env };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));
   services.on("removed", (id) => {

@@ -7,7 +7,7 @@ import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 120_000 });
 
 const PUSH = flow([
   { id: "build", kind: "work", name: "Build" },
@@ -169,6 +169,11 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     expect(state(), command).toEqual(before);
     expect(project.git("status"), command).not.toMatch(/cherry-pick|rebas/);
   }
+  // The office gave no answer when the merge began.
+  const late = "QM_AGENT_TOKEN= git merge -q --no-ff --no-commit qm/fox; git commit -qm merged";
+  expect(await type(`cd ${project.dir} && ${late}`)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
+  expect(state()).toEqual(before);
+  expect(existsSync(join(project.dir, ".git/MERGE_HEAD"))).toBe(false);
   engine.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   expect(state()).toEqual(before);

@@ -1,9 +1,10 @@
 // Git asks before it writes the files of a merge. Those of a rebase, a reset, a cherry-pick or a forced checkout it writes
-// first.
+// first, and those of a merge where the office was too busy to answer.
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { git, gitOk } from "../../git/git";
-import { gitDirOf, NO_SIDEWAYS } from "../../git/takeBack";
+import { git, gitOk, lines } from "../../git/git";
+import { tryMerge } from "../../git/incoming";
+import { forgetMerge, gitDirOf, NO_SIDEWAYS } from "../../git/takeBack";
 import { real } from "./checkout";
 import type { Move } from "./moves";
 
@@ -20,10 +21,24 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
   ]);
   if (!from || !to || called !== gitDir || branch !== ref) return;
   if (!(await gitOk(folder, "diff-index", "--cached", "--quiet", to, "--"))) return;
-  if (!(await name("for-each-ref", "--count=1", `--contains=${picked || to}`, "refs/heads"))) return;
+  const isMerge = !picked && (await isPlainMerge(folder, to));
+  if (!isMerge && !(await stands(folder, picked || to))) return;
   await git(folder, ...NO_SIDEWAYS, "read-tree", "-m", "-u", to, from);
   if (picked) await git(folder, "cherry-pick", "--quit");
+  if (isMerge) await forgetMerge(folder);
   await forgetRebase(folder, gitDir);
+}
+
+/** Whether a branch has that commit. */
+const stands = async (folder: string, commit: string): Promise<boolean> =>
+  (await git(folder, "for-each-ref", "--count=1", `--contains=${commit}`, "refs/heads").catch(() => "")) !== "";
+
+/** A merge of what stands on branches, in which nobody had to settle anything: git can make it again. */
+async function isPlainMerge(folder: string, commit: string): Promise<boolean> {
+  const [onto, merged, more] = lines(await git(folder, "rev-parse", `${commit}^@`));
+  if (!onto || !merged || more || !(await stands(folder, merged))) return false;
+  const { tree, conflicts } = await tryMerge(folder, merged, onto);
+  return conflicts.length === 0 && tree === (await git(folder, "rev-parse", `${commit}^{tree}`));
 }
 
 /** One that couldn't leave the branch hasn't begun, but git keeps it, with the person's unsaved work put aside in it. */
