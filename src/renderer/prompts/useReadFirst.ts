@@ -15,16 +15,16 @@ export const READ_MS = 500;
 
 /** The second half of a double click on an answer is meant for nothing: by then something else stands under it. */
 function answerOnce(): void {
+  const watch = new AbortController();
   const keepAway = (event: globalThis.MouseEvent) => {
-    if (event.detail < 2) return;
+    // A press of its own, which may begin another double click.
+    if (event.detail < 2) return watch.abort();
     event.preventDefault();
     event.stopPropagation();
   };
-  const parts = ["mousedown", "click", "dblclick"] as const;
-  for (const part of parts) window.addEventListener(part, keepAway, true);
-  setTimeout(() => {
-    for (const part of parts) window.removeEventListener(part, keepAway, true);
-  }, READ_MS);
+  const options = { capture: true, signal: watch.signal };
+  for (const part of ["mousedown", "click", "dblclick"] as const) window.addEventListener(part, keepAway, options);
+  setTimeout(() => watch.abort(), READ_MS);
 }
 
 /**
