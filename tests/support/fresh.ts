@@ -1,0 +1,8 @@
+// Runs before each file of unit tests: they share a process, which spares its start, and nothing else.
+import { vi } from "vitest";
+
+vi.useRealTimers();
+vi.unstubAllGlobals();
+vi.unstubAllEnvs();
+vi.restoreAllMocks();
+vi.resetModules();
