@@ -29,7 +29,6 @@ export default defineConfig({
           include: ["src/**/*.test.{ts,tsx}"],
           environment: "node",
           expect,
-          isolate: false,
           setupFiles: ["tests/support/fresh.ts"],
           testTimeout: 20_000,
         },
