@@ -7,6 +7,7 @@ import { withDefault } from "../../../shared/workflows/prefs";
 import type { Run } from "../../../shared/workflows/run";
 import { runsThisWeek } from "../../../shared/workflows/runStats";
 import { changeWorkflows, folderName } from "../../state/projects";
+import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { FlowCanvas } from "../flow/FlowCanvas";
@@ -41,7 +42,11 @@ export function WorkflowDetail(props: WorkflowDetailProps) {
           <li key={problem}>{problem}</li>
         ))}
       </ul>
-      <code>{file}</code>
+      {file && (
+        <code>
+          <PathText path={file} />
+        </code>
+      )}
     </div>
   );
 }
@@ -98,7 +103,7 @@ function Workflow(props: WorkflowDetailProps & { workflow: WorkflowDef }) {
         )}
         {file && (
           <code className="file" title="Right-click to reveal this file" data-reveal={file}>
-            {file}
+            <PathText path={file} />
           </code>
         )}
         {deleting ? (
