@@ -24,7 +24,14 @@ export default defineConfig({
     sequence: { sequencer: LongestFirst },
     projects: [
       {
-        test: { name: "unit", include: ["src/**/*.test.{ts,tsx}"], environment: "node", expect },
+        test: {
+          name: "unit",
+          include: ["src/**/*.test.{ts,tsx}"],
+          environment: "node",
+          expect,
+          setupFiles: ["tests/support/fresh.ts"],
+          testTimeout: 20_000,
+        },
       },
       {
         test: {

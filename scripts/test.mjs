@@ -38,10 +38,10 @@ async function check(name, program, ...args) {
 const direct = (program, args) => [program, args];
 
 /** Runs a project's tests, or some of its files; gives each file's passed and failed tests. */
-async function runTests(project, wrap = direct, files = []) {
+async function runTests(project, wrap = direct, files = [], more = []) {
   const report = join(results, `${project}.json`);
   rmSync(report, { force: true });
-  const args = ["run", ...files, "--project", project, "--reporter=default", "--reporter=json"];
+  const args = ["run", ...files, ...more, "--project", project, "--reporter=default", "--reporter=json"];
   const { ok } = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]), [
     "ignore",
     "inherit",
@@ -86,7 +86,18 @@ await Promise.all([
   check("Lint", bin("biome"), "ci", "--error-on-warnings"),
   check("Arrows", process.execPath, "scripts/arrows.mjs"),
 ]);
-add(await runTests("unit"));
+// Most of the time of a file that starts no programs is the start of its own process. Others start them faster from a
+// small one.
+const pure = ["src/renderer", "src/shared"];
+add(await runTests("unit", direct, pure, ["--no-isolate"]));
+add(
+  await runTests(
+    "unit",
+    direct,
+    [],
+    pure.map((folder) => `--exclude=${folder}/**`),
+  ),
+);
 add(await runOnceMore("app"));
 if (process.argv.includes("--real")) add(await runOnceMore("real", alone));
 

@@ -4,7 +4,7 @@ import { type Box, SceneWatch } from "./changes";
 import { LivePaint } from "./surface";
 
 // The library looks at its browser when it is loaded.
-vi.hoisted(() => Object.assign(globalThis, { navigator: globalThis.navigator ?? { userAgent: "", platform: "" } }));
+vi.hoisted(() => vi.stubGlobal("navigator", globalThis.navigator ?? { userAgent: "", platform: "" }));
 
 test("only what looks different is drawn again, where it stood and where it stands", () => {
   const [root, sorted, paint] = [new Container(), new Container({ sortableChildren: true }), new LivePaint()];
