@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import type { GitProgram } from "./program";
 
 // Repositories for tests, made by git itself and read back by git itself.
 
@@ -101,3 +102,36 @@ export const AWKWARD_NAMES = [
   "tab\tin it",
   "deep/er/file",
 ];
+
+export interface MergeRepo {
+  repo: TestRepo;
+  /** Makes a branch off main, does the work there and goes back. */
+  branch(name: string, work: () => void): void;
+  /** Everything that a merge could change. */
+  state(): string[];
+}
+
+/** A repository whose main lacks the work of "qm/scout". */
+export function repoToMerge(): MergeRepo {
+  const repo = newRepo();
+  const branch = (name: string, work: () => void) => {
+    repo.git("checkout", "-q", "-b", name, "main");
+    work();
+    repo.git("checkout", "-q", "main");
+  };
+  repo.commit("base", { "a ü": "a\n", b: "b\n", ".gitignore": "*.local\nbuild\n" });
+  branch("qm/scout", () => repo.commit("work", { new: "new\n", "a ü": "theirs\n" }));
+  const state = () => [
+    repo.git("rev-parse", "HEAD"),
+    repo.git("status", "--porcelain", "-uall"),
+    repo.git("stash", "list"),
+  ];
+  return { repo, branch, state };
+}
+
+/** Git behind a script, which gets its arguments and may end before it. */
+export function gitBehind(script: string): GitProgram {
+  const bin = join(tempFolder(), "git");
+  writeFileSync(bin, `#!/bin/sh\n${script}\nexec git "$@"\n`, { mode: 0o755 });
+  return { source: "system", bin, env: {}, pathDirs: [] };
+}
