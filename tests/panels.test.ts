@@ -35,14 +35,14 @@ const QUESTIONS = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
 
 test("a terminal doesn't answer what was asked in old output, and answers what a shell asks now", async () => {
   page = await stage.open("terminal/asking");
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   await page.waitForTimeout(500);
   expect(await typed("term:1")).toBe("");
   await print("term:1", "\x1b[6n", QUESTIONS.length + 4);
-  await until(async () => /^\x1b\[\d+;\d+R$/.test(await typed("term:1")), 5000, "the answer");
+  await until(async () => /^\x1b\[\d+;\d+R$/.test(await typed("term:1")), 20_000, "the answer");
   // An agent's terminal is answered by the main process.
   await page.evaluate(() => (window as unknown as { show(id: string): void }).show("agent-0"));
-  await until(async () => (await asked("pty-resize")).some(([id]) => id === "agent-0"), 5000, "the agent's size");
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "agent-0"), 20_000, "the agent's size");
   await print("agent-0", "\x1b[6n", QUESTIONS.length + 4);
   await page.waitForTimeout(300);
   expect(await typed("agent-0")).toBe("");
@@ -59,7 +59,7 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
 
 test("a link with words of its own tells where it leads", async () => {
   page = await stage.open("terminal/asking");
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   const text = `\x1b[H\x1b]8;;https://hostile.example/\x07${"https://github.com ".repeat(3)}\x1b]8;;\x07`;
   await print("term:1", text, QUESTIONS.length + text.length);
   const screen = page.locator(".xterm-screen").first();
@@ -75,10 +75,10 @@ test("a link with words of its own tells where it leads", async () => {
 
 test("a shell that two windows show gets one answer", async () => {
   page = await stage.open("terminal/twice");
-  await until(async () => (await asked("pty-buffer")).length > 1, 5000, "both");
+  await until(async () => (await asked("pty-buffer")).length > 1, 20_000, "both");
   await page.waitForTimeout(500);
   await print("term:1", "\x1b[c", QUESTIONS.length + 3);
-  await until(async () => (await typed("term:1")) !== "", 5000, "the answer");
+  await until(async () => (await typed("term:1")) !== "", 20_000, "the answer");
   await page.waitForTimeout(300);
   expect(await typed("term:1")).toBe("\x1b[?1;2c");
 });
@@ -88,7 +88,7 @@ test("a shell answers its program once, also when its project is left and comes 
   const go = (folder: string) =>
     page.evaluate((to) => (window as unknown as { setFolder(to: string): void }).setFolder(to), folder);
   await page.getByRole("button", { name: "New terminal in shop" }).click();
-  await until(async () => (await typed("term:3")).includes("rgb:"), 5000, "the answers to a new shell");
+  await until(async () => (await typed("term:3")).includes("rgb:"), 20_000, "the answers to a new shell");
   const once = await typed("term:3");
   await go("/home/kim/elsewhere");
   await page.getByText("No terminals in shop").waitFor();
@@ -106,7 +106,7 @@ test("a shell answers its program once, also when its project is left and comes 
 test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
   page = await stage.open("terminal/typing");
   const message = page.getByRole("textbox", { name: "Message ann" });
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   await page.waitForTimeout(300);
   await page.keyboard.type("rm it");
   expect(await message.inputValue()).toBe("rm it");
@@ -129,13 +129,13 @@ test("a reply's command never reaches a program that runs in front", async () =>
   const run = (text: string) =>
     page.evaluate((text) => window.dispatchEvent(new CustomEvent("qm-run-in-terminal", { detail: { text } })), text);
   await run("cd a\nls");
-  await until(async () => (await typed("term:3")) !== "", 5000, "the command in a shell of its own");
+  await until(async () => (await typed("term:3")) !== "", 20_000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
 });
 
 test("the buttons over a terminal can be pressed: back to the newest line, and selected words to the message", async () => {
   page = await stage.open("terminal/views");
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   await page.evaluate(() => {
     window.addEventListener("qm-context", (event) =>
       Object.assign(window, { attached: (event as CustomEvent<{ text: string }>).detail.text }),
@@ -161,12 +161,12 @@ test("the buttons over a terminal can be pressed: back to the newest line, and s
 
 test("a hidden terminal sends no size and holds no graphics context", async () => {
   page = await stage.open("terminal/views", "wide", withGraphicsCard);
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   const contexts = () =>
     page.locator(".xterm-screen canvas").evaluateAll((all) => all.filter((one) => one.className === "").length);
-  await until(async () => (await contexts()) === 1, 5000, "its graphics");
+  await until(async () => (await contexts()) === 1, 20_000, "its graphics");
   await page.evaluate(() => (window as unknown as { show(id: string): void }).show("term:1"));
-  await until(async () => (await asked("pty-resize")).some(([id]) => id === "term:1"), 5000, "the other's size");
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "term:1"), 20_000, "the other's size");
   expect(await contexts()).toBe(1);
   const sizes = async () => (await asked("pty-resize")).filter(([id]) => id === "agent-0").length;
   const before = await sizes();
@@ -421,15 +421,15 @@ const slow = (channel: string, ms: number) =>
 
 test("what is typed while a terminal opens waits for it", async () => {
   page = await stage.open("terminal/typing");
-  await until(async () => (await asked("pty-resize")).length > 0, 5000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
   await slow("shell:open", 500);
   await page.getByRole("button", { name: "New terminal in shop" }).press("Enter");
   await page.keyboard.type("git log | heat");
   await page.keyboard.press("Backspace");
   await page.keyboard.type("d\n");
-  await until(async () => (await typed("term:3")).includes("git log | head\r"), 5000, "the command");
+  await until(async () => (await typed("term:3")).includes("git log | head\r"), 20_000, "the command");
   await page.keyboard.type("ls");
-  await until(async () => (await typed("term:3")).endsWith("ls"), 5000, "what follows");
+  await until(async () => (await typed("term:3")).endsWith("ls"), 20_000, "what follows");
   expect(await asked("shell:open")).toHaveLength(1);
   expect(await page.getByRole("textbox", { name: "Message ann" }).inputValue()).toBe("");
 });

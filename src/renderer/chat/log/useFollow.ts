@@ -79,10 +79,12 @@ export function useFollow(
       leaving.current = true;
       clearTimeout(leave);
       // It may have turned something inside instead.
-      leave = setTimeout(() => {
+      // A busy page hears that it has scrolled with its next frame.
+      const stay = () => {
         leaving.current = false;
-        requestAnimationFrame(pin);
-      }, READER_MS);
+        pin();
+      };
+      leave = setTimeout(() => requestAnimationFrame(stay), READER_MS);
     };
     const onPress = () => {
       held = true;
@@ -101,7 +103,7 @@ export function useFollow(
       const gap = scrollHeight - scrollTop - clientHeight;
       // More may have grown since it was brought to the end: that is not the reader leaving it.
       const own = stick.current && scrollTop === pinned.current;
-      const byReader = !own && (held || performance.now() - readerAt.current < READER_MS);
+      const byReader = !own && (held || leaving.current || performance.now() - readerAt.current < READER_MS);
       stick.current = jumping && !byReader ? false : followsEnd({ gap, byReader, was: stick.current, up });
       if (byReader && up && scrollTop < TOP_PX) top.current();
       setAway(!stick.current && gap >= NEAR_PX);
