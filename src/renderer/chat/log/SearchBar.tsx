@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
 import { markRanges } from "./marks";
 import { findIn } from "./search";
@@ -30,7 +30,7 @@ export function SearchBar(props: SearchBarProps) {
   show.current = onMatch;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another wish gives it the keyboard again
-  useEffect(() => field.current?.select(), [focusTick]);
+  useLayoutEffect(() => field.current?.select(), [focusTick]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are searched anew
   useEffect(() => {
     const found = visible && flow.current ? findIn(flow.current, searched) : [];
