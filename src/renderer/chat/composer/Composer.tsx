@@ -7,7 +7,7 @@ import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
-import { keysOf } from "../../ui/shortcuts";
+import { keysOf, typingIn } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
 import { offerFocus } from "../agentChats";
 import { cardsIn, toCard } from "../askKeys";
@@ -387,7 +387,11 @@ export function Composer(props: ComposerProps) {
     };
     // At once, so that no letter goes to the agent before; and again when what it asks is drawn, or a press went through.
     if (!picked) call();
-    const frame = requestAnimationFrame(call);
+    const frame = requestAnimationFrame(() => {
+      // The person may have opened another field since.
+      const elsewhere = typingIn(document.activeElement) && !document.activeElement!.closest(".composer");
+      if (picked || !elsewhere) call();
+    });
     return () => cancelAnimationFrame(frame);
   }, [visible, focusTick, focus, agentId, box]);
   const slept = useRef(asleep);

@@ -21,6 +21,13 @@ export interface Follow {
   keepPlace(): void;
 }
 
+/** Something in the conversation has a scroll of its own, and takes the turn up. */
+const turnsInside = (event: WheelEvent, log: Element) =>
+  event
+    .composedPath()
+    .slice(0, event.composedPath().indexOf(log))
+    .some((one) => one instanceof Element && one.scrollTop > 0);
+
 /**
  * Keeps the end of the conversation in sight until the reader scrolls away from it.
  * `flow` holds all rows: when its size changes, something grew.
@@ -37,14 +44,14 @@ export function useFollow(
   /** Where it was scrolled to last to keep the end in sight. */
   const pinned = useRef(-1);
   const reading = useRef<{ element: Element; top: number }>(undefined);
-  /** The wheel was turned up just now: what grows until the page has scrolled must not take the turn back. */
+  /** The wheel was turned up just now: a scroll to the end that was under way must not take the turn back. */
   const leaving = useRef(false);
   const top = useRef(onTop);
   top.current = onTop;
 
   const pin = useCallback(() => {
     const element = log.current;
-    if (!element || leaving.current) return;
+    if (!element) return;
     if (!stick.current) {
       // What grew may have taken the end out of sight.
       const { scrollTop, scrollHeight, clientHeight } = element;
@@ -75,16 +82,13 @@ export function useFollow(
     let leave: ReturnType<typeof setTimeout> | undefined;
     const onWheel = (event: WheelEvent) => {
       reader();
-      if (event.deltaY >= 0 || !stick.current) return;
-      leaving.current = true;
       clearTimeout(leave);
-      // It may have turned something inside instead.
-      // A busy page hears that it has scrolled with its next frame.
-      const stay = () => {
+      leaving.current = event.deltaY < 0 && !event.ctrlKey && element.scrollTop > 0 && !turnsInside(event, element);
+      if (!leaving.current) return;
+      stick.current = false;
+      leave = setTimeout(() => {
         leaving.current = false;
-        pin();
-      };
-      leave = setTimeout(() => requestAnimationFrame(stay), READER_MS);
+      }, READER_MS);
     };
     const onPress = () => {
       held = true;
@@ -100,10 +104,11 @@ export function useFollow(
       if (!clientHeight) return;
       const up = scrollTop < lastTop;
       lastTop = scrollTop;
+      if (leaving.current && !up) return;
       const gap = scrollHeight - scrollTop - clientHeight;
       // More may have grown since it was brought to the end: that is not the reader leaving it.
       const own = stick.current && scrollTop === pinned.current;
-      const byReader = !own && (held || leaving.current || performance.now() - readerAt.current < READER_MS);
+      const byReader = !own && (held || performance.now() - readerAt.current < READER_MS);
       stick.current = jumping && !byReader ? false : followsEnd({ gap, byReader, was: stick.current, up });
       if (byReader && up && scrollTop < TOP_PX) top.current();
       setAway(!stick.current && gap >= NEAR_PX);
@@ -135,7 +140,7 @@ export function useFollow(
       leaving.current = false;
       for (const [target, name, listener] of heard) target.removeEventListener(name, listener as EventListener);
     };
-  }, [log, pin]);
+  }, [log]);
 
   return useMemo(
     () => ({
