@@ -73,8 +73,14 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
 export function withoutTaken(sent: readonly PendingSend[], items: readonly PageItem[]): readonly PendingSend[] {
   let left = sent;
   for (const item of items) {
-    if (item.kind !== "queue" || item.op !== "popAll") continue;
+    if (item.kind !== "queue") continue;
     const words = norm(item.text);
+    if (item.op === "enqueue") {
+      // The agent seemed at rest when it was sent. It stays the same send for whoever waits for it.
+      const held = left.find((send) => !send.queued && send.at <= item.at && norm(send.text) === words);
+      if (held) held.queued = true;
+    }
+    if (item.op !== "popAll") continue;
     // Of equal ones the older may have been taken up.
     const at = left.findLastIndex((send) => send.queued && send.at <= item.at && norm(send.text) === words);
     if (at >= 0) left = left.toSpliced(at, 1);

@@ -245,6 +245,23 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
   expect(said()).toEqual(["hello", "one"]);
 });
 
+test("what the program queued comes back, too, though its agent seemed at rest when it was sent", async () => {
+  await talk.send("one", false);
+  await talk.send("two", true);
+  const queue = (id: string, op: "enqueue" | "popAll", text: string): ChatItem => ({
+    ...{ kind: "queue", id, op, text },
+    at: Date.now() + 9,
+  });
+  talk.onItems("s", [queue("2", "enqueue", "one"), queue("3", "enqueue", "two")]);
+  const pending = rows().filter((row) => row.kind === "user" && row.pending === true);
+  qm.chatUnqueue.mockImplementationOnce(async () => {
+    talk.onItems("s", [queue("4", "popAll", "one"), queue("5", "popAll", "two")]);
+    return true;
+  });
+  expect(await talk.takeBack(pending as never)).toBe("one\ntwo");
+  expect(said()).toEqual(["hello"]);
+});
+
 test("of messages with the same words the one goes that was asked for, and only this window's box takes it", async () => {
   talk.onItems("s", [user("2", "go on", 2), user("3", "say why", 3), user("4", "go on", 4)]);
   await talk.rewind({ kind: "user", id: "2", text: "go on", at: 2 });

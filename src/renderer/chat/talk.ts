@@ -287,7 +287,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
         await qm.chatSend(agentId, text, ...(atOnce ? [true] : []));
-        if (!queued && !aside) setTimeout(() => drop(pending.id), PENDING_MS);
+        if (!queued && !aside) setTimeout(() => pending.queued || drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
         const { items, sent, btw } = now();
