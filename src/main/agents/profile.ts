@@ -1,9 +1,9 @@
 import { stat } from "node:fs/promises";
 import type { AgentProfile, AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
-import { editedFile } from "../../shared/editedFile";
 import { steadyNow } from "../base/clock";
 import { git } from "../git/git";
+import { editedFile } from "../providers/editedFile";
 import { isPlan } from "../providers/planFile";
 import type { Agent } from "./agent";
 import type { AgentsParts } from "./deps";

@@ -1,6 +1,6 @@
 import type { AgentRecord, HireOptions } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
-import { fitting, flag, listOf, number, recordOf, type Test, type Tests, text } from "../../shared/fields";
+import { fitting, flag, listOf, number, recordOf, type Test, type Tests, text } from "../base/fields";
 
 const textOrNone: Test = (value) => value === null || text(value);
 

@@ -1,11 +1,11 @@
 // Where other services join in with the agents: they hear what happens, add to launches and prompts, and answer what
 // the agents' domain asks. None of them is known here by name.
 import type { AgentRecord } from "../../shared/agents";
-import type { Reading } from "../../shared/looks/readings";
 import { createNews, type News } from "../../shared/news";
 import type { TaskWait } from "../../shared/workflows/waits";
 import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
+import type { Reading } from "../providers/readings";
 
 /** What happens to agents. */
 export interface AgentNews {

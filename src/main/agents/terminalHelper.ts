@@ -38,7 +38,7 @@ export type News = { id: number } & (
 /** Its text is the helper's whole program, so that no build needs a second entry for it: it may use nothing from outside. */
 export function serveTerminals(
   load: NodeJS.Require,
-  createTamer: typeof import("../../shared/tameOutput").createTamer,
+  createTamer: typeof import("../base/tameOutput").createTamer,
   lookAt: typeof import("../providers/screen").lookAt,
   ptyPath: string,
   headlessPath: string,

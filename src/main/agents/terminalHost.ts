@@ -4,7 +4,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { createRequire } from "node:module";
 import { availableParallelism } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
-import { createTamer } from "../../shared/tameOutput";
+import { createTamer } from "../base/tameOutput";
 import { BLANK, lookAt, type Screen } from "../providers/screen";
 import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 

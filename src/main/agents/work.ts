@@ -3,11 +3,11 @@ import { lstat, stat } from "node:fs/promises";
 import { join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
-import { editedFile } from "../../shared/editedFile";
 import { PLAN_DIR } from "../../shared/workflows/plan";
 import { isBelow, realFolder } from "../base/folders";
 import { commitsSince } from "../git/history";
 import { uncommittedFiles } from "../git/status";
+import { editedFile } from "../providers/editedFile";
 import type { Services } from "./services";
 
 export interface AgentWork {

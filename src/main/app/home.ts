@@ -3,8 +3,8 @@ import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { changelogSection } from "../../shared/changelog";
 import type { AppInfo } from "../../shared/providers";
+import { changelogSection } from "./changelog";
 import { homeFolder } from "./homeFolder";
 
 /** The folder with the package manifest, the changelog and the guide for agents. */

@@ -2,8 +2,8 @@
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
-import { trimImages } from "../../shared/pictures";
 import type { OnItems, TranscriptFollower } from "../providers/provider";
+import { trimImages } from "../providers/trimPictures";
 
 /** Items kept of an agent's conversation, besides older ones that were asked for. */
 const MAX_CHAT = 800;

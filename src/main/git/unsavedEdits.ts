@@ -4,7 +4,7 @@ import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { UnsavedEdit } from "../../shared/code";
-import { recordOf, text } from "../../shared/fields";
+import { recordOf, text } from "../base/fields";
 import { isFolder, readJson, writeJson } from "../base/files";
 
 const PRIVATE = 0o600;

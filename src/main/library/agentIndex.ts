@@ -2,7 +2,7 @@
 import { tokens } from "../../shared/library/document";
 import type { ItemKind, LibraryText } from "../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
-import { CATALOG_HEAD } from "../../shared/rulebook";
+import { CATALOG_HEAD } from "../providers/rulebook";
 
 export interface LibraryEntry {
   id: string;

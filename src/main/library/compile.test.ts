@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import { tokens } from "../../shared/library/document";
 import type { LibraryText } from "../../shared/library/items";
 import { OPENING_BUDGET, type PlaybookRule } from "../../shared/library/playbook";
-import { isRulebook } from "../../shared/rulebook";
+import { isRulebook } from "../providers/rulebook";
 import { compile } from "./compile";
 
 const item = (id: string, body: string, kind: LibraryText["kind"] = "skill"): [string, LibraryText] => [

@@ -2,7 +2,7 @@
 import { tokens } from "../../shared/library/document";
 import type { LibraryText } from "../../shared/library/items";
 import type { CompiledPlaybook, PlaybookRule } from "../../shared/library/playbook";
-import { reminderOf, requestToDecide, SOME_TIME } from "../../shared/rulebook";
+import { reminderOf, requestToDecide, SOME_TIME } from "../providers/rulebook";
 import { APP_IDS } from "./builtIn";
 import type { Library } from "./store";
 

@@ -1,10 +1,10 @@
 // The office's tools with which an agent changes how the person's window looks, when they ask for it.
 import { z } from "zod";
 import { METERS, PLACES, SLOTS } from "../../shared/looks/look";
-import { catalogText } from "../../shared/looks/readings";
 import type { LookOutcome } from "../../shared/looks/state";
 import { Refusal } from "../../shared/refusal";
 import { type OfficeTool, text, tool } from "../office/tool";
+import { catalogText } from "../providers/readings";
 import { CHAT_MOD_GUIDE } from "./guide";
 import type { LookStore } from "./store";
 

@@ -1,6 +1,6 @@
 import { isRecord } from "../../shared/clean";
-import type { RawMod } from "../../shared/looks/checkMod";
 import type { ChatMod } from "../../shared/looks/look";
+import type { RawMod } from "./checks/checkMod";
 
 /** What an agent writes of a look; what it leaves out stays as it is. */
 export interface LookEdit {

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, it } from "vitest";
-import { SWATCH_DEFAULT } from "../../shared/looks/swatch";
 import { THEME_DEFAULTS } from "../../shared/looks/theme";
 import { CHAT_MOD_GUIDE } from "./guide";
+import { SWATCH_DEFAULT } from "./swatch";
 
 const page = new URL("../../renderer/", import.meta.url);
 const views = (readdirSync(page, { recursive: true }) as string[])

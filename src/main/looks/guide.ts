@@ -1,5 +1,5 @@
-import { MAX_HTML } from "../../shared/looks/checkWidgets";
-import { MAX_CSS } from "../../shared/looks/css";
+import { MAX_HTML } from "./checks/checkWidgets";
+import { MAX_CSS } from "./checks/cleanCss";
 
 /** What agents read before they change how the person's window looks. Each name in it stands in the page's source. */
 export const CHAT_MOD_GUIDE = `Changing how the person's chat looks (Quillmoor).

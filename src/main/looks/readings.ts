@@ -1,5 +1,5 @@
 import type { Series } from "../../shared/looks/look";
-import { checkSeries, computeSeries, type Reading } from "../../shared/looks/readings";
+import { checkSeries, computeSeries, type Reading } from "../providers/readings";
 
 /** What a series may ask for: an agent's newest readings, and those of a day. */
 const NEWEST = 500;

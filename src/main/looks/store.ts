@@ -2,12 +2,12 @@
 // Agents only write drafts; what is in force the person alone decides.
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import { checkMod } from "../../shared/looks/checkMod";
 import { type ChatMod, EMPTY_MOD, isEmptyMod } from "../../shared/looks/look";
 import type { ChatModState, LookOutcome, VersionMeta } from "../../shared/looks/state";
 import { createNews } from "../../shared/news";
 import { Refusal } from "../../shared/refusal";
 import type { Stop } from "../base/timers";
+import { checkMod } from "./checks/checkMod";
 import { edited, editProblems, type LookEdit } from "./edit";
 import { lookFiles, type StoredLook, withMeta } from "./files";
 import { MOST_OUTCOMES, metaIn, nameIn, outcomeSentence, outcomesIn, reasonIn, unsignedMeta } from "./records";

@@ -1,12 +1,12 @@
 // Every look that the person kept and that isn't in force now. Their files may hold megabytes: each is read once, and what
 // is known of it afterwards is a few words.
 import { isRecord } from "../../shared/clean";
-import { checkMod } from "../../shared/looks/checkMod";
 import type { ChatMod } from "../../shared/looks/look";
 import type { LookVersion, VersionMeta } from "../../shared/looks/state";
-import { swatchOf } from "../../shared/looks/swatch";
+import { checkMod } from "./checks/checkMod";
 import type { LookFiles, StoredLook } from "./files";
 import { metaIn, unsignedMeta } from "./records";
+import { swatchOf } from "./swatch";
 
 /** More than these are kept only when the person named them. */
 const MOST = 49;

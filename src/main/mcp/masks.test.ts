@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
+import { MASK, maskUrl, unmaskUrl } from "../providers/mcp/secretAddress";
 import { prepareEntry } from "./entry";
 import { maskEntry, unmaskEntry } from "./masks";
 import { serverFact } from "./scan";

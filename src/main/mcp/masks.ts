@@ -1,8 +1,8 @@
 // Server entries hold people's passwords and keys. A window shows them behind a mask; what comes back as the mask stays as it was.
 import { isRecord } from "../../shared/clean";
-import { MASK, maskUrl, unmaskUrl } from "../../shared/mcp/address";
-import { maskArgs, unmaskArgs } from "../../shared/mcp/args";
 import { Refusal } from "../../shared/refusal";
+import { MASK, maskUrl, unmaskUrl } from "../providers/mcp/secretAddress";
+import { maskArgs, unmaskArgs } from "../providers/mcp/secretArgs";
 
 export type McpServerEntry = Record<string, unknown>;
 

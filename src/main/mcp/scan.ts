@@ -1,8 +1,8 @@
 // The lists of MCP servers that agent programs keep, read anew each time.
 import { isRecord } from "../../shared/clean";
-import { maskArgs } from "../../shared/mcp/args";
 import type { McpServerRow, ServerSource } from "../../shared/mcp/servers";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
+import { maskArgs } from "../providers/mcp/secretArgs";
 import { addressOf, type McpServerEntry } from "./masks";
 
 export interface ScanDeps {

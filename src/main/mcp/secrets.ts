@@ -1,6 +1,6 @@
 // What of an entry must not appear in anything that is said about it.
 import { isRecord } from "../../shared/clean";
-import { secretArgs } from "../../shared/mcp/args";
+import { secretArgs } from "../providers/mcp/secretArgs";
 import { addressOf, type McpServerEntry } from "./masks";
 
 const SHORTEST = 6;

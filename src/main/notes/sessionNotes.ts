@@ -1,8 +1,8 @@
 // A short record of a conversation, for the person to keep: straight from its items, no model is asked.
 import type { ChatItem } from "../../shared/chat";
-import { editedFile } from "../../shared/editedFile";
 import { parseFormAnswer } from "../../shared/formAnswer";
 import { clipped, oneLine } from "../../shared/words";
+import { editedFile } from "../providers/editedFile";
 
 const MAX_ASKED = 30;
 const ASKED_LENGTH = 240;

@@ -2,11 +2,11 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../shared/clean";
-import { recordOf, text } from "../../shared/fields";
 import { readHeader } from "../../shared/markdownHeader";
 import type { NewRole, Role } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { BUILT_IN_ROLES } from "../../shared/roles";
+import { recordOf, text } from "../base/fields";
 import { isFolder, readClean, readPlainFile, writeJson } from "../base/files";
 
 const MAX_BLURB = 160;

@@ -13,7 +13,6 @@ import type {
   TerminalMenu,
 } from "../../shared/events";
 import type { LimitWindow } from "../../shared/limitWindows";
-import type { Reading } from "../../shared/looks/readings";
 import type { ProgramTools } from "../../shared/mcp/manage";
 import type { AccountRow } from "../../shared/projects";
 import type {
@@ -26,6 +25,7 @@ import type {
   SlashCommand,
   StaleMail,
 } from "../../shared/providers";
+import type { Reading } from "./readings";
 import type { Screen } from "./screen";
 
 /** Runs the program with an argument list and gives its standard output; fails when the program fails. */

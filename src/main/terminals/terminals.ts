@@ -6,10 +6,10 @@ import { type IPty, spawn } from "@lydell/node-pty";
 import type { Push } from "../../bridge/table";
 import type { PtyBuffer } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
-import { createTamer } from "../../shared/tameOutput";
 import { isFolder } from "../base/files";
 import { gather, KeptOutput } from "../base/keptOutput";
 import { loginShell } from "../base/shell";
+import { createTamer } from "../base/tameOutput";
 import type { Environment } from "../providers/provider";
 import { shellIntegration } from "./shellIntegration";
 

@@ -1,11 +1,11 @@
 // Boards of earlier versions: tasks made of requests stood in a list "Requests", some of messages that nobody typed, and
 // lists with names that say nothing grew.
 
-import { areaOfFiles } from "../../shared/todos/areas";
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { INBOX, isGenericList, resolveList } from "../../shared/todos/lists";
 import { isSystemMessage, requestTitle } from "../../shared/todos/requests";
 import { removeTodo } from "../../shared/todos/tasks";
+import { areaOfFiles } from "./areas";
 
 const REQUESTS = "Requests";
 

@@ -2,7 +2,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { ChatItem } from "../../shared/chat";
 import type { MessageLink } from "../../shared/todos/board";
-import { excerptOf } from "../../shared/todos/excerpt";
+import { excerptOf } from "./excerpt";
 
 /** A conversation's file is written a moment after the program has made a call. */
 const READ_MS = 1_000;

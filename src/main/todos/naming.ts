@@ -1,11 +1,11 @@
 // A small model names finished requests for what was done, and puts them into the list of their area.
 import { APP, YOU } from "../../shared/todos/actors";
-import { areaOfFiles } from "../../shared/todos/areas";
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { areaLists, listIfAllowed, resolveList } from "../../shared/todos/lists";
-import { type Naming, parseTidy, tidyPrompt } from "../../shared/todos/naming";
 import { updateTodo } from "../../shared/todos/tasks";
+import { areaOfFiles } from "./areas";
 import type { Boards } from "./boards";
+import { type Naming, parseTidy, tidyPrompt } from "./model/askNames";
 
 /** So many tasks are named at one press of the button. */
 const INBOX_MAX = 30;

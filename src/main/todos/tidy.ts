@@ -17,10 +17,10 @@ import {
   type TidyPlan,
   type TidyResult,
 } from "../../shared/todos/cleanup";
-import { tidied } from "../../shared/todos/tidied";
 import { readJson, writeJson } from "../base/files";
 import { boardFile } from "./boardFile";
 import { type Boards, FORMAT } from "./boards";
+import { tidied } from "./tidied";
 
 /** So many titles are in one question. */
 const TIDY_BATCH = 60;

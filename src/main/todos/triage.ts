@@ -5,10 +5,10 @@ import { areaLists } from "../../shared/todos/lists";
 import { currentTodoOf } from "../../shared/todos/progress";
 import { requestText } from "../../shared/todos/requests";
 import { alikeOpen } from "../../shared/todos/search";
-import { parseTriage, triagePrompt } from "../../shared/todos/triage";
 import type { Actors } from "./actors";
 import type { Boards } from "./boards";
 import type { Messages } from "./messages";
+import { parseTriage, triagePrompt } from "./model/askTriage";
 import type { Tracking } from "./tracking";
 
 const RECENT = 5;

@@ -2,8 +2,8 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
-import { planInstruction } from "../../shared/workflows/brief";
 import { workflowTools } from "./agentTools";
+import { planInstruction } from "./brief";
 import { PLAN, tempFolder, testEngine } from "./fixture";
 import { createForAgents } from "./forAgents";
 

@@ -1,12 +1,12 @@
 // Reviews of agents' branches by a model, and what the person says to their findings.
 import { Refusal } from "../../shared/refusal";
-import { type AuditQuestion, auditPrompt, parseAudit } from "../../shared/workflows/audit";
 import type { AuditFinding, ModelCost } from "../../shared/workflows/events";
 import { planOf } from "../../shared/workflows/landing";
-import { costOf } from "../../shared/workflows/models";
 import { auditStepId, readyForAudit } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
+import { costOf } from "../providers/askedModels";
 import type { Audits, Core } from "./engine";
+import { type AuditQuestion, auditPrompt, parseAudit } from "./model/askAudit";
 
 type Outcome =
   | { state: "failed"; reason: string }

@@ -1,12 +1,13 @@
 // What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
-import type { StepNow } from "../../shared/workflows/brief";
+
 import type { LandingKind, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
 import type { AuditState, MergeCheck } from "../../shared/workflows/landing";
-import type { AskReply } from "../../shared/workflows/models";
 import type { CareDial } from "../../shared/workflows/prefs";
 import type { Run, RunPlan } from "../../shared/workflows/run";
 import type { Lane, NextStep, StepCtx, StepView } from "../../shared/workflows/steps";
+import type { AskReply } from "../providers/askedModels";
+import type { StepNow } from "./brief";
 import type { RunLog } from "./runLog";
 
 export interface WorkflowsDeps {

@@ -3,10 +3,8 @@ import { join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
-import { itemBrief, workflowBrief } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { SkillStates } from "../../shared/workflows/entries";
-import { requestOf } from "../../shared/workflows/intent";
 import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
 import { hasLanded, type Run } from "../../shared/workflows/run";
@@ -14,9 +12,11 @@ import type { WorkSince } from "../agents/work";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
+import { itemBrief, workflowBrief } from "./brief";
 import { stepOf } from "./core";
 import type { StepDoneResult, Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
+import { requestOf } from "./model/askIntent";
 
 const PLAN_MAX = 100_000;
 

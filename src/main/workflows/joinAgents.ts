@@ -1,10 +1,10 @@
 // What agents know of workflows without asking: from their start, and again with each message.
 import type { AgentRecord } from "../../shared/agents";
-import { workflowOpening, workflowRemind } from "../../shared/workflows/brief";
 import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { SkillStates, WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, usesNoWorkflow, type WorkflowPrefs } from "../../shared/workflows/prefs";
 import type { Services } from "../agents/services";
+import { workflowOpening, workflowRemind } from "./brief";
 import type { Workflows } from "./engine";
 
 export interface JoinAgentsDeps {

@@ -1,12 +1,12 @@
 // An agent's plan, from its hand-in to the person's word on it.
 import { Refusal } from "../../shared/refusal";
-import { intentPrompt, parseIntent } from "../../shared/workflows/intent";
-import { costOf } from "../../shared/workflows/models";
 import { parsePlan } from "../../shared/workflows/plan";
 import { latestRound, type RunPlan } from "../../shared/workflows/run";
 import { planReply } from "../../shared/workflows/texts";
+import { costOf } from "../providers/askedModels";
 import { runOf } from "./core";
 import type { Core, PlanDecision, Plans, Tasks, Workflows } from "./engine";
+import { intentPrompt, parseIntent } from "./model/askIntent";
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;

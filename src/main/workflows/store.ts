@@ -4,7 +4,6 @@ import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { parseWorkflow } from "../../shared/workflows/checker";
 import {
   endedId,
   isWorkflowId,
@@ -15,6 +14,7 @@ import {
 } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { statOf, writeNew, writeWhole } from "../base/files";
+import { parseWorkflow } from "./checker";
 
 const FILE_MAX = 100_000;
 /** Its presence says that the person deleted the built-in workflow. */

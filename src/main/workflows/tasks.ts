@@ -1,12 +1,12 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
-import type { StepNow } from "../../shared/workflows/brief";
 import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
 import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
+import type { StepNow } from "./brief";
 import { runOf, stepOf } from "./core";
 import type { Core, Tasks } from "./engine";
 

@@ -2,9 +2,9 @@
 import type { ComponentType } from "react";
 import type { ChatItem, Denial, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
-import type { Pack } from "../../shared/looks/arrange";
 import type { SubagentResult } from "../../shared/subagents";
 import type { ShowPicture } from "../text/pictures/pictures";
+import type { Pack } from "./layout/arrange";
 
 /** A hand-off that the agent sent: the window's own item among the program's. */
 export interface HandoffItem {

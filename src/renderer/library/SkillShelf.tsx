@@ -1,9 +1,9 @@
 import { Fragment, memo } from "react";
 import type { ItemKind, ListedItem } from "../../shared/library/items";
 import type { ItemUsage } from "../../shared/library/uses";
-import { sizeText } from "../../shared/size";
 import { PixelIcon, type PixelIconName } from "../pixel/PixelIcon";
 import { List, Row } from "../ui/List";
+import { sizeText } from "../ui/size";
 import { spineColour } from "./libraryShelf";
 import { DayStrip } from "./SkillBits";
 import { makerOf, type ShelfGroup, type ShelfRow } from "./skillGroups";

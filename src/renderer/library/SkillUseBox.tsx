@@ -1,8 +1,8 @@
 import type { ListedItem } from "../../shared/library/items";
 import type { ItemUsage } from "../../shared/library/uses";
-import { sizeText } from "../../shared/size";
 import { counted } from "../../shared/words";
 import { ago } from "../ui/ages";
+import { sizeText } from "../ui/size";
 import { DayBars, Heads } from "./SkillBits";
 import { times } from "./usage/UsageBits";
 

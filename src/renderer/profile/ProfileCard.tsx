@@ -1,7 +1,6 @@
 import { type ReactNode, useRef, useState } from "react";
 import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
-import { shortCount } from "../../shared/allowance";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
@@ -16,6 +15,7 @@ import { lookLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
 import { useActivity, useWorld } from "../state/world";
 import { ago, durationLabel } from "../ui/ages";
+import { shortCount } from "../ui/allowance";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";

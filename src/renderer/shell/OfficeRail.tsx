@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
-import { type LimitView, shareLeft } from "../../shared/allowance";
 import type { Mark } from "../state/finished";
+import { type LimitView, shareLeft } from "../ui/allowance";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
 import { Face, type FaceState } from "./Face";

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import { type LimitView, shareLeft } from "../../shared/allowance";
 import { useLimits } from "../state/limits";
 import { useAllOpen } from "../state/open";
+import { type LimitView, shareLeft } from "../ui/allowance";
 import { LimitBoard } from "../usage/LimitBoard";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import type { PlantViews } from "../world/plant/plant";

@@ -1,6 +1,5 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
-import { limitView } from "../../shared/allowance";
 import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, standingOf, useAttention } from "../state/attention";
@@ -19,6 +18,7 @@ import { useLimitsOf } from "../state/limits";
 import { close, openNow } from "../state/open";
 import { useFolder, useProjects } from "../state/projects";
 import { useWorld } from "../state/world";
+import { limitView } from "../ui/allowance";
 import { keysOf } from "../ui/shortcuts";
 import type { FaceState } from "./Face";
 import { OfficeRail } from "./OfficeRail";

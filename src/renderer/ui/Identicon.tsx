@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { identicon } from "../../shared/identicon";
+import { identicon } from "./identiconCells";
 
 /** The face of a project or an agent without one. */
 export function Identicon({ name, size = 40 }: { name: string; size?: number }) {

@@ -1,8 +1,8 @@
 import { accountColor, accountName } from "../../shared/accounts";
-import { limitView, shareLeft } from "../../shared/allowance";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
 import { useLimits } from "../state/limits";
 import { useProjects } from "../state/projects";
+import { limitView, shareLeft } from "../ui/allowance";
 import "./limits.css";
 
 const LIGHTS = 20;

@@ -1,5 +1,4 @@
 import { useEffect, useState } from "react";
-import { sizeText } from "../../shared/size";
 import type { ShownStorage, StorageArea, StoragePlace } from "../../shared/usage/storage";
 import { counted } from "../../shared/words";
 import { ago } from "../ui/ages";
@@ -8,6 +7,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
+import { sizeText } from "../ui/size";
 import { run } from "../ui/toasts";
 import { Figure } from "./Figure";
 

@@ -1,9 +1,9 @@
 // How the figures of reports read.
 import { accountName } from "../../shared/accounts";
-import { shortCount } from "../../shared/allowance";
 import type { Preferences } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import type { Dimension, Figures, Spender, Tokens } from "../../shared/usage/reports";
+import { shortCount } from "../ui/allowance";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
 

@@ -2,8 +2,6 @@ import { expect, test } from "vitest";
 import { answerText } from "../formAnswer";
 import { formatDelivery } from "../mail";
 import { prGo } from "../workflows/texts";
-import { areaOfFiles } from "./areas";
-import { excerptOf } from "./excerpt";
 import { reminderLine, requestText, requestTitle } from "./requests";
 
 const long = "deploy the new server to the test machine and tell me what it says about the disk ";
@@ -41,20 +39,4 @@ test("what puts something off gets a reminder", () => {
   expect(reminderLine("Park this and look at the tests")).toContain("todo_add");
   expect(reminderLine("Use the translater module")).toBe("");
   expect(reminderLine("[Quillmoor] The person refused your step: ask for it again later.")).toBe("");
-});
-
-test.each([
-  [["src/main/library/a.ts", "src/renderer/LibraryReach/b.tsx", "src/chat/c.ts"], "Library"],
-  [["docs/library/a.md", "dist/x/y.js"], undefined],
-  [["src/index.ts"], undefined],
-  [["src/main/billingPlan.test.ts"], "Billing"],
-  [["src/main/настройки/a.ts"], "Настройки"],
-])("the files %j belong to %j", (files, area) => {
-  expect(areaOfFiles(files)).toBe(area);
-});
-
-test("an excerpt ends with a line where it can", () => {
-  expect(excerptOf(` ${"a".repeat(4_000)} `)).toHaveLength(4_000);
-  expect(excerptOf(`${"a".repeat(3_000)}\n\n${"b".repeat(2_000)}`)).toBe(`${"a".repeat(3_000)}\n…`);
-  expect(excerptOf("abcdef", 3)).toBe("abc…");
 });

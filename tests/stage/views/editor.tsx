@@ -3,8 +3,8 @@ import { ContextTray } from "../../../src/renderer/code/ask/ContextTray";
 import { useAskSelection } from "../../../src/renderer/code/ask/useAskSelection";
 import { loadWidget } from "../../../src/renderer/text/editor/load";
 import { editorOptions, foldOptions } from "../../../src/renderer/text/editor/options";
+import { codeContext, fileName, lineSpan } from "../../../src/renderer/text/sentCode";
 import { CONTEXT_ASK, CONTEXT_CHANGED, CONTEXT_EVENT, type ContextChip } from "../../../src/renderer/ui/context";
-import { codeContext, fileName, lineSpan } from "../../../src/shared/sentCode";
 import type { Scene } from "../stage";
 
 const before = `import { round } from "./money";

@@ -1,8 +1,9 @@
 // The Workflows window's third tab: the project's workflows, and the builder with its draft.
+
+import { parseWorkflow } from "../../../src/main/workflows/checker";
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
 import { Refusal } from "../../../src/shared/refusal";
-import { parseWorkflow } from "../../../src/shared/workflows/checker";
 import { STANDARD, type WorkflowDef, type WorkflowStep } from "../../../src/shared/workflows/definition";
 import { changeCount, workflowDiff } from "../../../src/shared/workflows/diff";
 import type { DraftView } from "../../../src/shared/workflows/drafts";

@@ -3,8 +3,8 @@ import { readFileSync } from "node:fs";
 import type { IncomingHttpHeaders, IncomingMessage } from "node:http";
 import { request as ask } from "node:https";
 import { isRecord } from "../../../shared/clean";
-import { feedProblem } from "../../../shared/looks/feedAddress";
 import type { FeedResult } from "../../../shared/looks/state";
+import { feedProblem } from "../checks/feedAddress";
 import { guardedLookup } from "./netGuard";
 
 const MAX_BYTES = 1_000_000;

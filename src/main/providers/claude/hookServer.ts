@@ -1,10 +1,10 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import { dirname } from "node:path";
-import { editedFile } from "../../../shared/editedFile";
 import { unwrapPasted } from "../../../shared/pasted";
 import { jsonLog } from "../../base/files";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
+import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";

@@ -1,7 +1,8 @@
 // The program's telemetry logs. Only counts, names of models and tools, and the program's own ids are taken: who the
 // person is, what was asked and what a tool was given are never read.
-import type { Reading } from "../../../shared/looks/readings";
+
 import type { RequestRecord } from "../provider";
+import type { Reading } from "../readings";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
 const listOf = (value: unknown): Json[] => (Array.isArray(value) ? value.map(recordOf) : []);

@@ -1,8 +1,8 @@
 // Claude Code's own lists of MCP servers and plugins, and its commands that change them.
 import { isRecord } from "../../../shared/clean";
-import { maskLine } from "../../../shared/mcp/args";
 import type { ProgramTools } from "../../../shared/mcp/manage";
 import { Refusal } from "../../../shared/refusal";
+import { maskLine } from "../mcp/secretArgs";
 import type { ToolManager } from "../provider";
 
 type Health = ProgramTools["mcp"][number]["health"];

@@ -1,11 +1,11 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { parseWorkflow } from "../../../shared/workflows/checker";
 import { STANDARD, type WorkflowDef } from "../../../shared/workflows/definition";
-import { skillStates } from "../../../shared/workflows/skills";
 import { createApprovals } from "../approvals";
+import { parseWorkflow } from "../checker";
 import { tempFolder } from "../fixture";
+import { skillStates } from "../skillStates";
 import { createStore, type WorkflowStore } from "../store";
 import { builderTools } from "./agentTools";
 import { type Builder, createBuilder } from "./builder";

@@ -3,13 +3,13 @@
 import { isDeepStrictEqual } from "node:util";
 import { Refusal } from "../../../shared/refusal";
 import { counted } from "../../../shared/words";
-import { parseWorkflow } from "../../../shared/workflows/checker";
 import { checkCommands } from "../../../shared/workflows/commands";
 import { endedId, isWorkflowId, WORKFLOW_ID_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
 import { changeCount, diffSummary, workflowDiff } from "../../../shared/workflows/diff";
 import type { DraftView, HistoryEntry, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import type { Approvals } from "../approvals";
+import { parseWorkflow } from "../checker";
 import type { Place, WorkflowStore } from "../store";
 import type { BuilderDraft, Drafts } from "./drafts";
 import { historyKey, type WorkflowHistory } from "./history";

@@ -1,8 +1,8 @@
 // The drafts of the workflow builders, one for each, until the person saves or drops it. This app alone writes there.
 import { entriesOf, isRecord } from "../../../shared/clean";
-import { parseWorkflow } from "../../../shared/workflows/checker";
 import type { Scope, WorkflowDef } from "../../../shared/workflows/definition";
 import { readClean, writeJson } from "../../base/files";
+import { parseWorkflow } from "../checker";
 
 export interface BuilderDraft {
   workflow: WorkflowDef;

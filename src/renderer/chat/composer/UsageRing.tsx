@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
-import { limitView, shareLeft, shortCount } from "../../../shared/allowance";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { limitView, shareLeft, shortCount } from "../../ui/allowance";
 import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { isImagePath } from "../../../shared/mentions";
-import { fenceLanguage, fileName, type SentCode, splitCode } from "../../../shared/sentCode";
+import { fenceLanguage, fileName, type SentCode, splitCode } from "../../text/sentCode";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
 import { QuoteCard } from "./QuoteCard";

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { codeContext, splitCode } from "../../../shared/sentCode";
+import { codeContext, splitCode } from "../../text/sentCode";
 import { composeMessage, type MessageParts } from "./compose";
 import { highlight } from "./highlight";
 import { pairQuotes, splitFenced, splitMentions, splitPicked, withoutAttached } from "./read";

@@ -1,6 +1,6 @@
 // A sent message taken apart again, as `compose.ts` wrote it. What doesn't fit a form stays in the words.
 import { MENTION } from "../../../shared/mentions";
-import { tidyWords } from "../../../shared/sentCode";
+import { tidyWords } from "../../text/sentCode";
 import { type PageView, PICTURE, VIEW } from "./compose";
 
 /** An element picked on a page. */

@@ -1,5 +1,5 @@
 import type { IRange } from "monaco-editor/editor/editor.api";
-import { type CodeExcerpt, codeContext, fileName, lineSpan } from "../../../shared/sentCode";
+import { type CodeExcerpt, codeContext, fileName, lineSpan } from "../../text/sentCode";
 import type { CodeAsk } from "./useAskSelection";
 
 /** The lines that hold selected text: where a selection ends before a line's first character, that line is none. */

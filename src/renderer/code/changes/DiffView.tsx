@@ -1,9 +1,9 @@
 import type { editor, IRange } from "monaco-editor/editor/editor.api";
 import { useContext, useEffect, useLayoutEffect, useRef } from "react";
 import type { DiffPair } from "../../../shared/code";
-import type { CodeExcerpt } from "../../../shared/sentCode";
 import { lineDelta } from "../../text/diff";
 import { editorOptions, type FoldChoice, foldOptions } from "../../text/editor/options";
+import type { CodeExcerpt } from "../../text/sentCode";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
 import { toEditor } from "../files/text";

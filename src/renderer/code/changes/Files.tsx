@@ -11,8 +11,8 @@ import {
   useState,
 } from "react";
 import type { FileChange } from "../../../shared/code";
-import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
+import { fileName } from "../../text/sentCode";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";

@@ -1,4 +1,4 @@
-import { shortCount } from "../../../shared/allowance";
+import { shortCount } from "../../ui/allowance";
 import { type Choice, Segments } from "../../ui/Controls";
 
 export type Mode = "branch" | "dirty" | "history";

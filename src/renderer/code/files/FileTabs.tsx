@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
-import { fileName } from "../../../shared/sentCode";
 import { showUnseen } from "../../../shared/unseen";
+import { fileName } from "../../text/sentCode";
 import { moveFocus } from "../../ui/Popup";
 import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";

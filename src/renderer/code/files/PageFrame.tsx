@@ -1,9 +1,9 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { errText } from "../../../bridge/errors";
-import { fileName } from "../../../shared/sentCode";
 import type { FileShows } from "../../text/editor/files";
 import { Markdown } from "../../text/markdown/Markdown";
+import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 

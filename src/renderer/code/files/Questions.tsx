@@ -1,4 +1,4 @@
-import { fileName } from "../../../shared/sentCode";
+import { fileName } from "../../text/sentCode";
 import { isDamaged } from "./text";
 
 /** What must be decided about a file with unsaved edits. */

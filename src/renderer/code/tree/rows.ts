@@ -1,5 +1,5 @@
 // Flat lists of paths as the rows of a folder tree.
-import { fileName } from "../../../shared/sentCode";
+import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";
 
 export interface TreeRow {

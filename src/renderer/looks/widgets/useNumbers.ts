@@ -1,7 +1,6 @@
 // The numbers that a widget asked for, of one agent.
 import { useContext, useEffect, useMemo, useState } from "react";
 import type { Widget } from "../../../shared/looks/look";
-import { metersFor, todosUpdatedBy } from "../../../shared/looks/meters";
 import { useTicks } from "../../chat/ticks";
 import { useAgent } from "../../state/agents";
 import { useLimitsOf } from "../../state/limits";
@@ -10,6 +9,7 @@ import { useWorld } from "../../state/world";
 import { startClock, whileShown } from "../../ui/clock";
 import { AgentIdContext } from "../../ui/links";
 import { qm } from "../../ui/qm";
+import { metersFor, todosUpdatedBy } from "./meters";
 
 const SERIES_MS = 2_000;
 

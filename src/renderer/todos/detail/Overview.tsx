@@ -1,9 +1,9 @@
 import { useMemo, useState } from "react";
 import { unwrapPasted } from "../../../shared/pasted";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
-import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../../shared/workflows/insights/tiles";
 import type { Run } from "../../../shared/workflows/run";
 import { close, open } from "../../state/open";
+import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../state/runs/tiles";
 import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Markdown } from "../../text/markdown/Markdown";

@@ -3,10 +3,10 @@ import { createPortal } from "react-dom";
 import { errText } from "../../../bridge/errors";
 import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
-import { previewOf, reviewSummary } from "../../../shared/workflows/preview";
 import { folderName } from "../../state/projects";
 import { qm } from "../../ui/qm";
 import { NameEdit } from "./NameEdit";
+import { previewOf, reviewSummary } from "./preview";
 import { ReviewDock } from "./ReviewDock";
 import { StepEditor } from "./StepEditor";
 

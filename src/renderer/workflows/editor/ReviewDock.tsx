@@ -3,10 +3,10 @@ import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { stepName } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
-import { askRows, type PreviewRow, type ReviewCounts, stopsLine } from "../../../shared/workflows/preview";
 import { useDismiss } from "../../ui/popups";
 import { KIND_LABEL } from "../flow/steps";
 import { History } from "./History";
+import { askRows, type PreviewRow, type ReviewCounts, stopsLine } from "./preview";
 import { SkillChips } from "./SkillChips";
 
 interface ReviewDockProps {

@@ -3,20 +3,12 @@ import type { ListedItem } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
-import {
-  addStep,
-  duplicateStep,
-  insertStepAt,
-  moveAfter,
-  moveStep,
-  moveStepTo,
-  removeStep,
-} from "../../../shared/workflows/stepEdit";
 import { IconButton } from "../../ui/Icons";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { AddStepMenu } from "../flow/AddStepMenu";
 import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
+import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
 import { StepInspector } from "./StepInspector";
 import { useDraftEdits } from "./useDraftEdits";
 

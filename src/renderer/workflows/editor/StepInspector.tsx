@@ -13,6 +13,9 @@ import {
   type WorkflowStep,
 } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
+import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
+import { AddItemMenu } from "../../ui/AddItemMenu";
+import { Labelled, Segments } from "../../ui/Controls";
 import {
   DOERS,
   type Doer,
@@ -25,10 +28,7 @@ import {
   withBy,
   withRole,
   withWho,
-} from "../../../shared/workflows/stepEdit";
-import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
-import { AddItemMenu } from "../../ui/AddItemMenu";
-import { Labelled, Segments } from "../../ui/Controls";
+} from "../flow/stepEdit";
 import { SKILL_WORDS } from "../flow/steps";
 
 const BRIEF_HINT: Record<StepKind, string> = {

@@ -1,9 +1,9 @@
 import { BaseEdge, EdgeLabelRenderer, type EdgeProps, getStraightPath } from "@xyflow/react";
 import { OFFERED, type StepKind } from "../../../shared/workflows/definition";
-import { whoOf } from "../../../shared/workflows/stepEdit";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { DropMenu } from "../../ui/Popup";
 import { DoerIcon } from "./DoerIcon";
+import { whoOf } from "./stepEdit";
 import { DOES, type Insert, KIND_LABEL } from "./steps";
 
 /** The kinds that a new step can take. */

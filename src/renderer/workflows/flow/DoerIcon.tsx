@@ -1,5 +1,5 @@
-import type { Doer } from "../../../shared/workflows/stepEdit";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import type { Doer } from "./stepEdit";
 import { ACTOR_WORD } from "./steps";
 
 /** Who does a step. */

@@ -17,10 +17,10 @@ import "@xyflow/react/dist/style.css";
 import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
-import { whoOf } from "../../../shared/workflows/stepEdit";
 import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
+import { whoOf } from "./stepEdit";
 import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./steps";
 import "./flow.css";
 

@@ -19,7 +19,6 @@ import { planOf } from "../../../shared/workflows/landing";
 import { laneStepIds, lanesOf } from "../../../shared/workflows/lanes";
 import { unanswered } from "../../../shared/workflows/plan";
 import { latestRound, type Run } from "../../../shared/workflows/run";
-import { whoOf } from "../../../shared/workflows/stepEdit";
 import type { StepCtx, StepView } from "../../../shared/workflows/steps";
 import { whyFailed } from "../../../shared/workflows/trouble";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
@@ -29,6 +28,7 @@ import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
 import { DoerIcon } from "./DoerIcon";
 import { actionOf, frameOf, layoutRun, type RunAction, skipOf, startOf, wordOf, zoomFor } from "./runCard";
+import { whoOf } from "./stepEdit";
 import { chainEdges, chipsOf, loopEdges } from "./steps";
 import "./flow.css";
 

@@ -3,7 +3,7 @@ import { type Edge, MarkerType } from "@xyflow/react";
 import { counted } from "../../../shared/words";
 import { asksYouButNever, type OFFERED, type StepKind, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillState, SkillStates } from "../../../shared/workflows/entries";
-import type { Doer } from "../../../shared/workflows/stepEdit";
+import type { Doer } from "./stepEdit";
 
 /** What a card calls each kind of step. */
 export const KIND_LABEL: Record<StepKind, string> = {

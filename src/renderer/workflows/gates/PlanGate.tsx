@@ -1,11 +1,11 @@
 import { Fragment, type ReactNode, useState } from "react";
 import { counted } from "../../../shared/words";
-import { checkText } from "../../../shared/workflows/cost";
 import type { PlanQuestion } from "../../../shared/workflows/events";
 import { answersOf, planCounts, unanswered } from "../../../shared/workflows/plan";
 import type { Round, Run } from "../../../shared/workflows/run";
 import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
+import { checkText } from "../../state/runs/cost";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";

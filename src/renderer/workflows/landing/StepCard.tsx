@@ -2,14 +2,6 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { counted } from "../../../shared/words";
 import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing";
-import {
-  CLEAN_MS,
-  pushOrMerge,
-  type StepCardLine,
-  type StepCardSpec,
-  stepCardOf,
-  unseenFindings,
-} from "../../../shared/workflows/stepCard";
 import type { Here } from "../../chat/parts";
 import { useClock } from "../../chat/useClock";
 import { useAgent } from "../../state/agents";
@@ -18,6 +10,7 @@ import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { LandingCard } from "./LandingCard";
+import { CLEAN_MS, pushOrMerge, type StepCardLine, type StepCardSpec, stepCardOf, unseenFindings } from "./landingCard";
 import { MoveBranch, type MovedBranch } from "./MoveBranch";
 
 const LOOK_MS = 5000;

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { counted } from "../../../shared/words";
-import { type TroubleCard, troubleByWorkflow, type WorkflowTrouble } from "../../../shared/workflows/insights/tallies";
-import { runsWithin } from "../../../shared/workflows/insights/tiles";
+import { type TroubleCard, troubleByWorkflow, type WorkflowTrouble } from "../../state/runs/tallies";
+import { runsWithin } from "../../state/runs/tiles";
 import { linesOf } from "./known";
 import type { RunsProps } from "./RunsLedger";
 

@@ -1,10 +1,10 @@
 import { memo } from "react";
-import { type StepLine, stepSummary } from "../../../shared/workflows/insights/tallies";
-import type { GroupKey } from "../../../shared/workflows/insights/tiles";
-import type { LedgerRow } from "../../../shared/workflows/insights/time";
-import { todoChips } from "../../../shared/workflows/insights/week";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
-import { formatDuration, spendText } from "../../../shared/workflows/runStats";
+import { formatDuration, spendText } from "../../state/runs/runStats";
+import { type StepLine, stepSummary } from "../../state/runs/tallies";
+import type { GroupKey } from "../../state/runs/tiles";
+import type { LedgerRow } from "../../state/runs/time";
+import { todoChips } from "../../state/runs/week";
 import { metaOf } from "./known";
 import { StepStrip } from "./StepStrip";
 import { TodoTag } from "./TodoTag";

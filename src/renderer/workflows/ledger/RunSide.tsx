@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import { counted } from "../../../shared/words";
-import { timelineOf } from "../../../shared/workflows/insights/story";
-import { type StepLine, stepLines } from "../../../shared/workflows/insights/tallies";
-import { todoChips } from "../../../shared/workflows/insights/week";
 import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
-import { formatDuration, spendText } from "../../../shared/workflows/runStats";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { formatDuration, spendText } from "../../state/runs/runStats";
+import { timelineOf } from "../../state/runs/story";
+import { type StepLine, stepLines } from "../../state/runs/tallies";
+import { todoChips } from "../../state/runs/week";
 import { late } from "../../ui/late";
 import { Detail } from "../../ui/Room";
 import { EndRun } from "./EndRun";

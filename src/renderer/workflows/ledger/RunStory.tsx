@@ -1,7 +1,7 @@
 import { counted } from "../../../shared/words";
-import type { StoryLine } from "../../../shared/workflows/insights/story";
-import { formatDuration } from "../../../shared/workflows/runStats";
 import { whyFailed } from "../../../shared/workflows/trouble";
+import { formatDuration } from "../../state/runs/runStats";
+import type { StoryLine } from "../../state/runs/story";
 
 export const isTrouble = ({ kind }: StoryLine): boolean => kind === "bad" || kind === "trouble";
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
-import { dayOutcomes, invocations } from "../../../shared/workflows/insights/tallies";
-import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../../shared/workflows/insights/tiles";
-import { ledgerTotals } from "../../../shared/workflows/insights/time";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
-import { formatCost, formatDuration } from "../../../shared/workflows/runStats";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { formatCost, formatDuration } from "../../state/runs/runStats";
+import { dayOutcomes, invocations } from "../../state/runs/tallies";
+import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../state/runs/tiles";
+import { ledgerTotals } from "../../state/runs/time";
 import { useWaitingRuns } from "../../state/waits";
 import { InvokedChart } from "./InvokedChart";
 import { linesOf, rowOf, tilesOf } from "./known";

@@ -1,5 +1,5 @@
-import type { StepLine } from "../../../shared/workflows/insights/tallies";
 import type { StepState } from "../../../shared/workflows/steps";
+import type { StepLine } from "../../state/runs/tallies";
 
 const WORDS: Record<StepState, string> = {
   passed: "met",

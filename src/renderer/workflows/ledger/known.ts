@@ -1,11 +1,11 @@
 // What the window shows of each run, worked out once for each that changed.
 import { useEffect, useReducer, useRef } from "react";
-import { stepLines } from "../../../shared/workflows/insights/tallies";
-import { gateTiles, runsWithin } from "../../../shared/workflows/insights/tiles";
-import { type LedgerRow, ledgerRow, runBar } from "../../../shared/workflows/insights/time";
 import { perRun } from "../../../shared/workflows/perRun";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { stepLines } from "../../state/runs/tallies";
+import { gateTiles, runsWithin } from "../../state/runs/tiles";
+import { type LedgerRow, ledgerRow, runBar } from "../../state/runs/time";
 import { statesOf } from "../../state/workflows";
 
 export const tilesOf = perRun((run, ctx) => gateTiles(run, ctx, statesOf));

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { counted } from "../../../shared/words";
-import type { TileKind } from "../../../shared/workflows/insights/tiles";
-import { headline, needsLook, weekDays } from "../../../shared/workflows/insights/week";
 import type { Run } from "../../../shared/workflows/run";
-import { formatCost, runsThisWeek } from "../../../shared/workflows/runStats";
 import { open } from "../../state/open";
+import { formatCost, runsThisWeek } from "../../state/runs/runStats";
+import type { TileKind } from "../../state/runs/tiles";
+import { headline, needsLook, weekDays } from "../../state/runs/week";
 import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";
 import { RunFlow } from "../flow/RunFlow";
 import { tilesOf } from "../ledger/known";

@@ -1,4 +1,4 @@
-import type { LandingPill, Track } from "../../../shared/workflows/track";
+import type { LandingPill, Track } from "../../state/runs/track";
 import { Figure, isBehind, StationMark, saidOf } from "./RunTrack";
 
 interface RunRailProps {

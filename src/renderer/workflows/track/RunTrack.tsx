@@ -2,9 +2,9 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { counted } from "../../../shared/words";
 import type { StepKind } from "../../../shared/workflows/definition";
-import type { LandingPill, Station, Track } from "../../../shared/workflows/track";
 import { PixelSprite } from "../../pixel/PixelImage";
 import { useReadFirst } from "../../prompts/useReadFirst";
+import type { LandingPill, Station, Track } from "../../state/runs/track";
 import { whole } from "../../ui/device";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";

@@ -1,7 +1,7 @@
 import { perRun } from "../../../shared/workflows/perRun";
 import type { Run } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
-import { type LandingPill, landingOf, landingPill, type Track, trackOf } from "../../../shared/workflows/track";
+import { type LandingPill, landingOf, landingPill, type Track, trackOf } from "../../state/runs/track";
 import { useCtxFor, useLandingHolds } from "../../state/workflows";
 
 const trackFor = perRun(trackOf);

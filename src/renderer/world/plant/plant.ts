@@ -1,8 +1,8 @@
 import { Container, Rectangle, type Sprite } from "pixi.js";
-import { type LimitView, limitView } from "../../../shared/allowance";
 import type { LimitReading } from "../../../shared/events";
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
+import { type LimitView, limitView } from "../../ui/allowance";
 import type { Moment, Office, Part } from "../life/part";
 import { type Area, box, type Paint, writeCentred } from "../paint";
 import { LivePaint, still } from "../surface";

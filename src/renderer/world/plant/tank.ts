@@ -1,7 +1,7 @@
-import { type LimitView, limitView } from "../../../shared/allowance";
 import type { LimitReading } from "../../../shared/events";
 import { textWidth } from "../../pixel/font";
 import { INK, shade } from "../../pixel/palette";
+import { type LimitView, limitView } from "../../ui/allowance";
 import { type Area, box, type Paint, write } from "../paint";
 
 const LIQUID = { ok: 0x46c8e6, warn: 0xf2b830, hot: 0xe05050 } as const;

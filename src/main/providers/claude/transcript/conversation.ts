@@ -1,8 +1,8 @@
 // The lines of a transcript hang together as a tree: a rewind goes on from an earlier line, and what it left behind
 // stays in the file. Shown is the branch that ends with the newest message.
 import type { ChatItem } from "../../../../shared/chat";
-import { hasPicture, trimImages, withoutPicture } from "../../../../shared/pictures";
 import type { Line } from "../../../base/lines";
+import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
 import { parseJson, recordOf, textOf } from "../json";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";
 

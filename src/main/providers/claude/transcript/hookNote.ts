@@ -1,8 +1,8 @@
 import type { HookFinding, NoteItem, ToldItem } from "../../../../shared/chat";
 import { isFileNote } from "../../../../shared/mentions";
-import { isRulebook } from "../../../../shared/rulebook";
 import { isTodoReminder } from "../../../../shared/todos/requests";
-import { isWorkflowReminder } from "../../../../shared/workflows/brief";
+import { isRulebook } from "../../rulebook";
+import { isWorkflowReminder } from "../../workflowReminder";
 import { type Json, textOf } from "../json";
 
 const GIST_LENGTH = 110;

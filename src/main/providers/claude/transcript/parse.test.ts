@@ -3,7 +3,7 @@ import type { ChatItem } from "../../../../shared/chat";
 import { fileNote } from "../../../../shared/mentions";
 import { reminderLine } from "../../../../shared/todos/requests";
 import { similarLine } from "../../../../shared/todos/search";
-import { workflowRemind } from "../../../../shared/workflows/brief";
+import { workflowRemind } from "../../../workflows/brief";
 import { type CallMapper, call, tableTranslator } from "../../shared/calls";
 import { parseTranscriptLine } from "./parse";
 import { userText } from "./userText";
