@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
+import { createRecords } from "../../src/main/agents/crew/records";
 import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
-import { createRecords } from "../../src/main/agents/records";
 import { claudeProgram } from "../../src/main/providers/claude";
 import type { HireOptions } from "../../src/shared/agents";
 import { type Office, openOffice } from "../support/office";

@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { createRecords } from "../../src/main/agents/records";
+import { createRecords } from "../../src/main/agents/crew/records";
 import type { HireOptions } from "../../src/shared/agents";
 import { Refusal } from "../../src/shared/refusal";
 import { type Office, openOffice } from "../support/office";

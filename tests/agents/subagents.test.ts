@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { Records } from "../../src/main/agents/records";
+import type { Records } from "../../src/main/agents/crew/records";
 import type { OwnServices } from "../../src/main/agents/services";
 import type { SubagentService } from "../../src/main/office/options";
 import { startSubagents } from "../../src/main/subagents/start";

@@ -3,9 +3,9 @@ import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReadin
 import type { InTurn } from "../../shared/inTurn";
 import { steadyNow } from "../base/clock";
 import type { KeptOutput } from "../base/keptOutput";
-import type { Stint } from "./stint";
-import type { Size } from "./terminalHelper";
-import type { WorkClock } from "./workClock";
+import type { WorkClock } from "./doing/workClock";
+import type { Stint } from "./program/stint";
+import type { Size } from "./program/terminalHelper";
 
 /** What the app knows of an agent while it runs: all that outlives one stint of the agent's program. */
 export interface Agent {

@@ -4,9 +4,9 @@ import type { AccountLimits, PtyBuffer } from "../../shared/events";
 import type { LedgerEvent } from "../../shared/ledger";
 import type { Preferences } from "../../shared/projects";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
-import type { Mailbox } from "./mailbox";
-import type { Records } from "./records";
+import type { Records } from "./crew/records";
 import type { OwnServices } from "./services";
+import type { Mailbox } from "./talk/mailbox";
 
 /** What the parts of this domain share, besides what it is given. */
 export interface AgentsParts extends AgentsDeps {

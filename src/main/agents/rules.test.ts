@@ -5,14 +5,14 @@ import type { PermissionCard, StatusReading } from "../../shared/events";
 import { effortsFor, fitOptions, modelOf } from "../../shared/models";
 import { resolveCommand } from "../base/command";
 import type { ScreenMenu } from "../providers/provider";
-import { mayTrust, shownTo } from "./family";
-import { added, budgetAlert, withoutPlans } from "./figures";
-import { createMenuTracker } from "./menuTracker";
-import { commandLine } from "./palette";
-import { hiredAtOf, profileCounts } from "./profile";
-import { lastLines } from "./terminal";
-import { finishedTurn } from "./turns";
-import { advanceWork, workedNow } from "./workClock";
+import { createMenuTracker } from "./asks/menuTracker";
+import { mayTrust, shownTo } from "./crew/family";
+import { added, budgetAlert, withoutPlans } from "./doing/figures";
+import { hiredAtOf, profileCounts } from "./doing/profile";
+import { finishedTurn } from "./doing/turns";
+import { advanceWork, workedNow } from "./doing/workClock";
+import { lastLines } from "./program/terminal";
+import { commandLine } from "./talk/palette";
 
 describe("a menu is offered", () => {
   const menu = (title: string): ScreenMenu => ({

@@ -18,13 +18,13 @@ import { providerOf, providers } from "../providers/registry";
 import type { Terminals } from "../terminals/terminals";
 import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
-import { paletteRequests } from "./palette";
-import { createRecords, type Records } from "./records";
-import { RESTART_MS, recentlyRunning, writeRunning } from "./running";
+import { createRecords, type Records } from "./crew/records";
+import { createWorkSince } from "./doing/work";
+import { RESTART_MS, recentlyRunning, writeRunning } from "./program/running";
+import { createSleeper } from "./program/sleeper";
+import { wrapUp } from "./program/wrapUp";
 import { createServices, type OwnServices } from "./services";
-import { createSleeper } from "./sleeper";
-import { createWorkSince } from "./work";
-import { wrapUp } from "./wrapUp";
+import { paletteRequests } from "./talk/palette";
 
 export const startRecords = ({ home }: Pick<Frame, "home">) => ({
   records: createRecords(join(home, "agents.json")),

@@ -1,7 +1,7 @@
 import { join } from "node:path";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
-import { isIn } from "../agents/unheard";
+import { isIn } from "../agents/talk/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";

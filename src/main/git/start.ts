@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";

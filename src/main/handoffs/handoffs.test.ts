@@ -3,7 +3,7 @@ import type { AgentRecord, HandoffKind, HandoffReceiver } from "../../shared/age
 import { parseHandoff } from "../../shared/handoff";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { Detection } from "../../shared/providers";
-import type { HireRequest } from "../agents/hire";
+import type { HireRequest } from "../agents/crew/hire";
 import { claudeProgram } from "../providers/claude";
 import { createHandoffs, type HandoffsDeps } from "./handoffs";
 

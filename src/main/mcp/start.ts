@@ -1,6 +1,6 @@
 import { basename, join } from "node:path";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";

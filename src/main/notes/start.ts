@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { shortcut } from "../../shared/shortcuts";
 import type { Agents } from "../agents";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Frame } from "../app/start";
 import type { ChatFollower } from "../chat/follower";
 import { slug } from "../git/worktrees";

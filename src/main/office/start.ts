@@ -1,7 +1,7 @@
 import type { Agents, TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
-import { hasFinished } from "../agents/family";
-import type { Records } from "../agents/records";
+import { hasFinished } from "../agents/crew/family";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import type { ProjectMemory } from "../chat/memory";

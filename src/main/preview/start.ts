@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { createWebPages } from "../../desktop";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import type { Agents } from "../agents";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { isFile, writeJson } from "../base/files";

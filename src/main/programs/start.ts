@@ -1,5 +1,5 @@
 import { delimiter } from "node:path";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { gitProgram } from "../git/git";

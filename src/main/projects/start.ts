@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { Agents } from "../agents";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { repoFolders } from "../git/repoFolders";

@@ -1,5 +1,5 @@
 import type { Agents } from "../agents";
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";

@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type { Preferences } from "../../shared/projects";
 import type { TurnNow } from "../agents";
-import { above } from "../agents/family";
+import { above } from "../agents/crew/family";
 
 export const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */

@@ -7,7 +7,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
-import { above } from "../agents/family";
+import { above } from "../agents/crew/family";
 import { steadyNow } from "../base/clock";
 import { progressOf } from "./progress";
 import { checkSpawn, finalReport, isThrough, SETTLE_MS } from "./rules";

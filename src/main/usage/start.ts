@@ -1,4 +1,4 @@
-import type { Records } from "../agents/records";
+import type { Records } from "../agents/crew/records";
 import type { Frame } from "../app/start";
 import type { Detector } from "../programs/programs";
 import type { AgentProvider, RunProgram } from "../providers/provider";

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { Records } from "../../agents/records";
+import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { isFolder } from "../../base/files";
 import { slug } from "../../git/worktrees";

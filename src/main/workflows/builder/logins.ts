@@ -1,7 +1,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import type { Agents } from "../../agents";
-import type { Records } from "../../agents/records";
+import type { Records } from "../../agents/crew/records";
 
 interface LoginsDeps {
   records: Pick<Records, "all" | "persist">;

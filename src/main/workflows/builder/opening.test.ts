@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
 import type { WorkflowDef } from "../../../shared/workflows/definition";
-import type { Newcomer } from "../../agents/hire";
+import type { Newcomer } from "../../agents/crew/hire";
 import { claudeProgram } from "../../providers/claude";
 import type { AgentProvider } from "../../providers/provider";
 import { createApprovals } from "../approvals";

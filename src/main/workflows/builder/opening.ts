@@ -6,7 +6,7 @@ import type { Detection } from "../../../shared/providers";
 import { Refusal } from "../../../shared/refusal";
 import type { UnsavedDraft } from "../../../shared/workflows/drafts";
 import type { Agents } from "../../agents";
-import type { Records } from "../../agents/records";
+import type { Records } from "../../agents/crew/records";
 import { isFolder } from "../../base/files";
 import { reachesOffice } from "../../providers/mail";
 import type { AgentProvider } from "../../providers/provider";

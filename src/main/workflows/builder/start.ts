@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { Detection } from "../../../shared/providers";
 import type { Agents } from "../../agents";
-import type { Records } from "../../agents/records";
+import type { Records } from "../../agents/crew/records";
 import type { Services } from "../../agents/services";
 import type { Frame } from "../../app/start";
 import type { Playbooks } from "../../library/playbooks";

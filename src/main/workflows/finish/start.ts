@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import type { AgentActivity } from "../../../shared/agents";
 import type { Agents } from "../../agents";
 import { delegates } from "../../agents/agent";
-import type { Records } from "../../agents/records";
+import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { every } from "../../base/timers";
 import { clearReplay, movesOver } from "../../git/move";

@@ -1,0 +1,104 @@
+// When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
+
+import type { AgentActivity, AgentRecord } from "../../../shared/agents";
+import type { Wait } from "../../../shared/waits";
+import { steadyNow } from "../../base/clock";
+import { type Agent, delegates, seemsAtRest } from "../agent";
+import { topOf } from "../crew/family";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { OpenWait } from "./waits";
+
+type NoticeKind = "finished" | "waits" | "budget";
+
+const NOTICE_FRESH_MS = 600_000;
+
+export interface Attention {
+  notify(kind: NoticeKind, agentId: string, body: string): void;
+  /** The agent's turn is over: the person hears that it waits for them, or that it finished. */
+  turnOver(agent: Agent, activity: AgentActivity): void;
+  /** Looks again what waits for the person, and who works. */
+  refresh(): void;
+  /** What waits for the person, as it was last looked at. */
+  waits(): Wait[];
+  /** The agent of the last notification, while the person may still be on their way to it. */
+  lastNotice(): AgentRecord | undefined;
+}
+
+type AttentionDeps = Pick<AgentsParts, "preferences" | "desktop" | "push"> & {
+  /** Looks at all that waits for the person. */
+  look(): OpenWait[];
+};
+
+export function createAttention({ preferences, desktop, push, look }: AttentionDeps, roster: Roster): Attention {
+  let last: { agentId: string; at: number } | undefined;
+  let open: OpenWait[] = [];
+  /** Those that the person was notified of. */
+  let told = new Set<string>();
+  let badge = 0;
+  let awake: { stop(): void } | undefined;
+
+  /** No window lists a subagent: the one at the top of its chain stands for it. */
+  const listed = (record: AgentRecord) =>
+    topOf(
+      roster.all().map((agent) => agent.record),
+      record,
+    );
+
+  function wanted(kind: NoticeKind): boolean {
+    const { notifications } = preferences();
+    if (desktop.hidden || notifications === "off") return false;
+    if (notifications === "attention" && kind === "finished") return false;
+    // In front of the window the person sees it happen; money they may miss.
+    return kind === "budget" || !desktop.focused();
+  }
+
+  function notify(kind: NoticeKind, agentId: string, body: string) {
+    const record = roster.byId(agentId)?.record;
+    if (!record || !wanted(kind)) return;
+    const title = `${record.name} · Quillmoor`;
+    const onClick = () => desktop.comeForward(listed(record));
+    desktop.notify({ title, body, silent: kind === "finished", onClick });
+    last = { agentId, at: steadyNow() };
+  }
+
+  const saidOf = (waits: readonly OpenWait[]) => waits.map(({ key }) => key).join("\n");
+
+  function lookAtWaits() {
+    const before = open;
+    open = look();
+    if (saidOf(open) !== saidOf(before)) push("waits");
+    const news = open.filter(({ key, quiet }) => !quiet && !told.has(key));
+    told = new Set(open.flatMap(({ key, quiet }) => (quiet && !told.has(key) ? [] : key)));
+    for (const { agentId, says } of news) notify("waits", agentId, says);
+    const waiting = new Set(open.map(({ agentId }) => agentId)).size;
+    if (waiting !== badge && !desktop.hidden) desktop.setBadge(waiting);
+    badge = waiting;
+  }
+
+  return {
+    notify,
+    turnOver({ record: { id } }, activity) {
+      lookAtWaits();
+      const mine = open.filter(({ agentId }) => agentId === id);
+      if (!mine[0]) return notify("finished", id, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
+      for (const { key } of mine) told.add(key);
+      notify("waits", id, mine[0].says);
+    },
+    refresh() {
+      lookAtWaits();
+      const works =
+        preferences().keepAwake && roster.running().some((agent) => !seemsAtRest(agent) || delegates(agent));
+      if (works && !awake) awake = desktop.keepAwake("Agents are working.");
+      if (works || !awake) return;
+      awake.stop();
+      awake = undefined;
+    },
+    waits: () => open.map(({ agentId, kind, subagentId, run }) => ({ agentId, kind, subagentId, run })),
+    lastNotice() {
+      if (!last || steadyNow() - last.at > NOTICE_FRESH_MS) return undefined;
+      const record = roster.byId(last.agentId)?.record;
+      return record && listed(record);
+    },
+  };
+}

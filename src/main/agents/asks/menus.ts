@@ -1,0 +1,305 @@
+// The program's own menus and prompts, offered to the person and answered for them. The screen is read in the agent's
+// queue before every key, and only what the person has before them is answered.
+
+import { setTimeout as pause } from "node:timers/promises";
+import type { QuestionAnswer, TerminalMenu } from "../../../shared/events";
+import { listKey, menuKey, questionsKey } from "../../../shared/prompts";
+import { Refusal } from "../../../shared/refusal";
+import { typeable } from "../../../shared/typed";
+import { steadyNow } from "../../base/clock";
+import type { AgentProvider, ScreenIo, ScreenMenu } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
+import { type Agent, activityEvent, becomes, seemsAtRest } from "../agent";
+import type { RunningAgent } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Stint } from "../program/stint";
+import type { Control } from "../talk/control";
+import { ProgramGone } from "../talk/keyboard";
+import { closeAside } from "../talk/typing";
+import type { Attention } from "./attention";
+import type { Permissions } from "./permissions";
+
+const AFTER_CANCEL_MS = 300;
+const NEED_WAIT_MS = 2_000;
+const NEED_LOOK_MS = 100;
+/** The option of a plan menu that goes on planning and takes words with it. */
+const KEEP_PLANNING = 2;
+const FEEDBACK_MS = 400;
+const BY_HAND_MS = 10_000;
+const HELD_UP_MS = 1_500;
+
+const isByHand = ({ typedAt }: Stint) => steadyNow() - typedAt < BY_HAND_MS;
+
+export interface Menus {
+  /** Takes back what was offered of a stint that is over. */
+  stintOver(agent: Agent, stint: Stint): void;
+  /** One look at the screen for a menu that has no card of its own. */
+  look(agent: RunningAgent, screen: Screen): void;
+  /** One look for the side question over the conversation; true when it was closed. */
+  lookAside(agent: RunningAgent, screen: Screen): boolean;
+  /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
+  answer(agent: Agent, option: number, read?: string): Promise<void>;
+  cancel(agent: Agent, read?: string): Promise<void>;
+  answerPlan(agent: Agent, option: number, feedback?: string): Promise<void>;
+  answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string): Promise<void>;
+  answerTrust(agent: Agent, trust: boolean): Promise<void>;
+  /** Esc on an open question or plan. */
+  cancelNeed(agent: Agent): Promise<void>;
+  closeAside(agent: Agent): Promise<void>;
+}
+
+export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
+  attention: Pick<Attention, "refresh">;
+  control: Control;
+  permissions: Pick<Permissions, "ask" | "settled">;
+}
+
+export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps): Menus {
+  const cancelling = new WeakSet<Stint>();
+  const running = ({ stint }: Agent): Stint => {
+    if (!stint) throw new ProgramGone();
+    return stint;
+  };
+
+  /** Another card already shows what is on the screen. */
+  const isCovered = ({ stint: { prompts }, record }: RunningAgent, provider: AgentProvider) =>
+    prompts.trust !== undefined ||
+    prompts.trustAnswer === "under way" ||
+    prompts.addingFolder ||
+    prompts.plan !== undefined ||
+    prompts.question ||
+    eventsOf(provider)?.hasPending(record.id) === true;
+
+  /** The program begins no turn and asks nothing as long as its side question is open. */
+  const holdsUp = (agent: Agent, screen: Screen) =>
+    !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
+
+  const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
+
+  /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
+  function show(agent: Agent, menu: TerminalMenu | null) {
+    const { id: agentId, sessionId, name, parent } = agent.record;
+    if (!parent) {
+      push("terminal-menu", agentId, menu);
+      return attention.refresh();
+    }
+    const id = `menu:${agentId}`;
+    if (!menu) return permissions.settled(id);
+    const { title, context, options } = menu;
+    // One that can't be answered here can only be left: nobody sees its terminal.
+    const answers = options.length ? options : ["Cancel"];
+    const card = { id, agentId, sessionId, tool: "", title: `${name}’s program asks something`, options: answers };
+    permissions.ask({ ...card, detail: [title, context].filter(Boolean).join("\n") }, (decision) => {
+      const read = menuKey(menu);
+      const answered =
+        typeof decision === "object" && options.length
+          ? menus.answer(agent, decision.option, read)
+          : menus.cancel(agent, read);
+      // A menu that stays is offered again.
+      answered.catch(() => {});
+    });
+  }
+
+  function offer(agent: Agent, menu: ScreenMenu) {
+    const { highlighted: _highlighted, ...offered } = menu;
+    show(agent, offered);
+    becomes(agent, "permission");
+    push("agent-event", activityEvent(agent, "permission", menu.title));
+  }
+
+  /** Its options may be out of view: they are read on a larger screen. */
+  async function offerWhole(agent: RunningAgent, menu: ScreenMenu) {
+    const { stint, record } = agent;
+    const { screen: ui } = providerOf(record);
+    const whole = await stint.keyboard.take((io) => stint.withRoom(async () => ui.genericMenu(io.screen())));
+    if (!stint.menus.isOffered(menu)) return;
+    if (whole) stint.menus.readWhole(whole);
+    offer(agent, whole ?? menu);
+  }
+
+  /** As the menu was read, so it is answered. */
+  const asRead = <T>(stint: Stint, job: () => Promise<T>): Promise<T> =>
+    stint.menus.isWhole() ? stint.withRoom(job) : job();
+
+  /** Behind a rewind's confirmation stands the list again, which has no card. */
+  async function leaveRewindList(io: ScreenIo, { screen: ui, keys }: AgentProvider, withinMs: number) {
+    for (let waited = 0; waited < withinMs; waited += NEED_LOOK_MS) {
+      await io.sleep(NEED_LOOK_MS);
+      const screen = io.screen();
+      if (ui.rewindList(screen)) return io.write(keys.cancel);
+      if (ui.inputReady(screen)) return;
+    }
+  }
+
+  async function giveFeedback(io: ScreenIo, { keys }: AgentProvider, feedback: string) {
+    await io.sleep(FEEDBACK_MS);
+    io.write(keys.paste(feedback));
+    await io.sleep(keys.submitDelayMs);
+    io.write(await io.submitKey());
+  }
+
+  const menus: Menus = {
+    stintOver(agent, stint) {
+      if (stint.menus.offering()) show(agent, null);
+    },
+    look(agent, screen) {
+      const { stint, record, turn } = agent;
+      const provider = providerOf(record);
+      const menu = provider.screen.genericMenu(screen);
+      const covered = isCovered(agent, provider);
+      const what = stint.menus.update(covered ? null : menu);
+      if (what === "withdraw") {
+        show(agent, null);
+        // Another card may ask the same now.
+        if (turn.activity !== "permission" || covered) return;
+        becomes(agent, "thinking");
+        push("agent-event", activityEvent(agent, "thinking"));
+      }
+      if (what !== "offer" || !menu) return;
+      // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
+      if (!isByHand(stint) && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
+      else offer(agent, menu);
+    },
+    lookAside(agent, screen) {
+      const { stint, record } = agent;
+      const provider = providerOf(record);
+      const overlay = provider.screen.btwOverlay(screen);
+      const close = () => void stint.keyboard.take((io) => closeAside(stint, io, provider)).catch(() => {});
+      if (overlay && stint.btw.closeWhenSeen) {
+        stint.btw.closeWhenSeen = false;
+        close();
+        return true;
+      }
+      if (!overlay?.answer || !holdsUp(agent, screen) || isByHand(stint)) stint.btw.stillSince = 0;
+      else {
+        stint.btw.stillSince ||= steadyNow();
+        if (steadyNow() - stint.btw.stillSince >= HELD_UP_MS) {
+          stint.btw.readAt = steadyNow();
+          close();
+        }
+      }
+      // The window goes on showing its answer until something else is said.
+      if (!overlay && stint.btw.readAt > stint.submittedAt) return false;
+      const shown = overlay ? JSON.stringify(overlay) : "";
+      if (shown === stint.btw.shown) return false;
+      stint.btw.shown = shown;
+      push("btw", record.id, overlay);
+      return false;
+    },
+    async answer(agent, option, read) {
+      const stint = running(agent);
+      const provider = providerOf(agent.record);
+      const { screen: ui } = provider;
+      const choose = async (io: ScreenIo) => {
+        const menu = ui.genericMenu(io.screen());
+        if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
+        stint.menus.pressed();
+        const detect = (screen: Screen) => {
+          const now = ui.genericMenu(screen);
+          return now && { highlighted: now.highlighted, key: menuKey(now) };
+        };
+        if (!(option in menu.options)) return false;
+        const answered = await ui.answerMenu(io, detect, option);
+        if (answered) stint.menus.answered();
+        const now = answered && !stint.menus.isWhole() && ui.genericMenu(io.screen());
+        if (now && listKey(now) === listKey(menu)) {
+          stint.menus.changed(now);
+          offer(agent, now);
+        }
+        if (answered && stint.rewind) await leaveRewindList(io, provider, NEED_WAIT_MS);
+        return answered;
+      };
+      const took = await stint.keyboard.take((io) => asRead(stint, () => choose(io)));
+      if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
+    },
+    async cancel({ stint, record }, read) {
+      const provider = providerOf(record);
+      const { screen: ui, keys } = provider;
+      if (!stint) return;
+      const leave = async (io: ScreenIo) => {
+        const menu = ui.genericMenu(io.screen());
+        // Esc on a menu that went by itself would stop the turn.
+        if (!menu || !stint.menus.isOffered(menu, read)) return;
+        stint.menus.pressed();
+        io.write(keys.cancel);
+        await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
+        if (menu.options.length > 0) return;
+        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not. What
+        // is said next waits until it has gone.
+        let again = false;
+        for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
+          const now = ui.genericMenu(io.screen());
+          if (now?.title !== menu.title) return;
+          if (!again && now.hint !== menu.hint) {
+            again = true;
+            io.write(keys.cancel);
+          }
+          await io.sleep(NEED_LOOK_MS);
+        }
+      };
+      await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
+    },
+    async answerPlan(agent, option, feedback) {
+      const stint = running(agent);
+      const provider = providerOf(agent.record);
+      const { screen: ui } = provider;
+      const words = typeable(feedback ?? "").trim();
+      const took = await stint.keyboard.take(async (io) => {
+        const menu = ui.planMenu(io.screen());
+        if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
+        if (words && ui.answerPlan) return stint.withRoom(() => ui.answerPlan!(io, option, words));
+        // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
+        if (!(await stint.withRoom(() => ui.answerMenu(io, ui.planMenu, option)))) return false;
+        if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
+        return true;
+      });
+      if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
+    },
+    async answerQuestions(agent, answers, read) {
+      const { stint, turn, record } = agent;
+      const { screen: ui } = providerOf(record);
+      const gone = new Refusal("That question is no longer open; answer it in the terminal.");
+      if (!stint || turn.questions.length === 0) throw gone;
+      const took = await stint.keyboard.take((io) => {
+        const asked = questionsKey(turn.questions);
+        if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
+        return stint.withRoom(() => ui.driveAnswers(io, turn.questions, answers));
+      });
+      if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
+    },
+    async answerTrust({ stint, record }, trust) {
+      if (!stint) return;
+      const { screen: ui } = providerOf(record);
+      stint.prompts.refused = !trust;
+      await stint.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
+    },
+    async cancelNeed(agent) {
+      const { stint, record } = agent;
+      if (stint && cancelling.has(stint)) return;
+      if (!stint || !needOpen(stint)) throw new Refusal("That is no longer open.");
+      cancelling.add(stint);
+      try {
+        const { screen: ui, keys } = providerOf(record);
+        await stint.keyboard.take((io) => {
+          // An answer may have been under way; Esc would then stop the turn that goes on.
+          if (!ui.parseAsk(io.screen()) && !ui.planMenu(io.screen())) return;
+          control.settleAfterEsc(agent);
+          io.write(keys.cancel);
+        });
+        for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
+          await pause(NEED_LOOK_MS);
+          if (stint.over || !needOpen(stint)) return;
+        }
+        throw new Refusal("The program did not take Esc. Answer it in the terminal.");
+      } finally {
+        cancelling.delete(stint);
+      }
+    },
+    async closeAside({ stint, record }) {
+      await stint?.keyboard.take((io) => {
+        if (!closeAside(stint, io, providerOf(record))) stint.btw.closeWhenSeen = true;
+      });
+    },
+  };
+  return menus;
+}

@@ -1,0 +1,98 @@
+// Tool requests that an agent's program holds open until the person decides.
+import type { PermissionCard, PermissionDecision } from "../../../shared/events";
+import { showUnseen } from "../../../shared/unseen";
+import { activityEvent } from "../agent";
+import { shownTo } from "../crew/family";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Attention } from "./attention";
+
+export interface Permissions {
+  held(): PermissionCard[];
+  /** An event source began to hold a request. */
+  opened(card: PermissionCard): void;
+  /** It is over, however it ended. */
+  settled(id: string): void;
+  /** A question that no event source holds: `answer` gets what the person decides. */
+  ask(card: PermissionCard, answer: (decision: PermissionDecision) => void): void;
+  decide(id: string, decision: PermissionDecision): void;
+  /** The person stopped the agent: what it asked for is refused. */
+  denyAll(agentId: string): void;
+  /** Tells a window that opens late what is held. */
+  replay(): void;
+}
+
+export interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
+  attention(): Attention;
+}
+
+export function createPermissions(
+  { push, providerOf, eventSources, attention }: PermissionsDeps,
+  roster: Roster,
+): Permissions {
+  const cards = new Map<string, PermissionCard>();
+  /** Requests of subagents, and the agent on whose card each is shown. */
+  const lent = new Map<string, string>();
+  const answers = new Map<string, (decision: PermissionDecision) => void>();
+  const shown = (card: PermissionCard) =>
+    shownTo(
+      roster.all().map(({ record }) => record),
+      card,
+    );
+
+  const decide = (id: string, decision: PermissionDecision) => {
+    // Each ignores what it doesn't hold.
+    for (const source of eventSources()) source.decide(id, decision);
+    answers.get(id)?.(decision);
+  };
+
+  const permissions: Permissions = {
+    held: () => [...cards.values()],
+    ask(card, answer) {
+      answers.set(card.id, answer);
+      permissions.opened(card);
+    },
+    opened(asked) {
+      // The person allows what they read.
+      const card = {
+        ...asked,
+        detail: showUnseen(asked.detail),
+        ...(asked.title && { title: showUnseen(asked.title) }),
+        ...(asked.options && { options: asked.options.map(showUnseen) }),
+      };
+      cards.set(card.id, card);
+      const asker = roster.byId(card.agentId);
+      if (asker?.stint) {
+        const menu = providerOf(asker.record).screen.anyMenu(asker.stint.screen());
+        asker.stint.prompts.menuWhileHeld = menu ? "open" : undefined;
+      }
+      attention().refresh();
+      const seen = shown(card);
+      push("permission", seen);
+      const agent = roster.byId(seen.agentId);
+      if (!agent) return;
+      if (agent === asker) return;
+      lent.set(card.id, seen.agentId);
+      push("agent-event", activityEvent(agent, "permission", seen.detail));
+    },
+    settled(id) {
+      cards.delete(id);
+      answers.delete(id);
+      attention().refresh();
+      push("permission-settled", id);
+      const top = lent.get(id);
+      lent.delete(id);
+      if (top === undefined || [...lent.values()].includes(top)) return;
+      const agent = roster.byId(top);
+      if (agent) push("agent-event", activityEvent(agent, agent.turn.activity ?? "delegating"));
+    },
+    decide,
+    denyAll(agentId) {
+      for (const card of [...cards.values()]) if (card.agentId === agentId) decide(card.id, "deny");
+    },
+    replay() {
+      for (const card of cards.values()) push("permission", shown(card));
+    },
+  };
+  return permissions;
+}

@@ -1,0 +1,72 @@
+// What waits for the person, of all agents. It is worked out here alone: the windows, the badge and the notifications
+// tell what this says.
+import type { PermissionCard } from "../../../shared/events";
+import type { Wait, WaitKind } from "../../../shared/waits";
+import { waitSentence } from "../../../shared/workflows/waits";
+import { type Agent, seemsAtRest } from "../agent";
+import { shownTo, topOf } from "../crew/family";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+
+interface Asked extends Omit<Wait, "agentId"> {
+  /** What a notification says. */
+  says: string;
+  /** Tells it from others of its kind. */
+  id?: string;
+  /** No news yet: its agent is still at it, or has done nothing since the app was started. */
+  quiet?: boolean;
+}
+
+export interface OpenWait extends Wait, Asked {
+  /** Stays the same while it waits. */
+  key: string;
+}
+
+interface WaitsDeps extends Pick<AgentsParts, "services"> {
+  /** The permission requests that are held. */
+  held(): PermissionCard[];
+}
+
+/** Looks at all that waits now, an agent's first thing first. */
+export function createWaits({ services, held }: WaitsDeps, roster: Roster): () => OpenWait[] {
+  const records = () => roster.all().map(({ record }) => record);
+
+  function byProgram({ record, stint }: Agent): Asked[] {
+    const { trust, plan, question } = stint?.prompts ?? {};
+    const asked: Asked[] = [];
+    const add = (kind: WaitKind, says: string, more?: Partial<Asked>) => asked.push({ kind, says, ...more });
+    if (trust !== undefined) add("trust", "Needs you to trust its workspace before it can start.");
+    for (const card of held()) {
+      if (card.agentId !== record.id) continue;
+      const { title, tool, detail } = shownTo(records(), card);
+      add(card.kind === "site" ? "site" : "permission", title ?? `Wants to use ${tool}: ${detail}`, {
+        id: card.id,
+        subagentId: card.subagentId,
+      });
+    }
+    if (plan) add("plan", "Has a plan ready for your review.");
+    if (question) add("question", "Has a question for you.");
+    // A subagent's menu is a card.
+    if (stint?.menus.offering() && !record.parent) add("menu", "Its program asks you something.");
+    return asked;
+  }
+
+  function byTasks(agent: Agent): Asked[] {
+    const quiet = !seemsAtRest(agent) || agent.turn.busyAt === 0;
+    const waits = services.ask.taskWaits(agent.record.id);
+    return waits.map(({ kind, run }) => ({ kind, run, id: `task ${run}`, says: waitSentence(kind), quiet }));
+  }
+
+  return () =>
+    roster.all().flatMap((agent): OpenWait[] => {
+      const asked = [...byProgram(agent), ...byTasks(agent)];
+      if (asked.length === 0) return [];
+      const { id } = agent.record;
+      const agentId = topOf(records(), agent.record).id;
+      const self = agentId === id ? undefined : id;
+      return asked.map((one) => ({
+        ...{ ...one, agentId, subagentId: self ?? one.subagentId },
+        key: `${id} ${one.kind} ${one.id}`,
+      }));
+    });
+}

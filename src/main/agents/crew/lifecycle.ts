@@ -1,0 +1,119 @@
+// What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
+import type { HireOptions, ListedAgent } from "../../../shared/agents";
+import type { ListedSession } from "../../../shared/chat";
+import { fitOptions } from "../../../shared/models";
+import type { Role } from "../../../shared/projects";
+import { Refusal } from "../../../shared/refusal";
+import { withRole } from "../../../shared/roles";
+import { type Agent, activityEvent, delegates, forgetMode, isAtRest, isAwake } from "../agent";
+import type { AgentsParts } from "../deps";
+import { tellRemote } from "../doing/screenWatch";
+import type { Launcher } from "../program/launch";
+import { hasFinished } from "./family";
+import { checkName, type Names } from "./names";
+import type { Roster } from "./roster";
+
+const MAX_GROUP = 24;
+
+export interface Lifecycle {
+  listed(): ListedAgent[];
+  rename(agent: Agent, name: string): Promise<string>;
+  setGroup(agent: Agent, group: string): void;
+  reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
+  setRole(agent: Agent, role: Role | null): HireOptions;
+  setRemote(agent: Agent, on: boolean): void;
+  /** With `alone` nobody waits for it: the windows are told why it failed. */
+  wake(agent: Agent, alone?: boolean): Promise<void>;
+  restart(agent: Agent): void;
+  sleep(agent: Agent): Promise<void>;
+  history(folder: string, all: boolean): Promise<ListedSession[]>;
+}
+
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services"> & {
+  names: Names;
+  worktreesOf(folder: string): string;
+  /** Why the agent can't be put to sleep now; empty when it can. */
+  blockerOf(agent: Agent): Promise<string>;
+};
+
+export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher): Lifecycle {
+  const { push, providerOf, names } = deps;
+
+  /** A new launch takes the conversation along, but not a turn under way. */
+  function relaunchWith(agent: Agent, options: HireOptions): HireOptions {
+    roster.change(agent, { options });
+    launcher.relaunch(agent);
+    return options;
+  }
+
+  function mayRelaunch(agent: Agent) {
+    if (!isAwake(agent)) throw new Refusal("That agent is not running.");
+    if (!isAtRest(agent) || delegates(agent)) throw new Refusal("Wait until it finishes its turn.");
+  }
+
+  return {
+    listed: () =>
+      roster
+        .all()
+        .filter(({ record }) => !record.parent)
+        .map((agent) => ({
+          ...agent.record,
+          online: isAwake(agent),
+          ...(agent.turn.activity && { activity: agent.turn.activity }),
+          ...(agent.lastLine && { lastLine: agent.lastLine }),
+        })),
+    async rename(agent, wanted) {
+      const name = checkName(wanted, []);
+      if (name === agent.record.name) return name;
+      return names.reserve(agent.record.repoPath, name, async () => {
+        roster.change(agent, { name });
+        return name;
+      });
+    },
+    setGroup: (agent, text) => roster.change(agent, { group: text.trim().slice(0, MAX_GROUP) || undefined }),
+    reconfigure(agent, { model, effort }) {
+      mayRelaunch(agent);
+      const options = { ...agent.record.options, ...(model && { model }), ...(effort && { effort }) };
+      relaunchWith(agent, fitOptions(providerOf(agent.record).models, options));
+    },
+    setRole(agent, role) {
+      mayRelaunch(agent);
+      forgetMode(agent);
+      return relaunchWith(agent, withRole(agent.record.options ?? {}, role));
+    },
+    setRemote(agent, on) {
+      const { capabilities, label } = providerOf(agent.record);
+      if (!capabilities.remote) throw new Refusal(`${label} cannot be continued from a phone.`);
+      const { remote: _remote, ...options } = agent.record.options ?? {};
+      relaunchWith(agent, on ? { ...options, remote: true } : options);
+      tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
+      if (on) deps.services.tell("followed", agent.record.id);
+    },
+    async wake(agent, alone) {
+      if (hasFinished(agent.record)) throw new Refusal(`${agent.record.name} has finished its task.`);
+      await launcher.launch(agent, alone);
+      // Its program says nothing before its first turn, and other windows show it, too.
+      if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
+    },
+    restart(agent) {
+      if (!isAwake(agent)) throw new Refusal("That agent is asleep; click it to wake it.");
+      launcher.relaunch(agent);
+    },
+    async sleep(agent) {
+      if (agent.record.parent) throw new Refusal("A helper agent goes to sleep with the agent that started it.");
+      if (!agent.stint && !agent.starting) return;
+      const blocker = await deps.blockerOf(agent);
+      if (blocker) throw new Refusal(blocker);
+      void launcher.stop(agent);
+    },
+    async history(folder, all) {
+      const { id, transcript } = providerOf({});
+      const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
+      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins, all);
+      return sessions.map((session) => {
+        const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
+        return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };
+      });
+    },
+  };
+}

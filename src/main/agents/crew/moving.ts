@@ -1,0 +1,181 @@
+// Moving agents to another login of their program, one or many at once. Each goes on in its conversation, with all that
+// still waits for it.
+import { setTimeout as pause } from "node:timers/promises";
+import type { Push } from "../../../bridge/table";
+import { isWorking, planSwitch, type SwitchAgent, type SwitchReport } from "../../../shared/accounts";
+import type { AgentActivity } from "../../../shared/agents";
+import { DEFAULT_PROVIDER } from "../../../shared/providers";
+import { Refusal } from "../../../shared/refusal";
+import { clipped, oneLine } from "../../../shared/words";
+import { steadyNow } from "../../base/clock";
+import { fewAtOnce } from "../../base/fewAtOnce";
+import { BLANK } from "../../providers/screen";
+import { type Agent, delegates, isAtRest, isAwake, seemsAtRest } from "../agent";
+import type { AgentsParts } from "../deps";
+import type { Launcher } from "../program/launch";
+import { lastLines } from "../program/terminal";
+import type { Control } from "../talk/control";
+import type { Unheard } from "../talk/unheard";
+import type { Roster } from "./roster";
+
+const AT_ONCE = 3;
+const STOP_MS = 12_000;
+const READY_MS = 30_000;
+const LOOK_MS = 250;
+const MAX_SHOWN = 200;
+/** What an agent is told that was stopped for its move. */
+export const SWITCH_CONTINUE = "continue";
+
+export interface Moving {
+  /** Everybody who can be moved. */
+  listed(): SwitchAgent[];
+  /** Moves one agent that rests, to the login with that id; the empty one is its program's own. */
+  move(agent: Agent, account: string): Promise<void>;
+  /** Moves many, and tells the windows how far each is. Without `ids` all that aren't there. */
+  switchAll(account: string, stopWorking: boolean, ids?: readonly string[]): Promise<SwitchReport[]>;
+  /** Those that are on their way arrive; nobody else leaves. */
+  stopSwitch(): void;
+}
+
+type MovingDeps = Pick<AgentsParts, "accounts" | "mailbox" | "providerOf"> & { push: Push };
+
+export function createMoving(
+  { accounts, mailbox, providerOf, push }: MovingDeps,
+  roster: Roster,
+  launcher: Launcher,
+  control: Control,
+  unheard: Unheard,
+): Moving {
+  let current: { stop: boolean } | undefined;
+
+  const isThere = ({ record }: Agent, account: string) => (record.account ?? "") === account;
+
+  function settle(agent: Agent, account: string) {
+    if (isThere(agent, account)) return;
+    const moved = { ...agent.record };
+    accounts.moveConversation(moved, account);
+    roster.change(agent, { account: moved.account, configDir: moved.configDir });
+  }
+
+  /** With `stopped` the person agreed to its turn being cut off. */
+  async function relocate(agent: Agent, account: string, stopped: boolean) {
+    await accounts.checkSignIn(agent.record.provider, account);
+    if (agent.leaving) throw new Refusal("Unknown agent.");
+    if (!stopped && isAwake(agent) && (!isAtRest(agent) || delegates(agent))) {
+      throw new Refusal("Wait until it finishes its turn.");
+    }
+    await launcher.between(agent, () => settle(agent, account));
+  }
+
+  /** Whether its turn is over, or may end with its program. */
+  async function stopTurn(agent: Agent): Promise<boolean> {
+    const { stint, record } = agent;
+    if (!stint || isAtRest(agent)) return true;
+    // A stopped turn makes room for what is queued, and a subagent that stops counts as done.
+    if (record.parent || (await unheard.waits(agent))) return true;
+    control.interrupt(agent);
+    return soon(() => agent.stint !== stint || isAtRest(agent), STOP_MS);
+  }
+
+  /** Why its new program can't be talked to yet; nothing once its input box shows. */
+  async function trouble(agent: Agent, before: Agent["stint"]): Promise<string | undefined> {
+    const isUp = () => agent.stint !== undefined && agent.stint !== before && agent.stint.ready;
+    await soon(() => isUp() || !isAwake(agent), READY_MS);
+    if (isUp()) return undefined;
+    if (!isAwake(agent)) return `Its program ended. ${agent.lastLine ?? ""}`.trim();
+    const screen = agent.stint?.screen() ?? BLANK;
+    const shown = providerOf(agent.record).screen.genericMenu(screen)?.title || lastLines(screen.text).join(" ");
+    return `It hasn't come up within 30 seconds. Its terminal shows: ${clipped(oneLine(shown), MAX_SHOWN) || "nothing"}`;
+  }
+
+  async function moveOne({ id, name }: SwitchAgent, account: string, mayStop: boolean): Promise<SwitchReport> {
+    const report = (state: SwitchReport["state"], error?: string): SwitchReport => {
+      const told = { id, name, state, ...(error && { error }) };
+      push("accounts-switch", told);
+      return told;
+    };
+    try {
+      const agent = roster.byId(id);
+      if (!agent) throw new Refusal("Unknown agent.");
+      // Nobody is stopped for a move that can't be.
+      await accounts.checkSignIn(agent.record.provider, account);
+      // It may have ended its turn, or begun one, while others moved.
+      const now = asListed(agent);
+      const works = mayStop && isWorking(now);
+      // A limit cut its turn off: the person wants that to go on, too.
+      const goesOn = works || (mayStop && now.activity === "blocked");
+      if (works) {
+        report("stopping");
+        if (!(await stopTurn(agent))) {
+          return report("failed", "It did not stop within 12 seconds, so it stays on its old account.");
+        }
+      }
+      const { stint } = agent;
+      const isLive = isAwake(agent);
+      if (isLive) report("starting");
+      await relocate(agent, account, works);
+      // It waits for the input box, however long that takes.
+      if (goesOn) mailbox.fromPerson(id, SWITCH_CONTINUE);
+      const error = isLive ? await trouble(agent, stint) : undefined;
+      if (error) return report("failed", error);
+      return report(goesOn ? "continued" : "moved");
+    } catch (error) {
+      return report("failed", (error as Error).message);
+    }
+  }
+
+  const listed = (): SwitchAgent[] =>
+    roster
+      .all()
+      .filter(({ record }) => !record.builder)
+      .map(asListed);
+
+  return {
+    listed,
+    async move(agent, account) {
+      accounts.check(agent.record.provider, account);
+      if (!isThere(agent, account)) await relocate(agent, account, false);
+    },
+    async switchAll(account, stopWorking, ids) {
+      const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).accounts !== undefined;
+      const { stop, quiet } = planSwitch(listed(), account, canSwitch, ids);
+      const mine = { stop: false };
+      current = mine;
+      const inTurn = fewAtOnce(AT_ONCE);
+      const go = (agent: SwitchAgent) =>
+        inTurn(async () => {
+          if (!mine.stop) return moveOne(agent, account, stopWorking);
+          const left: SwitchReport = { id: agent.id, name: agent.name, state: "left" };
+          push("accounts-switch", left);
+          return left;
+        });
+      const reports = await Promise.all([...(stopWorking ? stop : []), ...quiet].map(go));
+      if (current === mine) current = undefined;
+      return reports;
+    },
+    stopSwitch() {
+      if (current) current.stop = true;
+    },
+  };
+}
+
+function asListed(agent: Agent): SwitchAgent {
+  const { id, name, provider = DEFAULT_PROVIDER, account = "", repoPath: project, parent } = agent.record;
+  const online = isAwake(agent);
+  const activity = online ? doingOf(agent) : null;
+  return { id, name, provider, account, project, ...(parent && { parent }), online, activity };
+}
+
+function doingOf(agent: Agent): AgentActivity {
+  const { activity = "idle" } = agent.turn;
+  // Its subagents would end with its program.
+  if (isAtRest(agent)) return delegates(agent) ? "delegating" : activity;
+  // It was told something just now.
+  return seemsAtRest(agent) ? "thinking" : activity;
+}
+
+/** Whether it comes true in time. */
+async function soon(look: () => boolean, withinMs: number): Promise<boolean> {
+  for (const end = steadyNow() + withinMs; !look(); await pause(LOOK_MS)) if (steadyNow() >= end) return false;
+  return true;
+}

@@ -1,0 +1,41 @@
+import type { AgentRecord, HireOptions } from "../../../shared/agents";
+import { isRecord } from "../../../shared/clean";
+import { fitting, flag, listOf, number, recordOf, type Test, type Tests, text } from "../../base/fields";
+
+const textOrNone: Test = (value) => value === null || text(value);
+
+const OPTIONS: Tests<HireOptions> = {
+  ...{ provider: text, model: text, effort: text, permissionMode: text, instructions: text, account: text, role: text },
+  ...{ budgetUsd: number, chrome: flag, remote: flag, inPlace: flag },
+};
+
+const NEEDED = { id: text, name: text, sessionId: text, repoPath: text, cwd: text };
+
+const FIELDS: Tests<AgentRecord> = {
+  ...NEEDED,
+  ...{ branch: textOrNone, base: textOrNone, provider: text, account: text, configDir: text, options: isRecord },
+  ...{
+    started: flag,
+    trusted: flag,
+    builder: flag,
+    parent: text,
+    task: text,
+    forkOf: text,
+    cloneOf: text,
+    group: text,
+  },
+  ...{ hiredAt: number, activeAt: number, usageCursor: number, costSeen: number, workedMs: number, queueSince: number },
+  taskEnd: recordOf({ how: text, text, at: number }),
+  tokensSeen: recordOf({ input: number, output: number }),
+  planLines: recordOf({ added: number, removed: number }),
+  queueFrom: recordOf({ sessionId: text, bytes: number }),
+  unheard: listOf(text),
+  owed: listOf(recordOf({ from: text, text })),
+};
+
+/** The record without what it can't hold; undefined when it is no agent's. */
+export function agentIn(value: unknown): AgentRecord | undefined {
+  if (!isRecord(value) || !recordOf(NEEDED)(value)) return undefined;
+  const record = { branch: null, base: null, started: false, ...fitting(value, FIELDS) } as AgentRecord;
+  return record.options ? { ...record, options: fitting(record.options, OPTIONS) } : record;
+}

@@ -1,0 +1,80 @@
+import type { AgentRecord } from "../../../shared/agents";
+import { inTurn } from "../../../shared/inTurn";
+import { KeptOutput } from "../../base/keptOutput";
+import type { Agent } from "../agent";
+import type { Stint } from "../program/stint";
+import { quietly, type Records } from "./records";
+
+export type RunningAgent = Agent & { stint: Stint };
+
+/** Every agent the app has, in the order they were hired. */
+export interface Roster {
+  all(): Agent[];
+  byId(id: string): Agent | undefined;
+  /** Those whose program runs, in the order their programs were started. */
+  running(): RunningAgent[];
+  add(record: AgentRecord): Agent;
+  drop(id: string): void;
+  /** Changes an agent's record as the person asked; what can't be saved doesn't take effect. */
+  change(agent: Agent, patch: Partial<AgentRecord>): void;
+  /** Saves what a program reported: a full disk must not keep that from the windows. */
+  persistNews(): void;
+  touch(agent: Agent): void;
+}
+
+/** `changed` hears of whoever comes, goes, or is changed by the person. */
+export function createRoster(records: Records, changed: () => void = () => {}): Roster {
+  const agents = new Map<string, Agent>();
+  const know = (record: AgentRecord): Agent => {
+    const agent: Agent = {
+      record,
+      relaunch: false,
+      changes: [],
+      leaving: false,
+      output: new KeptOutput(),
+      inTurn: inTurn(),
+      shellLines: new Set(),
+      renewedAt: 0,
+      views: 0,
+      remote: { state: "off" },
+      turn: {
+        since: 0,
+        busyAt: 0,
+        clock: { total: record.workedMs ?? 0, since: null },
+        questions: [],
+        sticky: {},
+        cost: 0,
+        exact: false,
+        seenRequests: new Set(),
+      },
+    };
+    agents.set(record.id, agent);
+    return agent;
+  };
+  for (const record of records.all()) know(record);
+  return {
+    all: () => [...agents.values()],
+    byId: (id) => agents.get(id),
+    running: () =>
+      [...agents.values()]
+        .filter((agent): agent is RunningAgent => agent.stint !== undefined)
+        .sort((a, b) => a.stint.startedAt - b.stint.startedAt),
+    add(record) {
+      records.add(record);
+      const agent = know(record);
+      changed();
+      return agent;
+    },
+    drop(id) {
+      records.drop(id);
+      agents.delete(id);
+      changed();
+    },
+    change(agent, patch) {
+      records.change(agent.record, patch);
+      changed();
+    },
+    persistNews: () => quietly(records.persist),
+    touch: (agent) => records.touch(agent.record),
+  };
+}

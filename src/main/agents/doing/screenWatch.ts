@@ -1,0 +1,250 @@
+// What an agent's screen says, read once after each batch of output and told to the windows once per change.
+import { join, resolve } from "node:path";
+import type { Push } from "../../../bridge/table";
+import type { RemoteState } from "../../../shared/events";
+import { isInside } from "../../base/folders";
+import type { AgentProvider } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
+import type { Agent } from "../agent";
+import type { Attention } from "../asks/attention";
+import { arrival, mayTrust } from "../crew/family";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Stint } from "../program/stint";
+
+/** The word of a screen-read program for a footer that names no mode. */
+const NO_MODE = "request-review";
+/** Enough of a stint's newest output for a link that flashes by. */
+const LINK_CHARS = 2_000;
+/** Between the dialogs of two requests the screen is free for a moment. */
+const ANSWERED_MS = 1_000;
+/** A program that can't be reached from a phone may say nothing about it. */
+const REMOTE_MS = 30_000;
+/** How long a program that takes input may take to find the office. */
+const OFFICE_MS = 5_000;
+
+export interface Watch {
+  /** The program can use the office's tools now: only then is it told what may need them. */
+  knowsOffice(agent: Agent, stint: Stint): void;
+  /** Reads one screen, in a fixed order. */
+  read(agent: Agent, stint: Stint): void;
+  /** Looks for a remote link in what was just printed, which the screen may never show. */
+  readOutput(agent: Agent, text: string): void;
+  /** Takes back what was shown of a stint that is over. */
+  stintOver(agent: Agent, stint: Stint): void;
+  /** Tells a window that opens late what stands open. */
+  replay(): void;
+}
+
+type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox" | "services"> & {
+  /** Its input box shows for the first time. */
+  onReady(agent: Agent): void;
+};
+
+export function createWatch(
+  { home, push, providerOf, eventsOf, mailbox, services, onReady }: WatchDeps,
+  roster: Roster,
+  attention: Attention,
+): Watch {
+  const worktrees = join(home, "worktrees");
+
+  function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
+    const { prompts } = stint;
+    const source = eventsOf(provider);
+    if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
+    else if (provider.screen.anyMenu(screen) || provider.screen.promptWaits?.(screen)) prompts.menuWhileHeld = "open";
+    else if (prompts.menuWhileHeld === "open") {
+      prompts.menuWhileHeld = "gone";
+      stint.later(ANSWERED_MS, () => {
+        // The person answered the program's own dialog.
+        if (prompts.menuWhileHeld === "gone") source.dismiss(record.id);
+      });
+    }
+  }
+
+  function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+    const named = ui.readMode(screen);
+    if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
+    const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.record.options?.permissionMode);
+    const mode = ui.readMode(screen, started);
+    stint.prompts.firstMode ??= mode ?? undefined;
+    if (mode && mode !== agent.mode) tellMode(push, agent, mode);
+  }
+
+  function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
+    const { screen: ui } = provider;
+    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen.text);
+    const silent = stint.remoteSilent ? { unavailable: saysNothing(provider) } : null;
+    tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? silent));
+  }
+
+  function trust(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+    const { prompts } = stint;
+    const prompt = ui.trustPrompt(screen);
+    const mine = roster.all().map(({ record }) => record);
+    // Programs ask again under another login, and each one of those that were started together.
+    const known = mine.some((other) => other.trusted && other.repoPath === agent.record.repoPath);
+    const trusted = known || mayTrust(mine, agent.record.id, worktrees);
+    if (prompt && prompts.trustAnswer !== "failed" && trusted) {
+      if (prompts.trustAnswer) return;
+      prompts.trustAnswer = "under way";
+      stint.keyboard
+        .take((io) => ui.answerTrust(io, true))
+        .then((took) => {
+          // The person has to see a prompt that the office can't answer.
+          if (!took) prompts.trustAnswer = "failed";
+        })
+        .catch(() => {});
+      return;
+    }
+    const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
+    if (folder === prompts.trust) return;
+    prompts.trust = folder;
+    push("trust-prompt", agent.record.id, folder ?? null);
+    attention.refresh();
+  }
+
+  function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+    const prompt = ui.addDirPrompt?.(screen);
+    if (!prompt || stint.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
+    stint.prompts.addingFolder = true;
+    stint.keyboard
+      .take(async (io) => {
+        // Its turn may come when another folder is asked for.
+        const now = ui.addDirPrompt?.(io.screen());
+        if (now && isInside(resolve(home), resolve(now.path))) await ui.answerAddDir?.(io, true);
+      })
+      .catch(() => {})
+      .finally(() => {
+        stint.prompts.addingFolder = false;
+      });
+  }
+
+  function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+    const asks = ui.parseAsk(screen) !== null;
+    if (asks === stint.prompts.question) return;
+    stint.prompts.question = asks;
+    push("question-menu", agent.record.id, asks);
+    attention.refresh();
+  }
+
+  function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+    const options = ui.planMenu(screen)?.options;
+    if (options?.join("\n") === stint.prompts.plan?.join("\n")) return;
+    stint.prompts.plan = options;
+    tellPlan(agent, options);
+    attention.refresh();
+  }
+
+  const tellPlan = ({ record }: Agent, options: string[] | undefined) =>
+    options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
+
+  const knowsOffice = ({ record }: Agent, stint: Stint) => {
+    stint.knowsOffice = true;
+    if (stint.ready) mailbox.started(record.id);
+  };
+
+  return {
+    knowsOffice,
+    read(agent, stint) {
+      // Told to end, it may still draw itself; its prompts are taken back when it is gone.
+      if (stint.stopping) return;
+      const provider = providerOf(agent.record);
+      const screen = stint.screen();
+      heldPermission(agent, stint, provider, screen);
+      permissionMode(agent, stint, provider, screen);
+      remoteControl(agent, stint, provider, screen);
+      if (provider.screen.inputReady(screen)) {
+        if (!stint.ready) {
+          if (!agent.record.trusted) {
+            agent.record.trusted = true;
+            roster.persistNews();
+            for (const other of roster.all()) {
+              if (other.stint?.prompts.trust) trust(other, other.stint, providerOf(other.record), other.stint.screen());
+            }
+          }
+          onReady(agent);
+          stint.later(REMOTE_MS, () => {
+            stint.remoteSilent = true;
+            remoteControl(agent, stint, provider, stint.screen());
+          });
+          if (!services.usesOffice(provider)) stint.knowsOffice = true;
+          else stint.later(OFFICE_MS, () => knowsOffice(agent, stint));
+        }
+        stint.ready = true;
+        if (stint.knowsOffice) mailbox.started(agent.record.id);
+      }
+      trust(agent, stint, provider, screen);
+      addedFolder(stint, provider, screen);
+      // What it asked is still to be answered.
+      if (provider.screen.promptWaits?.(screen)) return;
+      questions(agent, stint, provider, screen);
+      plan(agent, stint, provider, screen);
+    },
+    readOutput(agent, text) {
+      const { stint, record } = agent;
+      if (!stint || stint.remoteLink || !record.options?.remote) return;
+      const printed = stint.tail + text;
+      stint.tail = printed.slice(-LINK_CHARS);
+      const found = providerOf(record).screen.readRemote?.(printed);
+      if (found && "link" in found) stint.remoteLink = found.link;
+    },
+    stintOver(agent, { prompts, btw }) {
+      const { id } = agent.record;
+      if (prompts.trust !== undefined) push("trust-prompt", id, null);
+      if (prompts.plan) tellPlan(agent, undefined);
+      if (prompts.question) push("question-menu", id, false);
+      if (btw.shown) push("btw", id, null);
+      // Its link went with it.
+      tellRemote(push, agent, remoteState(agent.record.options?.remote === true, null));
+      attention.refresh();
+    },
+    replay() {
+      const running = roster.running();
+      for (const { record } of running) {
+        const parent = record.parent && roster.byId(record.parent)?.record;
+        if (parent && !record.taskEnd) push("agent-event", arrival(parent, record));
+      }
+      for (const { record, stint, turn } of running) {
+        if (!stint.prompts.question) continue;
+        if (turn.sticky.question) push("agent-event", turn.sticky.question);
+        push("question-menu", record.id, true);
+      }
+      for (const agent of running) {
+        if (!agent.stint.prompts.plan) continue;
+        if (agent.turn.sticky.plan) push("agent-event", agent.turn.sticky.plan);
+        tellPlan(agent, agent.stint.prompts.plan);
+      }
+      for (const { record, stint } of running) {
+        if (stint.prompts.trust !== undefined) push("trust-prompt", record.id, stint.prompts.trust);
+        // The next looks at the screen offer these again.
+        stint.menus.again();
+        stint.btw.shown = "";
+      }
+      for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
+      for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);
+      // An idle program prints no figures: the new window would know neither model nor cost.
+      for (const { record, turn } of roster.all()) if (turn.stats) push("agent-stats", record.id, turn.stats);
+    },
+  };
+}
+
+const saysNothing = ({ label, remoteNote }: AgentProvider) =>
+  [`${label} says nothing about remote control.`, remoteNote].filter(Boolean).join(" ");
+
+export function tellMode(push: Push, agent: Agent, mode: string): void {
+  agent.mode = mode;
+  push("agent-event", { type: "mode", agentId: agent.record.id, sessionId: agent.record.sessionId, mode });
+}
+
+export function tellRemote(push: Push, agent: Agent, state: RemoteState): void {
+  if (JSON.stringify(state) === JSON.stringify(agent.remote)) return;
+  agent.remote = state;
+  push("remote", agent.record.id, state);
+}
+
+export function remoteState(asked: boolean, read: { link: string } | { unavailable: string } | null): RemoteState {
+  if (!asked) return { state: "off" };
+  if (!read) return { state: "starting" };
+  return "link" in read ? { state: "on", link: read.link } : { state: "unavailable", reason: read.unavailable };
+}

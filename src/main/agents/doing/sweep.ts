@@ -1,0 +1,43 @@
+import { steadyNow } from "../../base/clock";
+import type { Menus } from "../asks/menus";
+import type { Roster } from "../crew/roster";
+import type { Turns } from "./turns";
+
+const LIVELY_MS = 300;
+const QUIET_MS = 1_000;
+const LATELY_MS = 6_000;
+
+/** How long until the next look: only a lively office is watched closely. */
+export const sweepDelay = (lastOutputs: readonly number[], now: number): number =>
+  lastOutputs.some((at) => now - at < LATELY_MS) ? LIVELY_MS : QUIET_MS;
+
+/** Looks at every running agent's screen for what comes without an event. Gives what stops it. */
+export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => void {
+  let timer: NodeJS.Timeout;
+  const pass = () => {
+    for (const agent of roster.running()) {
+      // A menu reads otherwise on a larger screen.
+      if (agent.stint.hasRoom) continue;
+      const screen = agent.stint.screen();
+      menus.look(agent, screen);
+      if (!menus.lookAside(agent, screen)) turns.look(agent, screen);
+    }
+  };
+  const next = (delay: number) => {
+    timer = setTimeout(() => {
+      try {
+        pass();
+      } catch (error) {
+        console.error("idle sweep:", error);
+      }
+      next(
+        sweepDelay(
+          roster.running().map(({ stint }) => stint.lastOutput),
+          steadyNow(),
+        ),
+      );
+    }, delay);
+  };
+  next(LIVELY_MS);
+  return () => clearTimeout(timer);
+}

@@ -1,0 +1,172 @@
+// What an agent is doing, from the events of its program and, where none come, from its screen.
+
+import type { AgentActivity } from "../../../shared/agents";
+import { WORKING } from "../../../shared/agents";
+import type { ActivityEvent, AgentEvent, BackgroundWork } from "../../../shared/events";
+import { onTheClock, steadyNow } from "../../base/clock";
+import type { Screen } from "../../providers/screen";
+import { type Agent, activityEvent, becomes, seemsAtRest } from "../agent";
+import type { Attention } from "../asks/attention";
+import type { Roster, RunningAgent } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Stint } from "../program/stint";
+import { ledgerName } from "./figures";
+import { advanceWork } from "./workClock";
+
+/** A conversation that rests this long, and after the last busy event, is an idle agent's. */
+const REST_MS = 700;
+const NOT_BUSY_MS = 3_000;
+/** The last turn may still be shown for a moment after its end. */
+const NEW_TURN_MS = 1_000;
+
+export interface Turns {
+  /** An event of an agent's program, on its way to the windows. */
+  onEvent(event: AgentEvent): void;
+  /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
+  noteSession(agent: Agent, sessionId: string): void;
+  /** What its program did beside its turns ends with it. */
+  stintOver(agent: Agent, stint: Stint): void;
+  /** The agent's program is gone. */
+  asleep(agent: Agent): void;
+  /**
+   * Believes the screen where no event tells: after Esc an agent is idle, and messages that waited in its program's
+   * queue begin a turn.
+   */
+  look(agent: RunningAgent, screen: Screen): void;
+}
+
+type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "services">;
+
+export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
+  const { push, providerOf, eventsOf, mailbox, chats } = deps;
+
+  /** A prompt that was closed in the terminal tells no event either. */
+  const seemsBusy = ({ record, turn: { activity } }: Agent) =>
+    activity === "permission"
+      ? !eventsOf(providerOf(record))?.hasPending(record.id)
+      : activity && WORKING.has(activity);
+
+  function runClock(agent: Agent, activity: AgentActivity) {
+    const { turn, record } = agent;
+    const now = steadyNow();
+    const { since } = turn.clock;
+    turn.clock = advanceWork(turn.clock, activity, now);
+    if (since === null || turn.clock.since !== null) return;
+    record.workedMs = turn.clock.total;
+    roster.persistNews();
+    deps.usage.record({ k: "work", t: onTheClock(since), ...ledgerName(record), ms: now - since });
+  }
+
+  function noteSession(agent: Agent, sessionId: string) {
+    if (!sessionId || sessionId === agent.record.sessionId) return;
+    agent.record.sessionId = sessionId;
+    roster.persistNews();
+    chats.follow(agent.record, true);
+  }
+
+  function track(event: AgentEvent) {
+    const agent = roster.byId(event.agentId);
+    if (!agent) return;
+    noteSession(agent, event.sessionId);
+    if (event.type === "question") {
+      agent.turn.questions = event.questions;
+      agent.turn.sticky.question = event;
+    }
+    if (event.type === "plan") agent.turn.sticky.plan = event;
+    if (event.type === "session-start") mailbox.ready(event.agentId);
+    if (event.type === "subagent-start") agent.stint?.subagents.add(event.subagentId);
+    if (event.type === "subagent-stop") agent.stint?.subagents.delete(event.subagentId);
+    if (event.type === "activity" && !event.subagentId) activity(agent, event);
+  }
+
+  /** One that is stopped doesn't report it. */
+  function subagentsGone({ record }: Agent, stint: Stint | undefined, left: readonly string[] = []) {
+    const { id: agentId, sessionId } = record;
+    for (const subagentId of [...(stint?.subagents ?? [])])
+      if (!left.includes(subagentId)) report({ type: "subagent-stop", agentId, sessionId, subagentId });
+  }
+
+  /** Its subagents go on, though no event tells so. */
+  const stillDelegates = ({ stint }: Agent): BackgroundWork | undefined =>
+    stint?.subagents.size ? { subagents: [...stint.subagents], commands: 0 } : undefined;
+
+  function activity(agent: Agent, { activity, background }: ActivityEvent) {
+    const { turn, record } = agent;
+    roster.touch(agent);
+    if (!record.started) {
+      record.started = true;
+      delete record.forkOf;
+      roster.persistNews();
+    }
+    if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
+    becomes(agent, activity);
+    if (background) {
+      subagentsGone(agent, agent.stint, background.subagents);
+      if (agent.stint) agent.stint.scheduled = background.scheduled === true;
+    }
+    if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
+    if (!resting.has(activity)) turn.busyAt = steadyNow();
+    runClock(agent, activity);
+    if (activity === "idle" || activity === "waiting") {
+      mailbox.turnEnded(record.id);
+      deps.services.tell("turnEnded", record, { activity, interrupted: false });
+    }
+    if (activity !== "idle") mailbox.busy(record.id);
+  }
+
+  function report(event: AgentEvent) {
+    track(event);
+    attention.refresh();
+    push("agent-event", event);
+  }
+
+  return {
+    noteSession,
+    onEvent(event) {
+      // The exit of the program tells that by itself.
+      if (event.type !== "session-end") report(event);
+    },
+    stintOver(agent, stint) {
+      subagentsGone(agent, stint);
+      agent.turn.background = undefined;
+    },
+    asleep(agent) {
+      runClock(agent, "asleep");
+      becomes(agent, undefined);
+      agent.turn.cost = 0;
+    },
+    look(agent, screen) {
+      const { stint, turn, record } = agent;
+      const { screen: ui } = providerOf(record);
+      const now = steadyNow();
+      if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
+      else {
+        stint.worksSince ||= now;
+        if (now - stint.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
+        return;
+      }
+      // Below the box something may always move, such as the seconds beside a subagent's name.
+      const talk = screen.text.split("\n", screen.cursor.row).join("\n");
+      if (talk !== stint.rests.talk) stint.rests = { talk, since: now };
+      if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
+      if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
+      if (ui.promptWaits?.(screen)) return;
+      mailbox.looksIdle(record.id);
+      if (!seemsBusy(agent)) return;
+      becomes(agent, "idle");
+      turn.background = stillDelegates(agent);
+      turn.seen = true;
+      // Without this a stopped turn would count as work until the next one ends.
+      runClock(agent, "idle");
+      attention.refresh();
+      // Only a turn that was cut off ends without an event.
+      push("agent-event", { ...activityEvent(agent, "idle"), cutOff: true });
+      deps.services.tell("turnEnded", record, { activity: "idle", interrupted: true });
+    },
+  };
+}
+
+const resting: ReadonlySet<AgentActivity | undefined> = new Set(["idle", "waiting", "asleep", undefined]);
+
+export const finishedTurn = (before: AgentActivity | undefined, now: AgentActivity): boolean =>
+  !resting.has(before) && (now === "idle" || now === "waiting");

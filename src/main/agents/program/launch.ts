@@ -1,0 +1,323 @@
+import { randomBytes } from "node:crypto";
+import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as pause } from "node:timers/promises";
+import type { AgentRecord } from "../../../shared/agents";
+import { inTurn } from "../../../shared/inTurn";
+import { Refusal } from "../../../shared/refusal";
+import { steadyNow } from "../../base/clock";
+import { resolveCommand } from "../../base/command";
+import { isFolder, writeWhole } from "../../base/files";
+import type { AgentProvider, Environment } from "../../providers/provider";
+import { type Agent, isAwake, seemsAtRest } from "../agent";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { LaunchPart } from "../services";
+import type { Unheard } from "../talk/unheard";
+import { type Command, type Stint, type StintEvents, startStint } from "./stint";
+import type { TerminalHost } from "./terminalHost";
+
+/** How long a permission request is held for the person. */
+export const PERMISSION_TIMEOUT_SEC = 300;
+const FIRST_SIZE = { cols: 100, rows: 30 };
+/** A stint whose terminal breaks down earlier may itself be the reason. */
+const STEADY_MS = 10_000;
+const PRIVATE = 0o600;
+const LOOK_MS = 25;
+/** What the terminal says when there is nothing to run, and when the program can't be given all it should be told. */
+const NO_PROGRAM = /^execvp\(3\) failed/;
+const TOO_LONG = /^execvp\(3\) failed.*too long/;
+
+/** Where an agent's program finds what its launches give it. */
+export const launchFolder = (home: string, id: string): string => join(home, "agents", id);
+
+export interface Launcher {
+  /** Starts the agent's program; one that runs stays as it is. With `alone` the windows are told why it failed. */
+  launch(agent: Agent, alone?: boolean): Promise<void>;
+  /** Ends the program and starts it again from the agent's record as it then stands. */
+  relaunch(agent: Agent): void;
+  /** Does it while no program of the agent runs; one that ran is started again after it. */
+  between(agent: Agent, change: () => void): Promise<void>;
+  /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
+  stop(agent: Agent): Promise<void>;
+  /** Ends them all for good: nothing is launched any more. */
+  close(): Promise<void>;
+}
+
+export interface LauncherEvents {
+  onOutput(agent: Agent, text: string): void;
+  onScreen(agent: Agent, stint: Stint): void;
+  /** A stint is over; what was shown of it is taken back. */
+  onStintOver(agent: Agent, stint: Stint): void;
+  /** The agent sleeps now. */
+  onAsleep(agent: Agent): void;
+}
+
+type LauncherDeps = Pick<
+  AgentsParts,
+  | "home"
+  | "environment"
+  | "providerOf"
+  | "eventsOf"
+  | "binFor"
+  | "services"
+  | "preferences"
+  | "chats"
+  | "accounts"
+  | "identityFor"
+  | "mailbox"
+  | "noteRunning"
+>;
+
+export function createLauncher(
+  deps: LauncherDeps,
+  roster: Roster,
+  host: TerminalHost,
+  unheard: Unheard,
+  events: LauncherEvents,
+): Launcher {
+  const { home, providerOf, mailbox } = deps;
+  /** Each reads a whole conversation: with all of them at once, the memory would not do. */
+  const forgetting = inTurn();
+  let closed = false;
+
+  async function launch(agent: Agent, alone?: boolean): Promise<void> {
+    if (closed || agent.leaving || agent.starting?.stopped === false) return;
+    if (!agent.stint) await start(agent, alone);
+    // Woken while it still goes to sleep.
+    else if (agent.stint.stopping) again(agent);
+  }
+
+  /** With `alone` nobody waits for it: the windows are told why it failed. */
+  async function start(agent: Agent, alone = false): Promise<void> {
+    const attempt = { stopped: false };
+    agent.starting = attempt;
+    agent.lastLine = undefined;
+    let failure: Error | undefined;
+    try {
+      await unheard.collect(agent);
+      const command = await commandOf(agent);
+      if (!attempt.stopped) {
+        unheard.begins(agent);
+        agent.stint = startStint(command, host, stintEvents(agent));
+      }
+    } catch (error) {
+      failure = error as Error;
+    }
+    if (agent.starting === attempt) {
+      agent.starting = undefined;
+      // A window may show it as awake already.
+      if (!agent.stint) asleep(agent, alone ? failure?.message : undefined);
+    }
+    try {
+      if (failure) throw failure;
+      await agent.stint?.started;
+    } catch (error) {
+      if (!alone) throw error;
+    }
+    deps.noteRunning();
+  }
+
+  async function commandOf(agent: Agent): Promise<Command> {
+    const { record } = agent;
+    const provider = providerOf(record);
+    matchConversation(agent, provider, roster, deps.accounts);
+    deps.chats.follow(record, true);
+    if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
+    const token = randomBytes(24).toString("hex");
+    const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
+    const files = await prepare(provider, agent, token, parts);
+    const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
+    const goesOn = record.started || record.forkOf !== undefined;
+    const { file, prefix } = resolveCommand(deps.binFor(provider));
+    // The person has the last word.
+    const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
+    await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
+    const allowTools = all(parts, "allowTools");
+    const args = provider.args({
+      agent: record,
+      files,
+      permissionMode: process.env.QM_PERMISSION_MODE,
+      options: { ...record.options, ...(agent.keptMode && { permissionMode: agent.keptMode }) },
+      houseRules,
+      pluginDirs: all(parts, "plugins"),
+      allowTools,
+    });
+    const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
+    const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
+    const size = agent.size ?? FIRST_SIZE;
+    const { submit, submitFor } = provider.keys;
+    const submitKey = async () => (await submitFor?.(record.configDir)) ?? submit;
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, submitKey };
+  }
+
+  /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
+  async function renewOpening(record: AgentRecord, provider: AgentProvider, text: string): Promise<void> {
+    const file = join(launchFolder(home, record.id), "opening.txt");
+    const isNew = !record.started && !record.forkOf;
+    if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
+    const forgot = record.started && (await forgetting(() => forget(record, provider)));
+    // What a fork begins with stands in the other conversation: the next launch takes care of it.
+    if (forgot || isNew) writeWhole(file, text, PRIVATE);
+    else await rm(file, { force: true });
+  }
+
+  function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
+    const source = deps.eventsOf(provider);
+    const mcpUrl = deps.services.ask.officeUrl();
+    const rules = parts.map((part) => part.rules ?? {});
+    if (!source) throw new Refusal("Local servers are not running yet.");
+    return provider
+      .prepare({
+        dir: launchFolder(home, agent.record.id),
+        hookUrl: source.url,
+        mcpUrl,
+        agentToken: token,
+        permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
+        platform: process.platform,
+        rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
+        folders: all(parts, "folders"),
+      })
+      .then((files) => ({
+        ...files,
+        env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env },
+      }));
+  }
+
+  const environmentOf = async (
+    { record }: Agent,
+    provider: AgentProvider,
+    launch: Environment[],
+  ): Promise<Environment> => ({
+    ...(await deps.environment()),
+    ...Object.assign({}, ...launch),
+    ...deps.accounts.envFor(provider.id, record.configDir),
+    ...(await deps.identityFor(record.repoPath)),
+  });
+
+  const stintEvents = (agent: Agent): StintEvents => ({
+    onOutput: (_run, text) => events.onOutput(agent, text),
+    onScreen: (stint) => events.onScreen(agent, stint),
+    onExit(stint) {
+      const words = lastWords(agent, stint);
+      keepMode(agent, stint);
+      agent.stint = undefined;
+      for (const change of agent.changes.splice(0)) change();
+      void unheard.collect(agent, stint);
+      deps.noteRunning();
+      events.onStintOver(agent, stint);
+      // Its conversation is whole, and it did nothing to deserve its end.
+      if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
+      const next = agent.relaunch;
+      agent.relaunch = false;
+      if (!next) return asleep(agent, words);
+      void start(agent, true);
+    },
+  });
+
+  /** A program that ends by itself before it was ready has said why. */
+  function lastWords(agent: Agent, stint: Stint): string | undefined {
+    if (stint.stopping || stint.prompts.refused) return undefined;
+    if (stint.broken) return "Its terminal broke down.";
+    if (stint.ready) return seemsAtRest(agent) ? undefined : "Its program ended in the middle of its work.";
+    const { screen, label } = providerOf(agent.record);
+    const said = screen.lastLine?.(stint.screen());
+    if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
+    return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
+  }
+
+  function keepMode(agent: Agent, { prompts }: Stint) {
+    const { record, mode } = agent;
+    // Before its program has shown one, the mode is that of the program before.
+    const switched = prompts.firstMode && mode !== prompts.firstMode;
+    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
+  }
+
+  function asleep(agent: Agent, lastLine?: string) {
+    agent.lastLine = lastLine || undefined;
+    mailbox.gone(agent.record.id);
+    events.onAsleep(agent);
+  }
+
+  /** The exit of its stint is followed by a new launch; what waits for the agent is kept for that. */
+  function again(agent: Agent) {
+    agent.relaunch = true;
+    mailbox.restarting(agent.record.id);
+  }
+
+  async function stop(agent: Agent) {
+    agent.relaunch = false;
+    if (agent.starting) agent.starting.stopped = true;
+    await agent.stint?.end();
+  }
+
+  function relaunch(agent: Agent) {
+    if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
+    again(agent);
+    void agent.stint.end();
+  }
+
+  return {
+    launch,
+    relaunch,
+    async between(agent, change) {
+      // A launch under way has read the record already.
+      while (agent.starting) await pause(LOOK_MS);
+      if (!agent.stint) return change();
+      await new Promise<void>((resolve, reject) => {
+        agent.changes.push(() => {
+          try {
+            resolve(change());
+          } catch (error) {
+            reject(error);
+          }
+        });
+        relaunch(agent);
+      });
+    },
+    stop,
+    async close() {
+      closed = true;
+      await Promise.all(roster.all().map(stop));
+      await Promise.all(roster.all().map((agent) => unheard.collect(agent)));
+    },
+  };
+}
+
+/** The program resumes a conversation that is there, and starts one that isn't: told otherwise, it would end at once. */
+function matchConversation(
+  { record }: Agent,
+  { transcript }: AgentProvider,
+  roster: Roster,
+  accounts: Pick<LauncherDeps["accounts"], "findConversation">,
+): void {
+  // The folder of its login may have been deleted: begun anew, the agent would know nothing of what was said.
+  if (record.started && transcript.exists?.(record) === false) accounts.findConversation(record);
+  const source = record.forkOf && { ...record, sessionId: record.forkOf };
+  if (source && transcript.exists?.(source) === false) delete record.forkOf;
+  const exists = transcript.exists?.(record);
+  if (exists === undefined || exists === record.started) return;
+  record.started = exists;
+  if (exists) delete record.forkOf;
+  roster.persistNews();
+}
+
+/** An agent that can't forget is launched all the same. */
+const forget = (record: AgentRecord, { transcript }: AgentProvider): Promise<boolean> =>
+  transcript.forgetInstructions(record).then(
+    () => true,
+    (error) => {
+      console.error(`the old opening text of ${record.id}:`, error);
+      return false;
+    },
+  );
+
+const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
+  parts.flatMap((part) => part[name] ?? []);
+
+/** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
+const openingText = (pieces: string[]): string =>
+  pieces
+    .filter((piece) => piece.trim())
+    .join("\n\n")
+    .replaceAll("\0", "");

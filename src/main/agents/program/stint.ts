@@ -1,0 +1,305 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { UserItem } from "../../../shared/chat";
+import type { PrefillReason } from "../../../shared/events";
+import { steadyNow } from "../../base/clock";
+import type { Environment } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
+import { createMenuTracker, type MenuTracker } from "../asks/menuTracker";
+import { createKeyboard, type Keyboard } from "../talk/keyboard";
+import type { Size } from "./terminalHelper";
+import type { TerminalHost } from "./terminalHost";
+
+/**
+ * One stint of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this
+ * record, not the next one, and finds it over.
+ */
+export interface Stint {
+  /** The program's process, once it is there. */
+  pid?: number;
+  /** Tells the servers which agent is talking. */
+  readonly token: string;
+  readonly allowed: Command["allowed"];
+  readonly startedAt: number;
+  /** Fails when the program couldn't be started; the stint is over then. */
+  readonly started: Promise<void>;
+  readonly keyboard: Keyboard;
+  /** The program has ended. */
+  over: boolean;
+  /** It goes on in a conversation, whose figures it hasn't told yet. */
+  goesOn: boolean;
+  /** It didn't end by itself: its terminal broke down. */
+  broken: boolean;
+  /** It was told to end. */
+  stopping: boolean;
+  /** Its input box has shown. */
+  ready: boolean;
+  /** The program's own subagents that are at work, by their ids. */
+  readonly subagents: Set<string>;
+  /** It is to go on by itself later, which its end would prevent. */
+  scheduled: boolean;
+  /** It has asked which tools the office has, or doesn't seem to. */
+  knowsOffice: boolean;
+  lastOutput: number;
+  /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
+  worksSince: number;
+  /** What its screen shows above the cursor, and since when. */
+  rests: { talk: string; since: number };
+  /** When the person last typed into its terminal. */
+  typedAt: number;
+  /** What stands in the input box may be the person's own. */
+  draft: boolean;
+  /** When the app last submitted something. */
+  submittedAt: number;
+  /** The newest texts that it submitted, oldest first. */
+  submitted: string[];
+  /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
+  readonly unsaid: string[];
+  remoteLink?: string;
+  /** It has had the time to print one. */
+  remoteSilent?: true;
+  /** The end of what it printed, where a remote link may be cut in two. */
+  tail: string;
+  readonly prompts: Prompts;
+  readonly menus: MenuTracker;
+  interrupt?: Interrupt;
+  rewind?: { message: UserItem; at: number; giveBack: GiveBack };
+  /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
+  wentBackTo?: string;
+  readonly btw: Aside;
+  screen(): Screen;
+  /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
+  write(keys: string): void;
+  resize(size: Size): void;
+  /**
+   * Does a job on a screen on which the program has room for all of its menu: in a small terminal it scrolls parts of
+   * it away.
+   */
+  readonly hasRoom: boolean;
+  withRoom<T>(job: () => Promise<T>): Promise<T>;
+  /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
+  end(): Promise<void>;
+  /** Does it then, unless the program has ended. */
+  later(ms: number, job: () => void): void;
+}
+
+/** The program's own prompts as they were last told to the windows. */
+export interface Prompts {
+  /** The folder it asks to trust. */
+  trust?: string;
+  question: boolean;
+  plan?: string[];
+  /** The menu that showed while one of its permission requests was held. */
+  menuWhileHeld?: "open" | "gone";
+  /** The screen has named a permission mode of its own. */
+  leftStartMode: boolean;
+  /** The permission mode that it began in. */
+  firstMode?: string;
+  trustAnswer?: "under way" | "failed";
+  addingFolder: boolean;
+  /** The person's answer ended the program: nothing to explain. */
+  refused: boolean;
+}
+
+/** The side question over its conversation. */
+interface Aside {
+  /** As last told to the windows. */
+  shown: string;
+  closeWhenSeen: boolean;
+  closedAt: number;
+  /** Since when it is answered and holds the program up; 0 when it doesn't. */
+  stillSince: number;
+  /** When it was closed for that. */
+  readAt: number;
+}
+
+/** Hands messages to the message box of the window that asked. */
+export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
+
+export interface Interrupt {
+  at: number;
+  /** The screen when it was pressed. */
+  before: Screen;
+  /** No further key follows. */
+  done: boolean;
+  /**
+   * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
+   * `stands` tells whether it holds a text.
+   */
+  giveBack?: (shown: string, stands: (text: string) => boolean) => void;
+}
+
+export interface Command {
+  file: string;
+  args: string[];
+  cwd: string;
+  env: Environment;
+  size: Size;
+  token: string;
+  /** It goes on in a conversation that is there. */
+  goesOn: boolean;
+  /** Tools that it may use without asking. */
+  allowed: ReadonlySet<string>;
+  submitKey(): Promise<string>;
+}
+
+export interface StintEvents {
+  /** What it printed, gathered. */
+  onOutput(stint: Stint, text: string): void;
+  onScreen(stint: Stint): void;
+  onExit(stint: Stint): void;
+}
+
+/** A terminal in which every menu fits. */
+const ROOM = { cols: 140, rows: 120 };
+/** The program draws itself anew for it, all at once. */
+const REDRAW_MS = 3_000;
+/** A program may draw no rules. */
+const NO_RULES_MS = 1_000;
+/** A sign in a rule may be wider than a letter. */
+const RULE_LACKS = 4;
+const REDRAWN_MS = 60;
+const LOOK_MS = 20;
+
+const KILL_AFTER_MS = 4_000;
+/** What was said last has to be in the program's conversation before it ends. */
+export const RECORD_MS = 500;
+
+export function startStint(
+  { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,
+  host: TerminalHost,
+  events: StintEvents,
+): Stint {
+  const env = Object.fromEntries(
+    Object.entries(command.env).filter((entry): entry is [string, string] => entry[1] !== undefined),
+  );
+  const timers = new Set<NodeJS.Timeout>();
+  let left = () => {};
+  const gone = new Promise<void>((resolve) => {
+    left = resolve;
+  });
+
+  const terminal = host.open(
+    { file, args, cwd, env, ...size },
+    {
+      onOutput(text) {
+        stint.lastOutput = steadyNow();
+        events.onOutput(stint, text);
+      },
+      onScreen: () => events.onScreen(stint),
+      onExit(broken) {
+        stint.over = true;
+        stint.broken = broken;
+        for (const timer of timers) clearTimeout(timer);
+        // Whoever waits for the end gets it, whatever goes wrong in telling the others.
+        try {
+          events.onExit(stint);
+        } finally {
+          left();
+        }
+      },
+    },
+  );
+  let shown = size;
+  let roomy = false;
+  const draw = (next: Size) => {
+    if (!stint.over) terminal.resize(next);
+  };
+  /** Settles once the program has drawn its screen in that size. */
+  const redraw = async (next: Size) => {
+    const since = steadyNow();
+    draw(next);
+    // On a busy machine something else may be printed before: its rules go all across the new width.
+    const isWide = () =>
+      terminal
+        .screen()
+        .text.split("\n")
+        .some((line) => line.length >= next.cols - RULE_LACKS);
+    const drawn = () => {
+      const now = steadyNow();
+      const rests = stint.lastOutput > since && now - stint.lastOutput >= REDRAWN_MS;
+      return now - since >= REDRAW_MS || (rests && (isWide() || now - since >= NO_RULES_MS));
+    };
+    while (!stint.over && !drawn()) await pause(LOOK_MS);
+    await terminal.caughtUp();
+  };
+  const write = (keys: string) => {
+    if (!stint.over) terminal.write(keys);
+  };
+
+  const stint: Stint = {
+    token,
+    allowed,
+    startedAt: steadyNow(),
+    started: terminal.started.then((pid) => {
+      stint.pid = pid;
+    }),
+    goesOn,
+    over: false,
+    broken: false,
+    stopping: false,
+    ready: false,
+    subagents: new Set(),
+    scheduled: false,
+    knowsOffice: false,
+    lastOutput: 0,
+    worksSince: 0,
+    rests: { talk: "", since: 0 },
+    typedAt: 0,
+    draft: false,
+    submittedAt: 0,
+    submitted: [],
+    unsaid: [],
+    tail: "",
+    prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
+    menus: createMenuTracker(),
+    btw: { shown: "", closeWhenSeen: false, closedAt: 0, stillSince: 0, readAt: 0 },
+    keyboard: createKeyboard({
+      caughtUp: terminal.caughtUp,
+      screen: terminal.screen,
+      write,
+      submitKey: command.submitKey,
+      // What a program gets on its way out is lost.
+      over: () => stint.over || stint.stopping,
+    }),
+    screen: terminal.screen,
+    write,
+    resize(next) {
+      shown = next;
+      if (!roomy) draw(next);
+    },
+    get hasRoom() {
+      return roomy;
+    },
+    async withRoom(job) {
+      if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
+      roomy = true;
+      try {
+        await redraw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
+        return await job();
+      } finally {
+        // Whoever reads the screen next would take one that is half drawn for a menu.
+        for (let drawn: Size | undefined; drawn !== shown; ) {
+          drawn = shown;
+          await redraw(drawn);
+        }
+        roomy = false;
+      }
+    },
+    end() {
+      if (stint.stopping || stint.over) return gone;
+      stint.stopping = true;
+      const spoken = steadyNow() - stint.submittedAt < RECORD_MS;
+      void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
+      stint.later(KILL_AFTER_MS, () => terminal.end(true));
+      return gone;
+    },
+    later(ms, job) {
+      const timer = setTimeout(() => {
+        timers.delete(timer);
+        if (!stint.over) job();
+      }, ms);
+      timers.add(timer);
+    },
+  };
+  return stint;
+}

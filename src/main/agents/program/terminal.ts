@@ -1,0 +1,62 @@
+// An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
+
+import type { PtyBuffer } from "../../../shared/events";
+import { steadyNow } from "../../base/clock";
+import { providerOf } from "../../providers/registry";
+import type { Agent } from "../agent";
+import type { Roster } from "../crew/roster";
+
+const PEEK_LINES = 7;
+const MAX_CELLS = 1_000;
+/** On a smaller screen a program draws neither its prompts nor its input box whole. */
+const LEAST = { cols: 24, rows: 8 };
+
+/** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
+const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
+/** The pointer and the focus come and go without anyone typing. */
+const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
+
+export interface AgentTerminals {
+  /** The person's own keys go straight to the program. */
+  write(agent: Agent, data: string): void;
+  resize(agent: Agent, cols: number, rows: number): void;
+  buffer(agent: Agent): PtyBuffer;
+  peek(ids: readonly string[], talk: boolean): Record<string, string[]>;
+}
+
+export function createAgentTerminals(roster: Roster): AgentTerminals {
+  return {
+    write({ stint }, data) {
+      if (!stint || REPORT.test(data)) return;
+      if (!NO_KEYS.test(data)) {
+        stint.typedAt = steadyNow();
+        // Enter alone doesn't tell that the box is empty: it may have begun a new line.
+        stint.draft = true;
+      }
+      stint.write(data);
+    },
+    resize(agent, cols, rows) {
+      const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
+      if (!fits(cols) || !fits(rows)) return;
+      agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
+      agent.stint?.resize(agent.size);
+    },
+    buffer: ({ output }) => output.buffer(),
+    peek: (ids, talk) => Object.fromEntries(ids.map((id) => [id, lastOf(roster.byId(id), talk)])),
+  };
+}
+
+function lastOf(agent: Agent | undefined, talk: boolean): string[] {
+  const screen = agent?.stint?.screen();
+  if (!agent || !screen) return [];
+  const said = talk ? providerOf(agent.record).screen.talkText?.(screen) : undefined;
+  return lastLines(said ?? screen.text);
+}
+
+/** The last lines that say something. */
+export const lastLines = (screen: string): string[] =>
+  screen
+    .split("\n")
+    .map((line) => line.trimEnd())
+    .filter((line) => !/^[\s─▔━]*$/.test(line))
+    .slice(-PEEK_LINES);

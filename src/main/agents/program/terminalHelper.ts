@@ -1,0 +1,170 @@
+// What runs in the helper processes of the agents' terminals, and what it says to the main process and hears from it.
+
+import type { Screen } from "../../providers/screen";
+
+export interface Size {
+  cols: number;
+  rows: number;
+}
+
+export interface TerminalCommand extends Size {
+  file: string;
+  args: string[];
+  cwd: string;
+  env: Record<string, string>;
+}
+
+export type Order =
+  | { id: number; do: "start"; command: TerminalCommand }
+  | { id: number; do: "write"; keys: string }
+  | { id: number; do: "resize"; size: Size }
+  | { id: number; do: "end"; hard: boolean }
+  /** That much output was taken in. */
+  | { id: number; do: "taken"; chars: number }
+  /** Asks whether the helper still hears. */
+  | { id: number; do: "answer" }
+  /** Asks for the screen as it is now. */
+  | { id: number; do: "look"; ask: number };
+
+export type News = { id: number } & (
+  | { pid: number }
+  | { failed: string }
+  | { output: string }
+  | { screen: Screen; ask?: number }
+  | { over: Screen; broken?: boolean }
+  | { alive: true }
+);
+
+/** Its text is the helper's whole program, so that no build needs a second entry for it: it may use nothing from outside. */
+export function serveTerminals(
+  load: NodeJS.Require,
+  createTamer: typeof import("../../base/tameOutput").createTamer,
+  lookAt: typeof import("../../providers/screen").lookAt,
+  ptyPath: string,
+  headlessPath: string,
+): void {
+  const pty = load(ptyPath) as typeof import("@lydell/node-pty");
+  const headless = load(headlessPath) as typeof import("@xterm/headless");
+
+  const GATHER_MS = 5;
+  // A screen that changes all the time is told this often.
+  const SCREEN_MS = 40;
+  // Whoever starts a program waits for its input box, and it draws little before that.
+  const STARTING_MS = 2_000;
+  // A program that prints faster than the app takes it has to wait.
+  const MOST_UNTAKEN = 100_000;
+
+  interface Served {
+    program: import("@lydell/node-pty").IPty;
+    copy: import("@xterm/headless").Terminal;
+    pieces: string[];
+    gathering?: NodeJS.Timeout;
+    untaken: number;
+    paused: boolean;
+    began: number;
+    told: number;
+    telling?: NodeJS.Timeout;
+  }
+  const served = new Map<number, Served>();
+  // An app that was killed hears nothing more; "disconnect" follows.
+  const tell = (news: News) => void process.send!(news, undefined, undefined, () => {});
+
+  function tellOutput(id: number, terminal: Served): void {
+    clearTimeout(terminal.gathering);
+    terminal.gathering = undefined;
+    if (terminal.pieces.length === 0) return;
+    terminal.gathering = setTimeout(() => tellOutput(id, terminal), GATHER_MS);
+    const output = terminal.pieces.join("");
+    terminal.pieces = [];
+    terminal.untaken += output.length;
+    tell({ id, output });
+    if (terminal.paused || terminal.untaken < MOST_UNTAKEN) return;
+    terminal.paused = true;
+    terminal.program.pause();
+  }
+
+  function tellScreen(id: number, terminal: Served, ask?: number): void {
+    clearTimeout(terminal.telling);
+    terminal.telling = undefined;
+    terminal.told = performance.now();
+    tell({ id, screen: lookAt(terminal.copy), ask });
+  }
+
+  function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
+    const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
+    const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
+    const terminal: Served = {
+      program,
+      copy,
+      pieces: [],
+      untaken: 0,
+      paused: false,
+      began: performance.now(),
+      told: 0,
+    };
+    served.set(id, terminal);
+    tell({ id, pid: program.pid });
+    // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
+    copy.onData((answer) => {
+      if (answer && served.has(id)) program.write(answer);
+    });
+    const tame = createTamer();
+    program.onData((printed) => {
+      const data = tame(printed, copy);
+      terminal.pieces.push(data);
+      // Whoever typed waits for the first piece; what follows it is gathered.
+      if (!terminal.gathering) tellOutput(id, terminal);
+      // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
+      copy.input("", true);
+      copy.write(data);
+      const now = performance.now();
+      const rest = now - terminal.began < STARTING_MS ? 0 : terminal.told + SCREEN_MS - now;
+      terminal.telling ??= setTimeout(() => tellScreen(id, terminal), Math.max(GATHER_MS, rest));
+    });
+    program.onExit(() => {
+      served.delete(id);
+      tellOutput(id, terminal);
+      clearTimeout(terminal.gathering);
+      clearTimeout(terminal.telling);
+      tell({ id, over: lookAt(copy) });
+      copy.dispose();
+    });
+  }
+
+  // A fault in one terminal must not end the others: a program may go between two orders for it.
+  process.on("uncaughtException", (error) => console.error("terminals:", error));
+  // Whoever stops the app by its keyboard means the app, which ends its agents in order.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {});
+  process.on("disconnect", () => process.exit());
+  process.on("message", (order: Order) => {
+    const { id } = order;
+    if (order.do === "answer") return tell({ id, alive: true });
+    if (order.do === "start") {
+      try {
+        start(id, order.command);
+      } catch (error) {
+        tell({ id, failed: (error as Error).message });
+      }
+      return;
+    }
+    const terminal = served.get(id);
+    if (!terminal) return;
+    const { program, copy } = terminal;
+    if (order.do === "write") program.write(order.keys);
+    if (order.do === "end") program.kill(process.platform === "win32" ? undefined : order.hard ? "SIGKILL" : "SIGHUP");
+    if (order.do === "resize") {
+      program.resize(order.size.cols, order.size.rows);
+      copy.resize(order.size.cols, order.size.rows);
+    }
+    if (order.do === "look") {
+      tellOutput(id, terminal);
+      tellScreen(id, terminal, order.ask);
+    }
+    if (order.do === "taken") {
+      terminal.untaken -= order.chars;
+      if (!terminal.paused || terminal.untaken > MOST_UNTAKEN / 2) return;
+      terminal.paused = false;
+      program.resume();
+    }
+  });
+}

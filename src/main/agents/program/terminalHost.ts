@@ -1,0 +1,208 @@
+// The agents' terminals live in helper processes: starting a program, reading what it prints and keeping the copy of its
+// screen take their time there, and the main process only hears what came of it.
+import { type ChildProcess, spawn } from "node:child_process";
+import { createRequire } from "node:module";
+import { availableParallelism } from "node:os";
+import { setTimeout as pause } from "node:timers/promises";
+import { createTamer } from "../../base/tameOutput";
+import { BLANK, lookAt, type Screen } from "../../providers/screen";
+import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
+
+export interface TerminalEvents {
+  /** What it printed, gathered for a few ms. */
+  onOutput(text: string): void;
+  /** Its screen has changed. */
+  onScreen(): void;
+  /** `broken`: not the program ended, its terminal did. */
+  onExit(broken: boolean): void;
+}
+
+/** A program in a terminal, with a copy of what the terminal shows. */
+export interface Terminal {
+  /** Settles with the program's process, or fails with the reason why there is none. */
+  readonly started: Promise<number>;
+  /** As last heard. */
+  screen(): Screen;
+  /** Settles once `screen` gives everything that the program has printed until now. */
+  caughtUp(): Promise<void>;
+  write(keys: string): void;
+  resize(size: Size): void;
+  end(hard: boolean): void;
+}
+
+export interface TerminalHost {
+  open(command: TerminalCommand, events: TerminalEvents): Terminal;
+  close(): void;
+}
+
+/** How much output is taken in before the helper hears of it. */
+const TAKEN_CHARS = 30_000;
+const MAX_HELPERS = Math.max(1, Math.min(4, availableParallelism() >> 1));
+
+export function createTerminalHost(): TerminalHost {
+  const helpers = new Set<Helper>();
+  let last = 0;
+  const leastBusy = () => [...helpers].sort((a, b) => a.terminals.size - b.terminals.size)[0];
+  return {
+    open(command, events) {
+      let helper = leastBusy();
+      if (!helper || (helper.terminals.size > 0 && helpers.size < MAX_HELPERS)) {
+        helper = startHelper(() => helpers.delete(helper!));
+        helpers.add(helper);
+      }
+      return openTerminal(helper, ++last, command, events);
+    },
+    close() {
+      // Its programs have ended. One that hangs would outlive the app.
+      for (const { process } of helpers) process.kill("SIGKILL");
+      helpers.clear();
+    },
+  };
+}
+
+interface Helper {
+  process: ChildProcess;
+  terminals: Map<number, Open>;
+  /** Ends it when it doesn't answer within that time: nobody in it would hear an order any more. */
+  check(limitMs: number): Promise<void>;
+}
+
+interface Open {
+  /** The program's process, once it is there. */
+  pid?: number;
+  hear(news: News): void;
+}
+
+const CHECK_MS = 10_000;
+/** On a machine with all its cores busy a helper may have to wait for its turn. */
+const ANSWER_MS = 20_000;
+/** Who is to end at once isn't left to a helper that hangs. */
+const END_ANSWER_MS = 3_000;
+const STEP_MS = 500;
+
+function startHelper(onLost: () => void): Helper {
+  const { resolve } = createRequire(import.meta.url);
+  const paths = JSON.stringify([resolve("@lydell/node-pty"), resolve("@xterm/headless")]);
+  const child = spawn(
+    process.execPath,
+    ["-e", `(${serveTerminals})(require, ${createTamer}, ${lookAt}, ...${paths})`],
+    {
+      stdio: ["ignore", "inherit", "inherit", "ipc"],
+      serialization: "advanced",
+    },
+  );
+  const helper: Helper = { process: child, terminals: new Map(), check };
+  // The app's end doesn't wait for it; it follows by itself.
+  child.unref();
+  child.channel?.unref();
+  let heard = 0;
+  async function check(limitMs: number) {
+    const before = heard;
+    if (child.connected) child.send({ id: 0, do: "answer" } satisfies Order);
+    // In steps: while the computer sleeps, nobody can answer.
+    for (let waited = 0; waited < limitMs; waited += STEP_MS) await pause(STEP_MS, undefined, { ref: false });
+    if (heard === before) child.kill("SIGKILL");
+  }
+  const checks = setInterval(() => void check(ANSWER_MS), CHECK_MS).unref();
+  child.on("message", (news: News) => {
+    heard++;
+    helper.terminals.get(news.id)?.hear(news);
+  });
+  const lost = () => {
+    clearInterval(checks);
+    onLost();
+    child.kill("SIGKILL");
+    // With the helper go its terminals, and with those the programs in them.
+    for (const [id, { pid, hear }] of helper.terminals) {
+      void ended(pid).then(() => hear({ id, over: BLANK, broken: true }));
+    }
+  };
+  child.on("error", lost);
+  child.on("exit", lost);
+  return helper;
+}
+
+const END_MS = 2_000;
+const LOOK_MS = 50;
+
+/** Settles when that process is gone; one that outlives its terminal for long is killed. */
+async function ended(pid: number | undefined): Promise<void> {
+  if (pid === undefined) return;
+  try {
+    for (let waited = 0; waited < 2 * END_MS; waited += LOOK_MS) {
+      process.kill(pid, waited < END_MS ? 0 : "SIGKILL");
+      await pause(LOOK_MS);
+    }
+  } catch {
+    // There is no such process any more.
+  }
+}
+
+function openTerminal(
+  { process, terminals, check }: Helper,
+  id: number,
+  command: TerminalCommand,
+  events: TerminalEvents,
+): Terminal {
+  const order = (what: Order) => void (process.connected && process.send(what));
+  const looks = new Map<number, () => void>();
+  let screen = BLANK;
+  let asked = 0;
+  let taken = 0;
+  let begin: { resolve(pid: number): void; reject(error: Error): void };
+  const started = new Promise<number>((resolve, reject) => {
+    begin = { resolve, reject };
+  });
+
+  function over(last: Screen, broken = false): void {
+    if (!terminals.has(id)) return;
+    screen = last;
+    terminals.delete(id);
+    for (const settle of looks.values()) settle();
+    looks.clear();
+    begin.reject(new Error(last.text || "The program ended before it began."));
+    events.onExit(broken);
+  }
+
+  const terminal: Open = { hear };
+  terminals.set(id, terminal);
+  function hear(news: News): void {
+    if ("pid" in news) {
+      terminal.pid = news.pid;
+      begin.resolve(news.pid);
+    } else if ("output" in news) {
+      events.onOutput(news.output);
+      taken += news.output.length;
+      if (taken < TAKEN_CHARS) return;
+      order({ id, do: "taken", chars: taken });
+      taken = 0;
+    } else if ("screen" in news) {
+      const changed = news.screen.text !== screen.text;
+      screen = news.screen;
+      if (changed) events.onScreen();
+      if (news.ask === undefined) return;
+      looks.get(news.ask)?.();
+      looks.delete(news.ask);
+    } else if ("failed" in news) over({ ...BLANK, text: news.failed });
+    // Whoever started it hears first that it did, also when all of it comes at once.
+    else if ("over" in news) setImmediate(() => over(news.over, news.broken));
+  }
+  order({ id, do: "start", command });
+
+  return {
+    started,
+    screen: () => screen,
+    caughtUp: () =>
+      new Promise((resolve) => {
+        if (!terminals.has(id)) return resolve();
+        looks.set(++asked, resolve);
+        order({ id, do: "look", ask: asked });
+      }),
+    write: (keys) => order({ id, do: "write", keys }),
+    resize: (size) => order({ id, do: "resize", size }),
+    end(hard) {
+      order({ id, do: "end", hard });
+      if (hard) void check(END_ANSWER_MS);
+    },
+  };
+}

@@ -1,0 +1,185 @@
+// What is said to an agent: by the person, by the office, and by other agents.
+
+import { setTimeout as pause } from "node:timers/promises";
+import { Refusal } from "../../../shared/refusal";
+import { typeable } from "../../../shared/typed";
+import { withoutDirections } from "../../../shared/unseen";
+import { steadyNow } from "../../base/clock";
+import { BLANK } from "../../providers/screen";
+import { type Agent, isAtRest, isStarting } from "../agent";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { GiveBack } from "../program/stint";
+import type { Control } from "./control";
+import { ProgramGone } from "./keyboard";
+import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
+import type { Unheard } from "./unheard";
+
+/** How long a message waits for the input box of a program that is starting. */
+const READY_WAIT_MS = 20_000;
+/** How long it waits for one that is up and is only being drawn, or closes an overlay. */
+const PATIENCE_MS = 5_000;
+/** How much longer for one that has shown neither its box nor a prompt: twenty may be starting at once. */
+const SLOW_START_MS = 40_000;
+const LOOK_MS = 25;
+const AGAIN_MS = 1_000;
+const MAIL_DELAY_MS = 700;
+const MAIL_LOOK_MS = 1_000;
+const MAIL_LOOKS = 60;
+
+/** A program takes direction marks out by itself, but then it waits for another Enter. */
+const sayable = (text: string): string => withoutDirections(typeable(text));
+
+const ASLEEP = "That agent is not running. Wake it first.";
+const RENEWED = "Its conversation began afresh meanwhile.";
+const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
+const NO_COMMAND = "Write the shell command behind the “!”.";
+
+export interface Chat {
+  /**
+   * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
+   * answered yet goes along, or back to the person where it can't.
+   */
+  send(agent: Agent, text: string, now?: GiveBack): Promise<void>;
+  /** Its program is up: types what the one before didn't take up. */
+  sayAgain(agent: Agent): void;
+  /** Takes back what waits for the program to run again; false when nothing does. */
+  takeBack(agent: Agent): Promise<boolean>;
+  /** Types a mail once the agent's input box is free for it. */
+  deliver(agent: Agent, text: string): Promise<Delivery>;
+  /** Types a command of the agent's program. */
+  command(agent: Agent, line: string): Promise<void>;
+}
+
+export function createChat(
+  { providerOf, chats, control }: Pick<AgentsParts, "providerOf" | "chats"> & { control: Control },
+  roster: Roster,
+  unheard: Unheard,
+): Chat {
+  const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
+    tryType(agent.stint!, providerOf(agent.record), what);
+
+  /** It goes back to an earlier message, say: its box comes back by itself. */
+  const isOccupied = ({ stint, record }: Agent) => {
+    const { screen: ui } = providerOf(record);
+    const screen = stint?.screen() ?? BLANK;
+    return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
+  };
+
+  const comesUp = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
+
+  async function sendNow(agent: Agent, what: TypedText, since: number) {
+    let patience = 0;
+    for (; ; await pause(LOOK_MS)) {
+      if (agent.renewedAt > since) throw new Refusal(RENEWED);
+      if (comesUp(agent, since)) {
+        patience = 0;
+        continue;
+      }
+      if (!agent.stint) throw new Refusal(ASLEEP);
+      if (what.own) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
+      const typed = await attempt(agent, what).catch(whenGone);
+      if (typed === "typed") return;
+      if (isOccupied(agent)) patience = 0;
+      else if (typed === "menu" || steadyNow() >= patience) throw new Refusal(MENU);
+    }
+  }
+
+  /** What waits from an earlier stint comes before anything new. */
+  async function sayUnheard(agent: Agent, own: boolean, since = steadyNow()) {
+    while (comesUp(agent, since)) await pause(LOOK_MS);
+    for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
+      await sendNow(agent, { text, own }, since);
+      unheard.said(agent);
+    }
+  }
+
+  /** It would not be known as the office's among other words. */
+  async function sayUnsaid({ stint }: Agent, say: (what: TypedText) => Promise<void>) {
+    for (let text = stint?.unsaid[0]; text; text = stint?.unsaid[0]) {
+      await say({ text, own: true });
+      stint?.unsaid.shift();
+    }
+  }
+
+  function sayAgain(agent: Agent) {
+    if (!unheard.next(agent)) return;
+    agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
+  }
+
+  /** Stops the turn for a message; gives what to call when that is typed, or can't be. */
+  function stopFor(agent: Agent, what: TypedText, giveBack: GiveBack): (typed: boolean) => void {
+    const along: string[] = [];
+    let open = !/^[/!]/.test(what.text);
+    control.interrupt(agent, (texts, known) => {
+      if (!open || !known) return giveBack(texts, "stop");
+      along.push(...texts);
+      what.text = [...texts, what.text].join("\n");
+    });
+    return (typed) => {
+      open = false;
+      if (!typed && along.length) giveBack(along, "stop");
+    };
+  }
+
+  return {
+    send(agent, raw, now) {
+      roster.touch(agent);
+      const text = sayable(raw).trim();
+      const what: TypedText = { text, own: true };
+      const stopped = now && text ? stopFor(agent, what, now) : undefined;
+      const said = steadyNow();
+      let typed = false;
+      const typing = agent.inTurn(async () => {
+        if (agent.renewedAt > said) throw new Refusal(RENEWED);
+        if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
+        if (!text) return;
+        // It would only turn the input box into one for shell commands, where nothing more can be said.
+        if (text === "!") throw new Refusal(NO_COMMAND);
+        const since = steadyNow();
+        await sayUnheard(agent, true, since);
+        // A new side question must not be closed in place of the old one.
+        if (isAside(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
+        const clears = /^\/clear$/i.test(text) && isAtRest(agent);
+        const say = (one: TypedText) => sendNow(agent, one, since);
+        await sayUnsaid(agent, say);
+        await say(what);
+        typed = true;
+        // The turn was stopped for this message.
+        await sayUnsaid(agent, say);
+        if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
+        else agent.shellLines.delete(text);
+        if (clears) chats.clearNow(agent.record.id);
+      });
+      return typing.finally(() => stopped?.(typed));
+    },
+    sayAgain,
+    takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
+    async deliver(agent, raw) {
+      const { stint } = agent;
+      const text = sayable(raw);
+      await pause(MAIL_DELAY_MS);
+      for (let look = 0; look < MAIL_LOOKS; look++) {
+        if (!stint || agent.stint !== stint || stint.over)
+          return agent.stint || isStarting(agent) ? "restarted" : "gone";
+        if ((await attempt(agent, { text, own: false }).catch(whenGone)) === "typed") return "typed";
+        await pause(MAIL_LOOK_MS);
+      }
+      return "busy";
+    },
+    async command(agent, line) {
+      if (!agent.stint) throw new ProgramGone();
+      for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
+        const typed = await attempt(agent, { text: withoutDirections(line), own: true });
+        if (typed === "typed") return;
+        if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
+      }
+    },
+  };
+}
+
+/** The next look finds out what became of the program. */
+function whenGone(error: unknown): Typed {
+  if (error instanceof ProgramGone) return "later";
+  throw error;
+}

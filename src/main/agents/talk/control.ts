@@ -1,0 +1,185 @@
+// Stopping an agent's turn, taking queued messages back, and switching its permission mode.
+
+import type { Push } from "../../../bridge/table";
+import { Refusal } from "../../../shared/refusal";
+import { isOffices } from "../../../shared/workflows/workflowMessage";
+import { steadyNow } from "../../base/clock";
+import type { AgentProvider, ScreenIo } from "../../providers/provider";
+import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "../agent";
+import type { Permissions } from "../asks/permissions";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import { tellMode } from "../doing/screenWatch";
+import type { Launcher } from "../program/launch";
+import type { Stint } from "../program/stint";
+import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
+
+const GIVE_BACK_MS = 800;
+/** The first stop's own further keys begin after this long. */
+const AGAIN_MS = 1_000;
+const UNQUEUE_STEPS = 24;
+const UNQUEUE_MS = 250;
+
+/** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
+type GetBack = (texts: readonly string[], known: boolean) => void;
+
+export interface Control {
+  /** Stops the turn. `giveBack` gets the person's words that began it, when the program gives them back unanswered. */
+  interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
+  /** What follows whenever the app presses Esc on a turn. */
+  settleAfterEsc(agent: Agent): void;
+  /** Takes the queued messages back; false when there was nothing to take. */
+  unqueue(agent: Agent): Promise<boolean>;
+  cycleMode(agent: Agent): Promise<void>;
+  setMode(agent: Agent, mode: string): Promise<void>;
+}
+
+/**
+ * Stopped once more without need: one more Esc would stop what was queued behind the turn, or clear the prompt that the
+ * program gives back, or open its list of messages.
+ */
+function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
+  const screen = stint.screen();
+  return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
+}
+
+interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
+  push: Push;
+}
+
+export function createControl(
+  { push, providerOf }: ControlDeps,
+  roster: Roster,
+  launcher: Launcher,
+  permissions: Permissions,
+): Control {
+  function settleAfterEsc(agent: Agent) {
+    permissions.denyAll(agent.record.id);
+    if (agent.turn.activity !== "permission") return;
+    becomes(agent, "thinking");
+    push("agent-event", activityEvent(agent, "thinking"));
+  }
+
+  /** Looks again until the interrupt has settled, then moves what the program put back to the message box. */
+  function takePromptBack(agent: Agent, stint: Stint) {
+    const provider = providerOf(agent.record);
+    const { interrupt } = stint;
+    if (!interrupt?.giveBack) return;
+    if (!hasSettled(stint, interrupt, provider)) stint.later(GIVE_BACK_MS / 4, () => takePromptBack(agent, stint));
+    else {
+      stint.keyboard
+        .take(async (io) => {
+          const screen = io.screen();
+          if (stint.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
+            return;
+          await returnPrompt(stint, io, provider);
+          // What stands there later is the person's own.
+          interrupt.giveBack = undefined;
+        })
+        .catch(() => {});
+    }
+  }
+
+  const control: Control = {
+    settleAfterEsc,
+    interrupt(agent, giveBack, restore) {
+      const { stint } = agent;
+      if (!stint) return;
+      const provider = providerOf(agent.record);
+      if (provider.screen.inSubagent?.(stint.screen())) {
+        // In the same job: what is typed next is for after the stop.
+        const stop = async (io: ScreenIo) => {
+          if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
+        };
+        stint.keyboard.take(stop).catch(() => {});
+        return;
+      }
+      if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
+      settleAfterEsc(agent);
+      if (stint.interrupt) stint.interrupt.done = true;
+      const { first, then } = provider.keys.interrupt;
+      const interrupt: Stint["interrupt"] = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
+      if (giveBack) {
+        interrupt.giveBack = (shown, stands) => {
+          // Messages that waited together began the turn together, and the window may not know yet that they did.
+          const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
+          const last = restore ? [restore] : [];
+          const fits = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n")));
+          // The program may have kept it, and the person writes in the terminal.
+          const sent = fits ?? (stint.draft ? [] : last);
+          if (!sent.length) return giveBack([shown], false);
+          stint.unsaid.push(...sent.filter(isOffices));
+          const own = sent.filter((text) => !isOffices(text));
+          if (own.length) giveBack(own, true);
+        };
+      }
+      stint.interrupt = interrupt;
+      stint.write(first);
+      for (const [index, [delay, keys]] of then.entries()) {
+        stint.later(delay, () => {
+          // Once it took, one more would stop what was queued behind it.
+          if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
+          if (interrupt.done) return;
+          stint.write(keys);
+          interrupt.done = index === then.length - 1;
+        });
+      }
+      if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+    },
+    async unqueue({ stint, record }) {
+      const { screen: ui, keys } = providerOf(record);
+      if (!stint || !keys.editQueued || !keys.unqueueStep) return false;
+      return stint.keyboard
+        .take(async (io) => {
+          if (!(await ui.toMainBox(io))) return false;
+          for (let step = 0; step < UNQUEUE_STEPS; step++) {
+            const screen = io.screen();
+            const key = keys.unqueueStep!(screen, step > 0);
+            // A prompt that came up meanwhile got the key, and all of it still waits.
+            if (!key) return step > 0 && !ui.anyMenu(screen);
+            // What was queued stands in the box now.
+            if (key === keys.clearInput) return ui.clearBox(io);
+            io.write(key);
+            await io.sleep(UNQUEUE_MS);
+          }
+          return false;
+        })
+        .catch(() => false);
+    },
+    async cycleMode({ stint, record }) {
+      const { screen: ui, keys } = providerOf(record);
+      await stint?.keyboard.take((io) => {
+        if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+        io.write(keys.nextMode);
+      });
+    },
+    async setMode(agent, mode) {
+      const { stint, record } = agent;
+      if (!stint) throw new Refusal("That agent is not running.");
+      const provider = providerOf(record);
+      const { screen: ui, label } = provider;
+      const switched = await stint.keyboard.take(async (io) => {
+        const screen = io.screen();
+        if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
+        return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
+      });
+      if (switched) {
+        stint.prompts.leftStartMode = true;
+        tellMode(push, agent, mode);
+        return;
+      }
+      if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
+        throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
+      }
+      if (!provider.relaunchModes.includes(mode)) {
+        throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
+      }
+      if (!isAtRest(agent) || delegates(agent))
+        throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      roster.change(agent, { options: { ...record.options, permissionMode: mode } });
+      forgetMode(agent);
+      launcher.relaunch(agent);
+    },
+  };
+  return control;
+}

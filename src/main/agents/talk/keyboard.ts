@@ -1,0 +1,66 @@
+import { setTimeout as pause } from "node:timers/promises";
+import { inTurn } from "../../../shared/inTurn";
+import { Refusal } from "../../../shared/refusal";
+import type { ScreenIo } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
+
+/** The program ended while, or before, something was typed into it. */
+export class ProgramGone extends Refusal {
+  constructor() {
+    super("That agent is not running.");
+  }
+}
+
+/**
+ * The one hand on an agent's keyboard: whatever the app types waits here for its turn and reads the screen when that
+ * comes. Only keystrokes may hold it; what can't be typed yet has to leave and come back, else a message that waits for
+ * a prompt to go would hold back the prompt's answer.
+ */
+export interface Keyboard {
+  take<T>(job: (io: ScreenIo) => Promise<T> | T): Promise<T>;
+  /** Settles when all jobs until now are over. */
+  rest(): Promise<unknown>;
+}
+
+export interface KeyboardDeps {
+  /** Settles once the screen copy shows everything the program has printed. */
+  caughtUp(): Promise<void>;
+  screen(): Screen;
+  write(keys: string): void;
+  submitKey(): Promise<string>;
+  /** Nobody takes in what is typed any more. */
+  over(): boolean;
+}
+
+export function createKeyboard({ caughtUp, screen, write, submitKey, over }: KeyboardDeps): Keyboard {
+  const line = inTurn();
+  // A driver that goes on after the program's end would take the empty screen for an answered menu.
+  const living = () => {
+    if (over()) throw new ProgramGone();
+  };
+  const io: ScreenIo = {
+    screen() {
+      living();
+      return screen();
+    },
+    write(keys) {
+      living();
+      write(keys);
+    },
+    async sleep(ms) {
+      await pause(ms);
+      await caughtUp();
+      living();
+    },
+    submitKey,
+  };
+  return {
+    take: (job) =>
+      line(async () => {
+        await caughtUp();
+        living();
+        return job(io);
+      }),
+    rest: line.rest,
+  };
+}

@@ -1,0 +1,305 @@
+// What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
+// Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
+import { randomUUID } from "node:crypto";
+import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
+import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
+import { Refusal } from "../../../shared/refusal";
+import { typeable } from "../../../shared/typed";
+import { hasFinished } from "../crew/family";
+import type { Delivery } from "./typing";
+
+const PAIR_LIMIT = 6;
+const PAIR_WINDOW_MS = 600_000;
+
+export interface Addressee {
+  id: string;
+  name: string;
+  online: boolean;
+  repoPath: string;
+  /** Works for the person alone: no list of agents has it. */
+  builder?: true;
+  taskEnd?: TaskEnd;
+}
+
+export interface MailboxDeps {
+  agents(): readonly Addressee[];
+  /** Types a text into the agent's program, after a moment and never while a menu shows. */
+  deliver(agentId: string, text: string): Promise<Delivery>;
+  notify(message: MailMessage): void;
+  calledOff(run: string): boolean;
+  /** What waited for the agent when the app ended: it may be what the agent waits for. */
+  owed(agentId: string): readonly Owed[];
+  /** Keeps what waits for it now, until it is typed. */
+  keep(agentId: string, owed: readonly Owed[]): void;
+  now?(): number;
+}
+
+export type Mailbox = ReturnType<typeof createMailbox>;
+
+interface Letter {
+  kind: "person" | "office" | "mail";
+  /** Made when it is typed: a sender may have another name by then. */
+  text(): string;
+  message?: MailMessage;
+  /** Its sender waits for an answer. */
+  asks?: boolean;
+  run?: Owed["run"];
+  /** Whether it is still true when its turn comes. */
+  stands?(): boolean;
+}
+
+interface Box {
+  state: "starting" | "idle" | "busy";
+  /** The person's words go first, then the office's, then mail. */
+  waiting: Record<Letter["kind"], Letter[]>;
+  /** Handed to the keyboard and not typed yet: nothing else may overtake it. */
+  typing?: Letter;
+}
+
+export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, now = Date.now }: MailboxDeps) {
+  const boxes = new Map<string, Box>();
+  const history: { pair: string; at: number }[] = [];
+
+  function boxOf(id: string): Box {
+    let box = boxes.get(id);
+    if (!box) {
+      const left = (kind: Owed["from"]) =>
+        owed(id).flatMap(({ from, text, run }): Letter[] => (from === kind ? [{ kind, text: () => text, run }] : []));
+      box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
+      boxes.set(id, box);
+    }
+    return box;
+  }
+
+  function keepOwed(id: string): void {
+    const { typing, waiting } = boxOf(id);
+    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office];
+    keep(
+      id,
+      // After a start of the app nobody would know whether it is still true.
+      letters.flatMap(({ kind, text, run, stands }) =>
+        kind === "mail" || stands ? [] : { from: kind, text: text(), ...(run && { run }) },
+      ),
+    );
+  }
+
+  const pairOf = (a: string, b: string) => [a, b].sort().join("|");
+  function atLimit(a: string, b: string): boolean {
+    while (history[0] && Math.abs(now() - history[0].at) > PAIR_WINDOW_MS) history.shift();
+    const pair = pairOf(a, b);
+    return history.filter((entry) => entry.pair === pair).length >= PAIR_LIMIT;
+  }
+
+  const count = (a: string, b: string) => void history.push({ pair: pairOf(a, b), at: now() });
+
+  const nameOf = (id: string) => agents().find((agent) => agent.id === id)?.name ?? "another agent";
+
+  function tell(message: MailMessage, status: MailMessage["status"]): void {
+    message.status = status;
+    notify({ ...message });
+  }
+
+  /** It can't be answered any more, and its sender must not wait for that. */
+  function drop({ message, asks }: Letter): void {
+    if (!message) return;
+    tell(message, "dropped");
+    const { fromId, toId } = message;
+    // It may sleep by now, or the app ends: then it hears that first of all.
+    if (!asks || !agents().some(({ id }) => id === fromId)) return;
+    // It may be gone for good in a moment, with its name.
+    const told = OFFICE_MARK + unreadMail(nameOf(toId));
+    queue(fromId, { kind: "office", text: () => told });
+  }
+
+  const isOver = ({ run, stands }: Letter) => (run !== undefined && calledOff(run)) || stands?.() === false;
+
+  /** Types at most one waiting text; the next follows when the turn that it starts is over. */
+  function flush(id: string): void {
+    const box = boxOf(id);
+    if (box.state !== "idle" || box.typing) return;
+    const { person, office, mail } = box.waiting;
+    const next = () => person.shift() ?? office.shift() ?? mail.shift();
+    let letter = next();
+    while (letter && isOver(letter)) letter = next();
+    if (!letter) return;
+    box.typing = letter;
+    box.state = "busy";
+    if (letter.message) tell(letter.message, "delivered");
+    deliver(id, letter.text())
+      .catch((error: unknown): Delivery => {
+        console.error("mailbox:", error);
+        return "busy";
+      })
+      .then((how) => settle(id, box, letter, how));
+  }
+
+  function settle(id: string, box: Box, letter: Letter, how: Delivery): void {
+    box.typing = undefined;
+    if (how === "typed") {
+      // A turn that ended while the text still waited must not let the next one in behind it.
+      if (box.state === "idle") box.state = "busy";
+      if (letter.kind !== "mail") keepOwed(id);
+      return;
+    }
+    if (how === "gone" && letter.kind !== "mail") {
+      // The agent's next program hears it.
+      box.waiting[letter.kind].unshift(letter);
+      return;
+    }
+    if (how === "gone") {
+      drop(letter);
+    } else {
+      box.waiting[letter.kind].unshift(letter);
+      if (letter.message) tell(letter.message, "queued");
+      // Its menu is still there: the next end of a turn, or an idle screen, tries again.
+      if (how === "busy" && box.state === "idle") box.state = "busy";
+    }
+    flush(id);
+  }
+
+  /** Puts a text into the agent's queue; whether it is being typed already. */
+  function queue(id: string, letter: Letter): boolean {
+    const box = boxOf(id);
+    // The office says some things again after each start; an agent that sleeps through them hears them once.
+    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
+    box.waiting[letter.kind].push(letter);
+    if (letter.message) tell(letter.message, "queued");
+    else keepOwed(id);
+    flush(id);
+    return box.typing === letter;
+  }
+
+  function post(
+    fromId: string,
+    to: Addressee,
+    text: string,
+    typed: () => string,
+    asks: boolean,
+    broadcast?: string,
+  ): "delivered" | "queued" {
+    const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
+    if (broadcast) message.broadcast = broadcast;
+    return queue(to.id, { kind: "mail", text: typed, message, asks }) ? "delivered" : "queued";
+  }
+
+  function recipient(fromId: string, toName: string): Addressee {
+    const wanted = toName.trim().toLowerCase();
+    const named = agents().filter((agent) => !hasFinished(agent) && agent.name.toLowerCase() === wanted);
+    const project = agents().find(({ id }) => id === fromId)?.repoPath;
+    const near = named.filter(({ repoPath }) => repoPath === project);
+    const to = near.length === 1 ? near[0]! : named[0];
+    if (!to) throw new Refusal(`No agent named ${toName}. Use list_agents to see who is in the office.`);
+    if (near.length !== 1 && named.length > 1) {
+      const where = `There is more than one agent named ${toName} in the office.`;
+      throw new Refusal(`${where} Use list_agents and ask the user which one is meant.`);
+    }
+    return to;
+  }
+
+  const turnEnded = (id: string) => {
+    boxOf(id).state = "idle";
+    flush(id);
+  };
+
+  return {
+    /** `byPerson`: they asked for it themselves, so no limit on what agents say to each other holds it up. */
+    send(
+      fromId: string,
+      toName: string,
+      text: string,
+      { expectsReply = true, byPerson = false } = {},
+    ): "delivered" | "queued" {
+      const to = recipient(fromId, toName);
+      if (to.id === fromId) throw new Refusal("You cannot send a message to yourself.");
+      if (!to.online) {
+        throw new Refusal(`${to.name} is not running right now; ask the user to wake it, or try later.`);
+      }
+      if (!byPerson && atLimit(fromId, to.id)) {
+        const limit = `Message limit reached between you and ${to.name} (${PAIR_LIMIT} in 10 minutes).`;
+        throw new Refusal(`${limit} Stop and ask the user how to proceed.`);
+      }
+      if (!byPerson) count(fromId, to.id);
+      return post(fromId, to, text, () => formatDelivery(nameOf(fromId), typeable(text), expectsReply), expectsReply);
+    },
+
+    broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
+      const sender = agents().find(({ id }) => id === fromId);
+      if (!sender) throw new Refusal("Unknown agent.");
+      const others = agents().filter(
+        (agent) => agent.id !== fromId && agent.repoPath === sender.repoPath && !agent.builder && !hasFinished(agent),
+      );
+      if (others.length === 0) throw new Refusal("There is no other agent in this project to tell.");
+      const broadcast = randomUUID();
+      const unsent = new Map<string, Pick<BroadcastRow, "status" | "reason">>();
+      for (const { id, online } of others) {
+        if (!online) unsent.set(id, { status: "asleep", reason: "only the person can wake it" });
+        else if (atLimit(fromId, id)) {
+          unsent.set(id, { status: "limit", reason: `${PAIR_LIMIT} messages in 10 minutes with you` });
+        }
+      }
+      const told = others.filter(({ id }) => !unsent.has(id));
+      const rows = others.map((to): BroadcastRow => {
+        const { id, name } = to;
+        const why = unsent.get(id);
+        if (why) {
+          notify({ id: randomUUID(), fromId, toId: id, text, at: now(), broadcast, ...why });
+          return { id, name, ...why };
+        }
+        const also = told.filter((other) => other !== to).map((other) => other.name);
+        const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
+        count(fromId, id);
+        // Its sender is told not to wait for the answers.
+        return { id, name, status: post(fromId, to, text, () => typed, false, broadcast) };
+      });
+      return { id: broadcast, rows };
+    },
+
+    fromOffice: (id: string, note: string, run?: string) =>
+      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note), run }),
+    /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
+    fromPerson: (id: string, text: string, stands?: () => boolean) =>
+      void queue(id, { kind: "person", text: () => typeable(text), stands }),
+
+    /** Mail from agents that isn't typed yet. */
+    pending(id: string): number {
+      const { waiting, typing } = boxOf(id);
+      return waiting.mail.length + (typing?.kind === "mail" ? 1 : 0);
+    },
+    /** What is typed now would be lost. */
+    isStarting: (id: string) => boxOf(id).state === "starting",
+
+    ready: turnEnded,
+    turnEnded,
+    /** The input box shows: only the first time after a launch does that mean that the agent is free. */
+    started(id: string): void {
+      if (boxOf(id).state === "starting") turnEnded(id);
+    },
+    /** The screen is at rest although no end of the turn was told. */
+    looksIdle(id: string): void {
+      if (boxOf(id).state === "busy") turnEnded(id);
+    },
+    busy(id: string): void {
+      boxOf(id).state = "busy";
+    },
+    /** The program starts again; what waits goes to the new one. */
+    restarting(id: string): void {
+      boxOf(id).state = "starting";
+    },
+    /** Its next program begins a new conversation: what waits was meant for the old one. */
+    renewed(id: string): void {
+      boxes.delete(id);
+      keep(id, []);
+    },
+    /**
+     * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
+     * waits for the agent's next start: it may be what the agent waits for.
+     */
+    gone(id: string): void {
+      const box = boxOf(id);
+      const { mail } = box.waiting;
+      box.waiting.mail = [];
+      box.state = "starting";
+      mail.forEach(drop);
+    },
+  };
+}

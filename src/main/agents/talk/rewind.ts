@@ -1,0 +1,90 @@
+// Going back to an earlier prompt of the conversation.
+
+import { Refusal } from "../../../shared/refusal";
+import { onTheClock, steadyNow } from "../../base/clock";
+import { type Agent, isAtRest } from "../agent";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Turns } from "../doing/turns";
+import type { GiveBack, Stint } from "../program/stint";
+import { ProgramGone } from "./keyboard";
+import { returnPrompt } from "./typing";
+
+/** The program is back at its input box for this long before the rewind counts as over. */
+const BACK_MS = 1_500;
+const LOOK_MS = 300;
+const GIVE_UP_MS = 600_000;
+
+type Going = NonNullable<Stint["rewind"]>;
+
+const NOT_FOUND = "Could not find that message in the rewind list (older ones may be out of range).";
+
+/** `id` is the message's item in the chat: the same words can have been said more than once. */
+export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBack: GiveBack) => Promise<void>;
+
+export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
+  /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
+  function awaitEnd(agent: Agent, stint: Stint, rewind: Going, backSince = 0) {
+    stint.later(LOOK_MS, () => {
+      // Another one may have begun.
+      if (stint.rewind !== rewind) return;
+      const { screen: ui } = providerOf(agent.record);
+      const screen = stint.screen();
+      const back = ui.inputReady(screen) && !ui.anyMenu(screen);
+      const since = back ? backSince || steadyNow() : 0;
+      if (since && steadyNow() - since >= BACK_MS) finish(agent, stint, rewind).catch(() => {});
+      else if (steadyNow() - rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, rewind, since);
+      else stint.rewind = undefined;
+    });
+  }
+
+  async function finish(agent: Agent, stint: Stint, rewind: Going) {
+    const provider = providerOf(agent.record);
+    const { at, message } = rewind;
+    await stint.keyboard.take(async (io) => {
+      // Anything else that stands there by now is the person's own.
+      if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(stint, io, provider);
+    });
+    if (stint.rewind === rewind) stint.rewind = undefined;
+    const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
+    const forked = provider.transcript.forkedSession(agent.record, onTheClock(at) - 1_000, taken);
+    if (forked) turns.noteSession(agent, forked);
+  }
+
+  /** The conversation as the program holds it, and the message in it. */
+  async function find(agent: Agent, stint: Stint, text: string, id: string | undefined) {
+    const all = await providerOf(agent.record).transcript.readAll(agent.record);
+    const end = all.findIndex((item) => item.id === stint.wentBackTo);
+    const items = end < 0 ? all : all.slice(0, end);
+    const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
+    const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);
+    if (!message) throw new Refusal(NOT_FOUND);
+    return { items, message };
+  }
+
+  return async (agent, text, id, giveBack) => {
+    const { stint } = agent;
+    if (!stint) throw new ProgramGone();
+    const checkRest = () => {
+      if (!isAtRest(agent)) throw new Refusal("Wait until it finishes, or stop it first.");
+    };
+    checkRest();
+    const { items, message } = await find(agent, stint, text, id);
+    const provider = providerOf(agent.record);
+    const { screen: ui, keys } = provider;
+    await stint.keyboard.take(async (io) => {
+      checkRest();
+      if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+      if (ui.inputReady(io.screen())) await returnPrompt(stint, io, provider);
+      const trouble = await ui.openRewindList(io);
+      if (trouble) throw new Refusal(trouble);
+      const target = { id: message.id, items, startedAt: onTheClock(stint.startedAt) };
+      if (await stint.withRoom(() => ui.driveRewind(io, target))) return;
+      io.write(keys.cancel);
+      throw new Refusal(NOT_FOUND);
+    });
+    const rewind = { message, at: steadyNow(), giveBack };
+    stint.rewind = rewind;
+    awaitEnd(agent, stint, rewind);
+  };
+}

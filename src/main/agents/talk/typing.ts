@@ -1,0 +1,169 @@
+// How a text gets into an agent's input box, and nowhere else.
+
+import { setTimeout as pause } from "node:timers/promises";
+import { unspaced } from "../../../shared/words";
+import { steadyNow } from "../../base/clock";
+import type { AgentProvider, ScreenIo } from "../../providers/provider";
+import type { Interrupt, Stint } from "../program/stint";
+
+/**
+ * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
+ * moment. A stint that has ended rejects with `ProgramGone`.
+ */
+export type Typed = "typed" | "menu" | "later";
+
+/**
+ * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another stint of the program
+ * than the one it was meant for, "gone" none at all.
+ */
+export type Delivery = "typed" | "busy" | "restarted" | "gone";
+
+export interface TypedText {
+  text: string;
+  /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */
+  own: boolean;
+}
+
+const LOOK_MS = 50;
+const SOON_MS = 10;
+/** A busy program may take its time to show what was pasted. */
+const SHOW_MS = 1_000;
+const LET_GO_MS = 1_500;
+const MAX_ENTERS = 3;
+const MAX_SUBMITTED = 20;
+/** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
+const TYPING_MS = 1_500;
+/** How long the program may take to put an interrupted prompt back into its box. */
+const INTERRUPT_SETTLE_MS = 400;
+/** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
+const OVERLAY_MS = 2_000;
+/** How long it may take to open. */
+const OPENS_MS = 3_000;
+
+/** Types a text when the input box is free for it; all is looked at in the agent's queue, right before the first key. */
+export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
+  return stint.keyboard.take(async (io) => {
+    const free = (): Typed => {
+      const held = heldUp(io, ui);
+      return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
+    };
+    if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
+    if (what.own && closeAside(stint, io, { screen: ui, keys })) return "later";
+    if (!what.own && steadyNow() - stint.typedAt < TYPING_MS) return "later";
+    if (!(await ui.toMainBox(io))) return "later";
+    const before = free();
+    if (before !== "typed") return before;
+    if (!what.own && stint.draft && (await ui.readBox(io))) return "later";
+    if (!(await returnPrompt(stint, io, { screen: ui, keys }))) return "later";
+    const now = free();
+    if (now !== "typed") return now;
+
+    if (stint.interrupt) stint.interrupt.done = true;
+    stint.interrupt = undefined;
+    stint.draft = false;
+    // The box is free: a side question that shows from now on is another one.
+    stint.btw.closedAt = 0;
+    io.write(keys.paste(what.text));
+    // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
+    const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
+    for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
+    return submit(stint, io, { screen: ui, keys }, what.text);
+  });
+}
+
+/** Esc for the side question; false when none is open. */
+export function closeAside({ btw }: Stint, io: ScreenIo, { screen: ui, keys }: Driven): boolean {
+  if (!ui.btwOverlay(io.screen())) return false;
+  if (steadyNow() - btw.closedAt > OVERLAY_MS) {
+    btw.closedAt = steadyNow();
+    io.write(keys.cancel);
+  }
+  return true;
+}
+
+/** A side question opens a moment after its Enter, and is closed the next time. */
+const heldUp = (io: ScreenIo, ui: Driven["screen"]): Typed =>
+  ui.anyMenu(io.screen()) && !ui.btwOverlay(io.screen()) ? "menu" : "later";
+
+/** It asks a side question. */
+export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
+
+const head = (text = "") => unspaced(text).slice(0, 30);
+
+/** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
+async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: string): Promise<Typed> {
+  const read = () => ui.typedText?.(io.screen()) ?? "";
+  for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
+    await io.sleep(LOOK_MS);
+  }
+  const submitKey = await io.submitKey();
+  // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
+  const held = read();
+  if (!ui.holdsText?.(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
+  io.write(submitKey);
+  stint.submittedAt = steadyNow();
+  stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
+  // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
+  const stands = () =>
+    held !== "" && !stint.over && !stint.interrupt && head(ui.typedText?.(stint.screen())).startsWith(head(held));
+  for (let enters = 1; ; enters++) {
+    // Whoever comes next, the program's end too, should find a box that has let go of this text.
+    for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
+      if (!stands()) {
+        if (isAside(text)) await asideOpens(stint, ui);
+        return "typed";
+      }
+      await pause(LOOK_MS);
+    }
+    // Once the program is told to end, nothing is said again: it might be done twice.
+    if (stint.stopping) return "typed";
+    if (enters === MAX_ENTERS) return "later";
+    io.write(submitKey);
+  }
+}
+
+/** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
+async function asideOpens(stint: Stint, ui: Driven["screen"]): Promise<void> {
+  const opens = () => !stint.over && !ui.btwOverlay(stint.screen());
+  for (let waited = 0; opens() && waited < OPENS_MS; waited += LOOK_MS) await pause(LOOK_MS);
+}
+
+type Driven = Pick<AgentProvider, "screen" | "keys">;
+
+/**
+ * Empties the box. What an interrupt or a rewind put back there goes to the person's own message box first: what is
+ * typed next would be sent glued to it.
+ */
+export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Promise<boolean> {
+  const typed = provider.screen.typedText?.(io.screen());
+  const { rewind, interrupt } = stint;
+  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
+    stint.rewind = undefined;
+    stint.wentBackTo = rewind.message.id;
+    rewind.giveBack([rewind.message.text], "rewind");
+  } else if (typed && interrupt?.giveBack) {
+    const { giveBack } = interrupt;
+    interrupt.giveBack = undefined;
+    const shown = unspaced(typed).length;
+    giveBack(
+      typed,
+      (text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true,
+    );
+  }
+  return provider.screen.clearBox(io);
+}
+
+/** The interrupt has done its work, and what the program puts back stands in its box. */
+export function hasSettled(stint: Stint, interrupt: NonNullable<Stint["interrupt"]>, provider: Driven): boolean {
+  const age = steadyNow() - interrupt.at;
+  return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(stint, interrupt, provider));
+}
+
+export function tookInterrupt(
+  stint: Stint,
+  { before }: Pick<Interrupt, "before">,
+  { screen: ui, keys }: Driven,
+): boolean {
+  const now = stint.screen();
+  return keys.interrupted?.(before, now) || !ui.looksWorking(now);
+}

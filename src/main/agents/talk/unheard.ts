@@ -1,0 +1,102 @@
+// What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
+// agent's record and said again to the next stint, whatever the end was: the app's own, too.
+
+import type { ChatItem } from "../../../shared/chat";
+import { unwrapPasted } from "../../../shared/pasted";
+import { unspaced } from "../../../shared/words";
+import { onTheClock, steadyNow } from "../../base/clock";
+import { shared } from "../../base/once";
+import type { Agent } from "../agent";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import { RECORD_MS, type Stint } from "../program/stint";
+
+/** How much earlier than its Enter a message may be stamped. */
+const CLOCK_MS = 1_000;
+/** These end the program: said again, they would end every next one as well. */
+const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
+
+export interface Unheard {
+  /** Keeps what the program that ran last left in its queue; `stint` when it has ended just now. */
+  collect(agent: Agent, stint?: Stint): Promise<void>;
+  /** Something waits in the queue of the program that runs. */
+  waits(agent: Agent): Promise<boolean>;
+  /** A program starts, with an empty queue. */
+  begins(agent: Agent): void;
+  next(agent: Agent): string | undefined;
+  /** The next one has been said. */
+  said(agent: Agent): void;
+  /** The person takes it back; false when there was nothing. */
+  takeBack(agent: Agent): boolean;
+}
+
+/** Whether a conversation has that message, said at that time or later. */
+export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
+  const words = (text: string) => unspaced(unwrapPasted(text));
+  const its = words(message);
+  // An answer may well hold a short one, too.
+  const isSaid = (item: ChatItem) => item.kind !== "assistant" && "text" in item && words(item.text).includes(its);
+  return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
+}
+
+export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
+  const looks = shared<void>(0);
+
+  function keep({ record }: Agent, texts: readonly string[]) {
+    if (texts.length) record.unheard = [...texts];
+    else delete record.unheard;
+    roster.persistNews();
+    push("chat-reset", record.id, record.sessionId);
+  }
+
+  /** What a program was told right before it broke down, and had no time to record. */
+  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
+    const last = submitted.at(-1);
+    if (stopping || !last || /^[/!]/.test(last) || steadyNow() - submittedAt > RECORD_MS) return [];
+    const items = await providerOf(record).transcript.readAll(record);
+    return isIn(items, last, onTheClock(submittedAt)) ? [] : [last];
+  }
+
+  async function queueOf({ record }: Agent): Promise<string[]> {
+    const { queueSince: at, queueFrom } = record;
+    if (at === undefined) return [];
+    const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
+    return (await providerOf(record).transcript.leftInQueue?.(record, { at, bytes })) ?? [];
+  }
+
+  async function look(agent: Agent, stint?: Stint) {
+    const { record, shellLines } = agent;
+    if (record.queueSince === undefined) return;
+    const last = stint ? await cutOff(agent, stint) : [];
+    const queued = await queueOf(agent);
+    const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
+    delete record.queueSince;
+    delete record.queueFrom;
+    if (!left.length) return roster.persistNews();
+    const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
+    keep(agent, [...(record.unheard ?? []), ...texts]);
+  }
+
+  // An app that was killed had no time to look.
+  for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
+
+  return {
+    collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
+    waits: async (agent) => (await queueOf(agent)).length > 0,
+    begins({ record }) {
+      const { sessionId } = record;
+      record.queueSince = Date.now();
+      record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length?.(record) ?? 0 };
+      roster.persistNews();
+      // What the last program watched and waited for is over.
+      push("chat-reset", record.id, sessionId);
+    },
+    next: ({ record }) => record.unheard?.[0],
+    said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),
+    takeBack(agent) {
+      if (!agent.record.unheard) return false;
+      keep(agent, []);
+      return true;
+    },
+  };
+}
