@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DesktopWindow, WebPage } from "../../desktop";
 import type { PreviewSight } from "../../shared/preview";
-import { createLooks } from "./looks";
+import { createLooks } from "./watchers";
 
 test("a page that two windows show gets the other's size back when one leaves or is gone", async () => {
   const sight = (width: number): PreviewSight => ({ width, height: 800, scale: 1, touch: false });

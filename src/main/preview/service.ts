@@ -5,9 +5,9 @@ import { steadyNow } from "../base/clock";
 import { type Access, type CertGate, isLocal } from "./access";
 import { actionOf } from "./activity";
 import type { EndpointDeps } from "./endpoint";
-import { createLooks } from "./looks";
 import { createPreview, type Preview } from "./preview";
 import { openToolLine } from "./toolLine";
+import { createLooks } from "./watchers";
 
 /** Changes that come together are told once. */
 const TELL_MS = 30;

@@ -5,7 +5,7 @@ import { addedLine, todoLine } from "../../shared/todos/line";
 import { INBOX } from "../../shared/todos/lists";
 import { atHand, given, type OfficeTool, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
-import { hitLines, todoFull } from "./answers";
+import { hitLines, todoFull } from "./taskText";
 
 /** Also as it stands in every answer: "todo#12". */
 const bare = (number: string) => number.trim().replace(/^(?:todo)?\s*#/i, "");

@@ -1,5 +1,5 @@
 // System events gathered into rows of chips, and what a watched command printed joined to the call that watches it.
-import { answeredAt, isOnlyWakeup, jobId, monitorTask } from "./cards/watch/answers";
+import { answeredAt, isOnlyWakeup, jobId, monitorTask } from "./cards/watch/toolAnswers";
 import type { ChatRow, NoteRow, ToolRow, ToolRun } from "./row";
 
 const isDelay = ({ run }: ToolRow) => "inSeconds" in run.input;

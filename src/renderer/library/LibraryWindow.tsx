@@ -5,17 +5,17 @@ import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
 import { AgyChip } from "./AgyChip";
+import { RemoveCallout } from "./item/RemoveCallout";
 import { loadAll, loadHolders, startLibrary, useLibrary } from "./known";
 import { LibraryOff } from "./LibraryOff";
 import { McpTab } from "./mcp/McpTab";
 import { ToolsTab } from "./mcp/ToolsTab";
-import { PlaybookSection } from "./PlaybookSection";
-import { followPlaybooks, usePlaybookVersion } from "./playbooks";
-import { RemoveCallout } from "./RemoveCallout";
-import { RestartChip } from "./RestartChip";
+import { PlaybookSection } from "./playbook/PlaybookSection";
+import { followPlaybooks, usePlaybookVersion } from "./playbook/playbooks";
+import { RestartChip } from "./playbook/RestartChip";
 import { SkillsSection } from "./SkillsSection";
 import { show, showAfresh, useLeaveDraft, useShowing } from "./showing";
-import { UsageSection } from "./UsageSection";
+import { UsageSection } from "./usage/UsageSection";
 import "./library.css";
 
 interface Section {

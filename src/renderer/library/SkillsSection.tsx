@@ -4,18 +4,18 @@ import type { ItemKind } from "../../shared/library/items";
 import { SearchField } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { Empty } from "../ui/Room";
+import { OriginalCallout } from "./item/OriginalCallout";
+import { Reader } from "./item/Reader";
 import { loadAll, loadPlaces, useLibrary } from "./known";
 import { findItems } from "./libraryShelf";
-import { skillView, splitUsage } from "./libraryUsage";
-import { OriginalCallout } from "./OriginalCallout";
-import { Reader } from "./Reader";
-import { SkillBulk } from "./SkillBulk";
-import { SkillInstall } from "./SkillInstall";
-import { SkillShelf, type SkillShelfProps } from "./SkillShelf";
 import { type ShelfView, show, useLeaveDraft, useOpenItem, useShowing } from "./showing";
-import { addMany, linkInto, openBulk, removeMany } from "./skillActions";
-import { keepGroups, shelfGroups } from "./skillGroups";
-import "./shelf.css";
+import { SkillBulk } from "./skills/SkillBulk";
+import { SkillInstall } from "./skills/SkillInstall";
+import { SkillShelf, type SkillShelfProps } from "./skills/SkillShelf";
+import { addMany, linkInto, openBulk, removeMany } from "./skills/skillActions";
+import { keepGroups, shelfGroups } from "./skills/skillGroups";
+import { skillView, splitUsage } from "./usage/libraryUsage";
+import "./skills/shelf.css";
 
 /** All that the library holds, and the one thing of it that is read or written. */
 export const SkillsSection = () => (

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { highlightOpening } from "./highlightOpening";
-import { restartRefusal, restartWhenIdle } from "./restart";
-import { badgeOf, fileGroups } from "./skillFiles";
+import { highlightOpening } from "./playbook/highlightOpening";
+import { restartRefusal, restartWhenIdle } from "./playbook/restart";
+import { badgeOf, fileGroups } from "./skills/skillFiles";
 
 test("a skill's files stand beside SKILL.md first, then in the folder with most to read", () => {
   const groups = fileGroups([

@@ -1,7 +1,7 @@
 // How the window draws an item: as a book with a spine of its own, somewhere between the desk and the box.
 import type { LibraryText } from "../../shared/library/items";
 import type { PlaybookRule } from "../../shared/library/playbook";
-import { finderOf } from "./skillGroups";
+import { finderOf } from "./skills/skillGroups";
 
 const COLOURS = ["#d83a3a", "#3f8f9f", "#c9a21e", "#5f9e5f", "#b03f5e", "#4a6a96", "#e08a5a", "#c9c5d8"] as const;
 

@@ -4,7 +4,7 @@ import { questionsKey } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
+import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { NotAnswered } from "./Cards";
 import { MayTakeKeys } from "./useCardKeys";
 import { useHalfMade } from "./useHalfMade";

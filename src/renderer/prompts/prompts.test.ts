@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AskQuestion } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
-import { answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answers";
+import { answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { fileAccess } from "./fileAccess";
 
 const question = (multiSelect: boolean): AskQuestion => ({

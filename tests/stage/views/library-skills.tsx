@@ -2,11 +2,11 @@
 import { type ReactNode, useState } from "react";
 import { AgyChip } from "../../../src/renderer/library/AgyChip";
 import { spineColour } from "../../../src/renderer/library/libraryShelf";
-import { SkillBulk } from "../../../src/renderer/library/SkillBulk";
-import { SkillFooter } from "../../../src/renderer/library/SkillFooter";
-import { SkillInstall } from "../../../src/renderer/library/SkillInstall";
-import { FoundReader, SkillOverview } from "../../../src/renderer/library/SkillOverview";
-import { SkillWhere } from "../../../src/renderer/library/SkillWhere";
+import { SkillBulk } from "../../../src/renderer/library/skills/SkillBulk";
+import { SkillFooter } from "../../../src/renderer/library/skills/SkillFooter";
+import { SkillInstall } from "../../../src/renderer/library/skills/SkillInstall";
+import { FoundReader, SkillOverview } from "../../../src/renderer/library/skills/SkillOverview";
+import { SkillWhere } from "../../../src/renderer/library/skills/SkillWhere";
 import { AddItemMenu } from "../../../src/renderer/ui/AddItemMenu";
 import { qm } from "../../../src/renderer/ui/qm";
 import { Room } from "../../../src/renderer/ui/Room";

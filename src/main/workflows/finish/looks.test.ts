@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createLooks } from "./looks";
+import { createLooks } from "./branchLooks";
 
 test("looks go one at a time, and what changed meanwhile is looked at once more", async () => {
   const begun: string[] = [];

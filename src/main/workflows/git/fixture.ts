@@ -10,9 +10,9 @@ import { startMcpServer } from "../../office/mcpServer";
 import type { WorkflowsDeps } from "../engine";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
-import { createHookAnswers } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
+import { createHookAnswers } from "./hookAnswers";
 import { createLanded } from "./landed";
 import { createGitHooks } from "./scripts";
 

@@ -5,10 +5,10 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { Services } from "../../agents/services";
 import type { Stop } from "../../base/timers";
 import type { Environment } from "../../providers/provider";
-import { createHookAnswers, type HookAnswersDeps } from "./answers";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createGoAhead, type GoAheadDeps } from "./goAhead";
+import { createHookAnswers, type HookAnswersDeps } from "./hookAnswers";
 import { createLanded, type LandedDeps } from "./landed";
 import { createGitHooks } from "./scripts";
 

@@ -3,7 +3,7 @@ import type { Removal } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { folderName } from "../../state/projects";
 import { qm } from "../../ui/qm";
-import { type RemovalAsk, RemoveFrom, type RemoveOption } from "../RemoveFrom";
+import { type RemovalAsk, RemoveFrom, type RemoveOption } from "../skills/RemoveFrom";
 
 export const placesOf = (row: McpServerRow): readonly McpServerRow[] => row.places ?? [row];
 

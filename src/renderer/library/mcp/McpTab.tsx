@@ -5,7 +5,7 @@ import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { SearchField, Switch } from "../../ui/Controls";
 import { List, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
-import { skillView } from "../libraryUsage";
+import { skillView } from "../usage/libraryUsage";
 import { connect, load, switchServer, useMcp } from "./known";
 import { ConfirmRun, StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";

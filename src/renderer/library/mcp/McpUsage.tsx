@@ -3,7 +3,7 @@ import type { CallCount } from "../../../shared/mcp/tools";
 import { parseMcpName } from "../../../shared/mcp/tools";
 import { counted } from "../../../shared/words";
 import { ago } from "../../ui/ages";
-import { DayStrip, Heads } from "../SkillBits";
+import { DayStrip, Heads } from "../skills/SkillBits";
 import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
 import { load, switchOff, useMcp } from "./known";
 import { colourOf, unusedServers } from "./serverList";

@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import type { Policy } from "../../../shared/mcp/tools";
 import { SearchField } from "../../ui/Controls";
 import { List, Row } from "../../ui/List";
-import { skillView } from "../libraryUsage";
+import { skillView } from "../usage/libraryUsage";
 import { load, setRule, useMcp } from "./known";
 import { Bars, Policy3 } from "./McpBits";
 import { ToolWords } from "./McpToolsTable";

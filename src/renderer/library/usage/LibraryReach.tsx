@@ -7,8 +7,8 @@ import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
 import { useLibrary } from "../known";
-import { useEffectiveRules } from "../PlaybookSection";
-import { fixesFor, fixRule, type RuleFix } from "../playbooks";
+import { useEffectiveRules } from "../playbook/PlaybookSection";
+import { fixesFor, fixRule, type RuleFix } from "../playbook/playbooks";
 import { type ReachProgram, type ReachRow, reachedFor } from "./libraryStats";
 import "./usage.css";
 

@@ -2,8 +2,12 @@ import { useMemo } from "react";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
 import { ago } from "../../ui/ages";
+import { askToRemove } from "../item/RemoveCallout";
 import { useLibrary } from "../known";
 import { spineColour } from "../libraryShelf";
+import { useEffectiveRules } from "../playbook/PlaybookSection";
+import { Heads } from "../skills/SkillBits";
+import { clearDust, switchClaude } from "../skills/skillActions";
 import {
   byProject,
   byReader,
@@ -15,11 +19,7 @@ import {
   SKILL_BUDGET,
   type SkillUse,
   splitUsage,
-} from "../libraryUsage";
-import { useEffectiveRules } from "../PlaybookSection";
-import { askToRemove } from "../RemoveCallout";
-import { Heads } from "../SkillBits";
-import { clearDust, switchClaude } from "../skillActions";
+} from "./libraryUsage";
 import { Dust, Times, UsageGroup, UsageLine } from "./UsageBits";
 
 const tokens = (count: number): string => `${count.toLocaleString()} tok`;

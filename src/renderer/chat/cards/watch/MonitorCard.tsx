@@ -5,11 +5,11 @@ import { toneOf } from "../../rows/EventChips";
 import { useSeen } from "../../useClock";
 import { elapsedLabel } from "../../words";
 import { textOf } from "../tools/read";
-import { answeredAt } from "./answers";
 import { monitorTitle } from "./armed";
 import { type MonitorView, monitorView, STATE } from "./monitor";
 import { Shortened, TimeBar, WatchCard } from "./parts";
 import { inWords } from "./times";
+import { answeredAt } from "./toolAnswers";
 
 const SHORT_COMMAND = 70;
 const NAMED_BY = 40;

@@ -1,10 +1,10 @@
 // What an agent still watches and waits for.
 import type { ToolRun } from "../../row";
 import { textOf } from "../tools/read";
-import { jobId } from "./answers";
 import { monitorView } from "./monitor";
 import { rhythmOf, scheduleView } from "./schedule";
 import { inWords } from "./times";
+import { jobId } from "./toolAnswers";
 
 export interface ArmedItem {
   /** The row of its card. */

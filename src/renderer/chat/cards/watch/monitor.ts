@@ -1,6 +1,6 @@
 // How far a watched command has got.
 import type { ToolRun } from "../../row";
-import { answeredAt, monitorTask } from "./answers";
+import { answeredAt, monitorTask } from "./toolAnswers";
 
 export const STATE = {
   starting: "Starting",

@@ -1,10 +1,10 @@
 // When an agent is woken, and whether it was.
 import type { ToolRun } from "../../row";
 import { textOf } from "../tools/read";
-import { scheduledFor, statedTime } from "./answers";
 import { cronWords, nextCron } from "./cron";
 import { share } from "./monitor";
 import { dayWord, inWords, nextLabel, timeOfDay } from "./times";
+import { scheduledFor, statedTime } from "./toolAnswers";
 
 export const SCHEDULE_STATE = {
   waiting: "Waiting",

@@ -1,11 +1,11 @@
 import { describe, expect, test } from "vitest";
 import type { ToolRun } from "../../row";
-import { jobId } from "./answers";
 import { armedOf } from "./armed";
 import { cronWords, field, nextCron } from "./cron";
 import { monitorView } from "./monitor";
 import { scheduleView } from "./schedule";
 import { dayWord, inWords, nextLabel } from "./times";
+import { jobId } from "./toolAnswers";
 
 /** Wednesday, 30 December 2026, 17:53:12 */
 const NOW = new Date(2026, 11, 30, 17, 53, 12).getTime();

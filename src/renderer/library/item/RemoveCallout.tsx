@@ -1,8 +1,8 @@
-import { qm } from "../ui/qm";
-import { run } from "../ui/toasts";
-import { Callout } from "./Callout";
-import { loadAll, useLibrary } from "./known";
-import { closeItem, show, useShowing } from "./showing";
+import { qm } from "../../ui/qm";
+import { run } from "../../ui/toasts";
+import { Callout } from "../Callout";
+import { loadAll, useLibrary } from "../known";
+import { closeItem, show, useShowing } from "../showing";
 
 /** Asks before an item leaves the library, at the button or else at what has the keyboard. */
 export function askToRemove(id: string, at = document.activeElement?.getBoundingClientRect()): void {

@@ -1,9 +1,9 @@
 // Small figures of how something was used.
 import type { PointerEvent } from "react";
-import { counted } from "../../shared/words";
-import { PixelSprite } from "../pixel/PixelImage";
-import { whole } from "../ui/device";
-import "./bits.css";
+import { counted } from "../../../shared/words";
+import { PixelSprite } from "../../pixel/PixelImage";
+import { whole } from "../../ui/device";
+import "../bits.css";
 
 const nameOf = (days: readonly number[]): string =>
   `${counted(

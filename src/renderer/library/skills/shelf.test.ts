@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import type { ListedItem, SkillPlace } from "../../shared/library/items";
-import type { SkillCandidate } from "../../shared/library/skills";
-import type { ItemUsage } from "../../shared/library/uses";
-import { spineColour, tierOf } from "./libraryShelf";
-import { dustOf, splitUsage } from "./libraryUsage";
+import type { ListedItem, SkillPlace } from "../../../shared/library/items";
+import type { SkillCandidate } from "../../../shared/library/skills";
+import type { ItemUsage } from "../../../shared/library/uses";
+import { spineColour, tierOf } from "../libraryShelf";
+import { dustOf, splitUsage } from "../usage/libraryUsage";
 import { creatorOf, importable, keepGroups, shelfGroups, shortPath } from "./skillGroups";
 
 const HOME = "/home/kim";

@@ -1,11 +1,11 @@
 import { type ChangeEvent, memo, useEffect, useRef } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../shared/library/playbook";
-import { PixelIcon } from "../pixel/PixelIcon";
-import { MenuButton } from "../ui/Popup";
+import type { ListedItem } from "../../../shared/library/items";
+import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../../shared/library/playbook";
+import { PixelIcon } from "../../pixel/PixelIcon";
+import { MenuButton } from "../../ui/Popup";
+import { show, useShowing } from "../showing";
+import { KIND_ICON } from "../skills/SkillShelf";
 import type { RulePatch } from "./playbooks";
-import { KIND_ICON } from "./SkillShelf";
-import { show, useShowing } from "./showing";
 
 const MODE_LABEL: Record<RuleMode, string> = {
   always: "Told every time",

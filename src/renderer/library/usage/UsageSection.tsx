@@ -1,9 +1,9 @@
 import type { ComponentType } from "react";
-import { Tabs } from "../ui/Controls";
-import { McpUsage } from "./mcp/McpUsage";
-import { show, useShowing } from "./showing";
-import { LibraryReach } from "./usage/LibraryReach";
-import { SkillUsage } from "./usage/SkillUsage";
+import { Tabs } from "../../ui/Controls";
+import { McpUsage } from "../mcp/McpUsage";
+import { show, useShowing } from "../showing";
+import { LibraryReach } from "./LibraryReach";
+import { SkillUsage } from "./SkillUsage";
 
 interface UsageTab {
   value: string;

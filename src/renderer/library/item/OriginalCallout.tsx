@@ -1,7 +1,7 @@
-import { Callout } from "./Callout";
-import { useLibrary } from "./known";
-import { show, useShowing } from "./showing";
-import { takeOriginalAnyway } from "./skillActions";
+import { Callout } from "../Callout";
+import { useLibrary } from "../known";
+import { show, useShowing } from "../showing";
+import { takeOriginalAnyway } from "../skills/skillActions";
 
 const close = () => show({ differs: undefined });
 

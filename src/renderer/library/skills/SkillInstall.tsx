@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from "react";
-import { errText } from "../../bridge/errors";
-import type { OfferedSkill, SkillPlaces } from "../../shared/library/skills";
-import { showUnseen } from "../../shared/unseen";
-import { counted } from "../../shared/words";
-import { Check } from "../ui/Controls";
-import { IconButton } from "../ui/Icons";
-import { qm } from "../ui/qm";
+import { errText } from "../../../bridge/errors";
+import type { OfferedSkill, SkillPlaces } from "../../../shared/library/skills";
+import { showUnseen } from "../../../shared/unseen";
+import { counted } from "../../../shared/words";
+import { Check } from "../../ui/Controls";
+import { IconButton } from "../../ui/Icons";
+import { qm } from "../../ui/qm";
 import "./install.css";
 
 interface SkillInstallProps {

@@ -1,7 +1,7 @@
 // The use of the library's skills in the last 30 days, put in order.
-import type { ListedItem } from "../../shared/library/items";
-import type { SkillPlaces } from "../../shared/library/skills";
-import type { ItemUsage } from "../../shared/library/uses";
+import type { ListedItem } from "../../../shared/library/items";
+import type { SkillPlaces } from "../../../shared/library/skills";
+import type { ItemUsage } from "../../../shared/library/uses";
 
 /** Why there is no switch for it. */
 export const CLAUDES_OWN = "Claude finds it by itself: in its skills folder, in this project or in a plugin";

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import type { UsesByProgram } from "../../shared/library/uses";
-import { counted } from "../../shared/words";
-import { PixelIcon } from "../pixel/PixelIcon";
-import { Markdown } from "../text/markdown/Markdown";
-import { Tabs } from "../ui/Controls";
+import type { ListedItem } from "../../../shared/library/items";
+import type { UsesByProgram } from "../../../shared/library/uses";
+import { counted } from "../../../shared/words";
+import { PixelIcon } from "../../pixel/PixelIcon";
+import { Markdown } from "../../text/markdown/Markdown";
+import { Tabs } from "../../ui/Controls";
+import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
-import { KIND_ICON } from "./SkillShelf";
 import "./item.css";
 
 interface LibraryItemPaneProps {

@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useContext, useState } from "react";
-import type { ItemWords } from "../../shared/library/items";
-import { AskContext } from "../ui/AskContext";
-import { Keys } from "../ui/Controls";
-import { qm } from "../ui/qm";
-import { run, toast } from "../ui/toasts";
-import { loadItems, useLibrary } from "./known";
-import { type ItemDraft, show, useLeaveDraft, useShowing } from "./showing";
+import type { ItemWords } from "../../../shared/library/items";
+import { AskContext } from "../../ui/AskContext";
+import { Keys } from "../../ui/Controls";
+import { qm } from "../../ui/qm";
+import { run, toast } from "../../ui/toasts";
+import { loadItems, useLibrary } from "../known";
+import { type ItemDraft, show, useLeaveDraft, useShowing } from "../showing";
 import "./editor.css";
 
 const ABOUT = {

@@ -1,15 +1,15 @@
 // What an agent of the project would be told if it began now.
 import { useEffect, useState } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../shared/library/playbook";
-import { useProjects } from "../state/projects";
-import { qm } from "../ui/qm";
-import { ProviderTag } from "../ui/Swatch";
+import type { ListedItem } from "../../../shared/library/items";
+import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../../shared/library/playbook";
+import { useProjects } from "../../state/projects";
+import { qm } from "../../ui/qm";
+import { ProviderTag } from "../../ui/Swatch";
+import { useLibrary } from "../known";
+import { show, useShowing } from "../showing";
 import { highlightOpening } from "./highlightOpening";
-import { useLibrary } from "./known";
 import { describeReminder } from "./libraryReminder";
 import { usePlaybookVersion } from "./playbooks";
-import { show, useShowing } from "./showing";
 
 /** Each letter of a rule is saved, and changes the text. */
 const TYPING_MS = 150;

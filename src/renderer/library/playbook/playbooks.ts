@@ -1,10 +1,10 @@
 // The playbooks as the person sees them: as the main process told them last, with the changes that it can't know yet.
 import { create } from "zustand";
-import { changeAgain, newRule, type PlaybookRule, sameRules } from "../../shared/library/playbook";
-import { oneAtATime } from "../ui/oneAtATime";
-import { qm } from "../ui/qm";
-import { run, toast } from "../ui/toasts";
-import { show } from "./showing";
+import { changeAgain, newRule, type PlaybookRule, sameRules } from "../../../shared/library/playbook";
+import { oneAtATime } from "../../ui/oneAtATime";
+import { qm } from "../../ui/qm";
+import { run, toast } from "../../ui/toasts";
+import { show } from "../showing";
 
 /** A project's folder; null for the playbook of all projects. */
 export type Scope = string | null;

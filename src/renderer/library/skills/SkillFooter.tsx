@@ -1,11 +1,11 @@
 import { useState } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import type { SkillDeletePlan } from "../../shared/library/skills";
-import { counted } from "../../shared/words";
-import { qm } from "../ui/qm";
-import { sizeText } from "../ui/size";
-import { run, toast } from "../ui/toasts";
-import { Callout } from "./Callout";
+import type { ListedItem } from "../../../shared/library/items";
+import type { SkillDeletePlan } from "../../../shared/library/skills";
+import { counted } from "../../../shared/words";
+import { qm } from "../../ui/qm";
+import { sizeText } from "../../ui/size";
+import { run, toast } from "../../ui/toasts";
+import { Callout } from "../Callout";
 import { ActionRow } from "./RemoveFrom";
 
 interface SkillFooterProps {

@@ -1,13 +1,13 @@
 import { Fragment, memo } from "react";
-import type { ItemKind, ListedItem } from "../../shared/library/items";
-import type { ItemUsage } from "../../shared/library/uses";
-import { PixelIcon, type PixelIconName } from "../pixel/PixelIcon";
-import { List, Row } from "../ui/List";
-import { sizeText } from "../ui/size";
-import { spineColour } from "./libraryShelf";
+import type { ItemKind, ListedItem } from "../../../shared/library/items";
+import type { ItemUsage } from "../../../shared/library/uses";
+import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
+import { List, Row } from "../../ui/List";
+import { sizeText } from "../../ui/size";
+import { spineColour } from "../libraryShelf";
+import { times } from "../usage/UsageBits";
 import { DayStrip } from "./SkillBits";
 import { makerOf, type ShelfGroup, type ShelfRow } from "./skillGroups";
-import { times } from "./usage/UsageBits";
 import "./shelf.css";
 
 export const KIND_ICON: Record<ItemKind, PixelIconName> = { skill: "book", instruction: "flag", prompt: "pencil" };

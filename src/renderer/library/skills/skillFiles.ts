@@ -1,4 +1,4 @@
-import type { SkillFile } from "../../shared/library/items";
+import type { SkillFile } from "../../../shared/library/items";
 
 interface NamedFile extends SkillFile {
   /** Below its group's folder. */

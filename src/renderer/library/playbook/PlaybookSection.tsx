@@ -1,16 +1,16 @@
 import { useCallback, useMemo } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import { MODES, merge, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
-import { folderName, useFolder } from "../state/projects";
-import { AddItemMenu } from "../ui/AddItemMenu";
-import { Glossary } from "./Glossary";
-import { useLibrary } from "./known";
+import type { ListedItem } from "../../../shared/library/items";
+import { MODES, merge, type PlaybookRule, type RuleMode } from "../../../shared/library/playbook";
+import { folderName, useFolder } from "../../state/projects";
+import { AddItemMenu } from "../../ui/AddItemMenu";
+import { Glossary } from "../Glossary";
+import { useLibrary } from "../known";
+import { spineColour, type Tier, tierOf } from "../libraryShelf";
+import { show, useOpenItem, useShowing } from "../showing";
+import { Spine } from "../skills/SkillShelf";
 import { LibraryRule } from "./LibraryRule";
-import { spineColour, type Tier, tierOf } from "./libraryShelf";
 import { OpeningText, OverBudget, SizeLine, useOpeningPreview } from "./OpeningPreview";
 import { addRule, changeRule, type RulePatch, removeRule, useRules } from "./playbooks";
-import { Spine } from "./SkillShelf";
-import { show, useOpenItem, useShowing } from "./showing";
 import "./playbook.css";
 
 const GROUP_LABEL: Record<RuleMode, string> = {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
-import type { ListedItem, SkillFile } from "../../shared/library/items";
-import { counted } from "../../shared/words";
-import { Copy } from "../ui/Copy";
-import { qm } from "../ui/qm";
-import { SHOW_FILE } from "../ui/shortcuts";
-import { run } from "../ui/toasts";
-import { badgeOf, fileGroups, tokensOf } from "./skillFiles";
+import type { ListedItem, SkillFile } from "../../../shared/library/items";
+import { counted } from "../../../shared/words";
+import { Copy } from "../../ui/Copy";
+import { qm } from "../../ui/qm";
+import { SHOW_FILE } from "../../ui/shortcuts";
+import { run } from "../../ui/toasts";
+import { badgeOf, fileGroups, tokensOf } from "../skills/skillFiles";
 
 const about = (tokens: number) => `≈${tokens.toLocaleString()} tok`;
 

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
-import { errText } from "../../bridge/errors";
-import { OutlineIcon } from "../ui/Icons";
-import type { IconName } from "../ui/icons";
+import { errText } from "../../../bridge/errors";
+import { OutlineIcon } from "../../ui/Icons";
+import type { IconName } from "../../ui/icons";
 import "./remove.css";
 
 interface ActionRowProps {

@@ -1,10 +1,10 @@
 // What the person does with skills in the library window.
-import { errText } from "../../bridge/errors";
-import { folderNow } from "../state/projects";
-import { qm } from "../ui/qm";
-import { loadAll, loadFound, step } from "./known";
+import { errText } from "../../../bridge/errors";
+import { folderNow } from "../../state/projects";
+import { qm } from "../../ui/qm";
+import { loadAll, loadFound, step } from "../known";
+import { show } from "../showing";
 import type { BulkResult } from "./SkillBulk";
-import { show } from "./showing";
 
 const project = () => folderNow() ?? undefined;
 

@@ -1,20 +1,20 @@
 import { useEffect, useMemo, useRef } from "react";
-import type { ListedItem } from "../../shared/library/items";
-import type { SkillPlaces } from "../../shared/library/skills";
-import type { ItemUsage } from "../../shared/library/uses";
-import { useFolder } from "../state/projects";
+import type { ListedItem } from "../../../shared/library/items";
+import type { SkillPlaces } from "../../../shared/library/skills";
+import type { ItemUsage } from "../../../shared/library/uses";
+import { useFolder } from "../../state/projects";
+import { loadAll, loadPlaces, useLibrary } from "../known";
+import { spineColour } from "../libraryShelf";
+import { closeItem, draftOf, show, useShowing } from "../showing";
+import { SkillFooter } from "../skills/SkillFooter";
+import { FoundReader, SkillOverview } from "../skills/SkillOverview";
+import { SkillUseBox } from "../skills/SkillUseBox";
+import { SkillWhere } from "../skills/SkillWhere";
+import { addFound, linkInto, switchClaude, takeOriginal } from "../skills/skillActions";
+import { shelfGroups } from "../skills/skillGroups";
 import { ItemEditor } from "./ItemEditor";
-import { loadAll, loadPlaces, useLibrary } from "./known";
 import { LibraryItemPane } from "./LibraryItemPane";
-import { spineColour } from "./libraryShelf";
 import { askToRemove } from "./RemoveCallout";
-import { SkillFooter } from "./SkillFooter";
-import { FoundReader, SkillOverview } from "./SkillOverview";
-import { SkillUseBox } from "./SkillUseBox";
-import { SkillWhere } from "./SkillWhere";
-import { closeItem, draftOf, show, useShowing } from "./showing";
-import { addFound, linkInto, switchClaude, takeOriginal } from "./skillActions";
-import { shelfGroups } from "./skillGroups";
 
 /** The one thing that is read or written. */
 export function Reader() {

@@ -1,5 +1,5 @@
 // Agents keep the opening text that they began with: those that are behind the playbook are launched again.
-import { errText } from "../../bridge/errors";
+import { errText } from "../../../bridge/errors";
 
 export interface Refusal {
   name: string;

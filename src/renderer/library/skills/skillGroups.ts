@@ -1,8 +1,8 @@
 // The shelf's panels: the library's skills by where they are kept, then those that lie on this computer besides.
-import { skillKey } from "../../shared/library/document";
-import type { ListedItem } from "../../shared/library/items";
-import type { SkillCandidate } from "../../shared/library/skills";
-import type { ItemUsage } from "../../shared/library/uses";
+import { skillKey } from "../../../shared/library/document";
+import type { ListedItem } from "../../../shared/library/items";
+import type { SkillCandidate } from "../../../shared/library/skills";
+import type { ItemUsage } from "../../../shared/library/uses";
 
 export interface Creator {
   name: string;

@@ -1,10 +1,10 @@
-import type { ListedItem } from "../../shared/library/items";
-import type { ItemUsage } from "../../shared/library/uses";
-import { counted } from "../../shared/words";
-import { ago } from "../ui/ages";
-import { sizeText } from "../ui/size";
+import type { ListedItem } from "../../../shared/library/items";
+import type { ItemUsage } from "../../../shared/library/uses";
+import { counted } from "../../../shared/words";
+import { ago } from "../../ui/ages";
+import { sizeText } from "../../ui/size";
+import { times } from "../usage/UsageBits";
 import { DayBars, Heads } from "./SkillBits";
-import { times } from "./usage/UsageBits";
 
 /** How agents used a skill of late, and what it costs. */
 export function SkillUseBox({ item, use }: { item: ListedItem; use?: ItemUsage }) {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
-import type { SkillPlaces, TargetId } from "../../shared/library/skills";
-import { PixelIcon } from "../pixel/PixelIcon";
-import { CLAUDES_OWN } from "./libraryUsage";
+import type { SkillPlaces, TargetId } from "../../../shared/library/skills";
+import { PixelIcon } from "../../pixel/PixelIcon";
+import { CLAUDES_OWN } from "../usage/libraryUsage";
 import "./where.css";
 
 /** In use there; not, but it could be; something else has its name there; the program isn't here. */

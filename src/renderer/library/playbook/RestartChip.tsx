@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { counted } from "../../shared/words";
-import { qm } from "../ui/qm";
-import { toast } from "../ui/toasts";
-import { loadHolders, useLibrary } from "./known";
+import { counted } from "../../../shared/words";
+import { qm } from "../../ui/qm";
+import { toast } from "../../ui/toasts";
+import { loadHolders, useLibrary } from "../known";
 import { restartRefusal, restartWhenIdle } from "./restart";
 
 /** By then those that were restarted have begun anew. */

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type PlaybookRule, sameRules } from "../../shared/library/playbook";
-import { connect } from "../ui/qm";
-import { toastsNow } from "../ui/toasts";
+import { type PlaybookRule, sameRules } from "../../../shared/library/playbook";
+import { connect } from "../../ui/qm";
+import { toastsNow } from "../../ui/toasts";
+import { useShowing } from "../showing";
 import { addRule, changeRule, fixesFor, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
-import { useShowing } from "./showing";
 
 const rule = (id: string, when = ""): PlaybookRule => ({ id, mode: "on-demand", when, strength: "soft" });
 
@@ -63,7 +63,7 @@ test("two windows that write at once lose no rules and mix no words", async () =
   const hearers: (typeof push)[] = [];
   const openWindow = async () => {
     vi.resetModules();
-    const { connect } = await import("../ui/qm");
+    const { connect } = await import("../../ui/qm");
     const window = await import("./playbooks");
     // What goes to a window arrives in its order, as on the app's own line.
     let line: Promise<unknown> = Promise.resolve();
