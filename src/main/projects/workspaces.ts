@@ -1,6 +1,6 @@
 // The projects a person works in: those remembered, newest first, and the one each window shows.
 import { basename } from "node:path";
-import type { AgentRecord } from "../../shared/agents";
+import { type AgentRecord, isHidden } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
@@ -85,7 +85,7 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     const git = exists && (await deps.isGitRepo(path));
     // A folder that may not be read is still one the person can see and forget.
     const repos = exists && !git ? (await deps.reposIn(path).catch(() => [])).length : 0;
-    const agents = deps.agents().filter((one) => one.repoPath === path && !one.parent && !one.builder).length;
+    const agents = deps.agents().filter((one) => one.repoPath === path && !isHidden(one)).length;
     return { path, name: basename(path), exists, git, repos, agents, saved: known.recent.includes(path) };
   }
 

@@ -1,19 +1,16 @@
-import type { AgentActivity } from "../../shared/agents";
 import { agentOf } from "../state/agents";
+import { isBusy } from "../state/fold";
 import { useWorld } from "../state/world";
 import { ConfirmDialog } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 
-const AT_REST: ReadonlySet<AgentActivity> = new Set(["idle", "waiting"]);
-
 /** Asked before every switch, since the agent's program starts again for it. */
 export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: boolean; onClose(): void }) {
   const name = agentOf(agentId)?.name ?? "this agent";
   const state = useWorld(({ world }) => world.get(agentId));
-  const activity = state?.activity ?? "asleep";
-  const asleep = activity === "asleep";
-  const working = !asleep && (!AT_REST.has(activity) || (state?.interns.size ?? 0) > 0);
+  const asleep = !state || state.activity === "asleep";
+  const working = state !== undefined && isBusy(state);
   const turn = on ? "on" : "off";
   const restarts =
     `${name} restarts on the same session to ${on ? "take the phone link" : "let go of it"}. ` +

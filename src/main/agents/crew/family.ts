@@ -17,6 +17,10 @@ export function above(agents: readonly AgentRecord[], id: string): AgentRecord[]
 /** It did what it was started for: it gets no mail, isn't woken, and is nobody's colleague any more. */
 export const hasFinished = ({ taskEnd }: Pick<AgentRecord, "taskEnd">): boolean => taskEnd !== undefined;
 
+/** Other agents may work with it. */
+export const isColleague = (agent: Pick<AgentRecord, "taskEnd" | "builder">): boolean =>
+  !agent.builder && !hasFinished(agent);
+
 /** The name is that of its branch and folder, too: whoever got it might delete work that nobody has merged. */
 export const keepsName = (agent: AgentRecord): boolean => !hasFinished(agent) || agent.branch !== null;
 

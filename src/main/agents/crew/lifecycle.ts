@@ -5,7 +5,7 @@ import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { withRole } from "../../../shared/roles";
-import { type Agent, activityEvent, delegates, forgetMode, isAtRest, isAwake } from "../agent";
+import { type Agent, activityEvent, forgetMode, isAwake, isBusy } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
@@ -48,7 +48,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
 
   function mayRelaunch(agent: Agent) {
     if (!isAwake(agent)) throw new Refusal("That agent is not running.");
-    if (!isAtRest(agent) || delegates(agent)) throw new Refusal("Wait until it finishes its turn.");
+    if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn.");
   }
 
   return {
