@@ -114,13 +114,6 @@ export interface AgentRecord {
   owed?: Owed[];
 }
 
-/** No list of the person's agents has it: it works for another agent, or is a workflow builder. */
-export const isHidden = ({ parent, builder }: Pick<AgentRecord, "parent" | "builder">): boolean =>
-  !!parent || !!builder;
-
-export const withoutBuilders = <Known extends Pick<AgentRecord, "builder">>(agents: readonly Known[]): Known[] =>
-  agents.filter(({ builder }) => !builder);
-
 /** The person's words go first. */
 export interface Owed {
   from: "person" | "office";

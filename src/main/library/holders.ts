@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
-import { type AgentRecord, isHidden } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import type { AgentProvider } from "../providers/provider";
 import type { Playbooks } from "./playbooks";
 import type { UseLog } from "./useLog";

@@ -1,7 +1,8 @@
 import { basename } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
-import { type AgentRecord, isHidden } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import { carryMarks } from "../../shared/notes/edits";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";

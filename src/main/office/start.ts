@@ -1,6 +1,6 @@
+import { isColleague } from "../../shared/crew";
 import type { Agents } from "../agents";
 import { doing } from "../agents/agent";
-import { isColleague } from "../agents/crew/family";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";

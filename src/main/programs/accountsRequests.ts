@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
-import { type AgentRecord, withoutBuilders } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
+import { withoutBuilders } from "../../shared/crew";
 import type { Accounts } from "./accounts";
 
 export interface AccountsRequestsDeps {

@@ -1,7 +1,8 @@
 // The projects a person works in: those remembered, newest first, and the one each window shows.
 import { basename } from "node:path";
-import { type AgentRecord, isHidden } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { isHidden } from "../../shared/crew";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";

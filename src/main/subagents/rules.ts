@@ -1,10 +1,10 @@
 // What holds for agents that work for others: how many there may be, what they are told, and when they are through.
 import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import { above } from "../../shared/crew";
 import type { Preferences } from "../../shared/projects";
 import type { TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
-import { above } from "../agents/crew/family";
 
 export const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */

@@ -1,5 +1,6 @@
 // What agents know of the board without asking, and what the board learns of their turns.
-import { type AgentRecord, isHidden } from "../../shared/agents";
+import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import { reminderLine } from "../../shared/todos/requests";
 import { similarLine } from "../../shared/todos/search";
 import { type TrackingMode, trackingHint } from "../../shared/todos/tracking";

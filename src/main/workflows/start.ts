@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import { withoutBuilders } from "../../shared/agents";
+import { withoutBuilders } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";

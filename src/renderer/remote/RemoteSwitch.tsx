@@ -1,5 +1,5 @@
 import { agentOf } from "../state/agents";
-import { isBusy } from "../state/fold";
+import { isAsleep, isBusy } from "../state/fold";
 import { useWorld } from "../state/world";
 import { ConfirmDialog } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -9,8 +9,7 @@ import { run } from "../ui/toasts";
 export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: boolean; onClose(): void }) {
   const name = agentOf(agentId)?.name ?? "this agent";
   const state = useWorld(({ world }) => world.get(agentId));
-  const asleep = !state || state.activity === "asleep";
-  const working = state !== undefined && isBusy(state);
+  const working = isBusy(state);
   const turn = on ? "on" : "off";
   const restarts =
     `${name} restarts on the same session to ${on ? "take the phone link" : "let go of it"}. ` +
@@ -19,7 +18,7 @@ export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: bo
     <ConfirmDialog
       title={`Turn ${turn} remote control for ${name}?`}
       body={
-        asleep
+        isAsleep(state)
           ? `${name} is asleep. The change waits until it wakes.`
           : working
             ? restarts

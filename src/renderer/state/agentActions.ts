@@ -210,8 +210,7 @@ export const sleep = (id: string) => run(() => qm.sleepAgent(id));
 export function sleepOrWakeSelected(): void {
   const { selected } = useTeam.getState();
   if (!selected) return;
-  const activity = useWorld.getState().world.get(selected)?.activity;
-  void (sleepOrWake(activity) === "wake" ? wake(selected) : sleep(selected));
+  void (sleepOrWake(activityOf(selected)) === "wake" ? wake(selected) : sleep(selected));
 }
 
 /** What else ends with an agent's terminal. */
@@ -238,8 +237,7 @@ export function restart(id: string, ask: Ask): Promise<void> {
 /** Removes an agent, and asks first when that ends its work. */
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const state = useWorld.getState().world.get(id);
-    if (state && isBusy(state)) {
+    if (isBusy(useWorld.getState().world.get(id))) {
       const sure = await ask({
         title: `Remove ${agentOf(id)?.name}?`,
         body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,

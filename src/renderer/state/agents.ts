@@ -1,7 +1,8 @@
 // The agents the window knows, and the one it looks at.
 import { useMemo } from "react";
 import { create } from "zustand";
-import { type AgentRecord, type ListedAgent, withoutBuilders } from "../../shared/agents";
+import type { AgentRecord, ListedAgent } from "../../shared/agents";
+import { withoutBuilders } from "../../shared/crew";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";

@@ -146,13 +146,18 @@ export function placeFor(activity: AgentActivity, intern: boolean, mode?: string
   return mode === "plan" ? "whiteboard" : "desk";
 }
 
-/** Whether the agent or one of its subagents is at something. */
+/** The agent or one of its subagents is at something: files may change. */
 export function isAtWork(state?: AgentState): boolean {
   return state !== undefined && (WORKING.has(state.activity) || state.interns.size > 0);
 }
 
 /** Its program's end would cut something off: a turn, or the work of its subagents. */
-export const isBusy = ({ activity, interns }: AgentState): boolean => !isTurnOver(activity) || interns.size > 0;
+export function isBusy(state?: AgentState): boolean {
+  return state !== undefined && (!isTurnOver(state.activity) || state.interns.size > 0);
+}
+
+/** As long as nothing is known of it, it sleeps. */
+export const isAsleep = (state?: AgentState): boolean => !state || state.activity === "asleep";
 
 export function roleOf(state: AgentState): "boss" | "senior" {
   return state.interns.size ? "boss" : "senior";

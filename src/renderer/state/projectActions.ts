@@ -1,5 +1,6 @@
 // What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
-import { type HireOptions, isHidden } from "../../shared/agents";
+import type { HireOptions } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";

@@ -1,10 +1,10 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../../shared/agents";
+import { topOf } from "../../../shared/crew";
 import type { Wait } from "../../../shared/waits";
 import { steadyNow } from "../../base/clock";
 import { type Agent, doing } from "../agent";
-import { topOf } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { OpenWait } from "./waits";

@@ -1,6 +1,7 @@
 // What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
 import type { HireOptions, ListedAgent } from "../../../shared/agents";
 import type { ListedSession } from "../../../shared/chat";
+import { hasFinished } from "../../../shared/crew";
 import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
@@ -9,7 +10,6 @@ import { type Agent, activityEvent, forgetMode, isAwake, isBusy } from "../agent
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
-import { hasFinished } from "./family";
 import { checkName, type Names } from "./names";
 import type { Roster } from "./roster";
 

@@ -2,10 +2,10 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
+import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
-import { hasFinished, isColleague } from "../crew/family";
 import type { Delivery } from "./typing";
 
 const PAIR_LIMIT = 6;

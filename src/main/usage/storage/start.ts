@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { withoutBuilders } from "../../../shared/agents";
+import { withoutBuilders } from "../../../shared/crew";
 import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { isFolder } from "../../base/files";
