@@ -2,7 +2,7 @@
 import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { above } from "../../shared/crew";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
 
