@@ -221,7 +221,7 @@ export function createAgents(given: AgentsDeps): Agents {
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>
-      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile(record, sessionId, file)),
     callerIsProgram: async (id, port) =>
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Answer } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import type { MailConnection } from "../providers/provider";
 import { holderRequests } from "./holders";
 import type { Uses } from "./useLog";
 
@@ -21,7 +22,7 @@ test("an agent holds an old text once the playbook changed, and is silent when i
     busyAt: (id) => (id === "ann" ? START + 5_000 : 5 * START),
     calledAt: (id) => (id === "dan" ? START + 1 : undefined),
     keyOf: (project) => project.slice(1),
-    providerOf: ({ id }) => ({ id: "claude", reportsByPlugin: id !== "cat" }),
+    providerOf: ({ id }) => ({ id: "claude", ...(id !== "cat" && { mail: {} as MailConnection }) }),
   });
   const asker = { id: "window" };
   const holders = (await requests["library:holders"]!(asker, "/shop")) as Answer<"library:holders">;

@@ -16,7 +16,7 @@ export interface HoldersDeps {
   /** When the plugin in its program last called. */
   calledAt(agentId: string): number | undefined;
   keyOf(project: string): string;
-  providerOf(agent: AgentRecord): Pick<AgentProvider, "id" | "reportsByPlugin">;
+  providerOf(agent: AgentRecord): Pick<AgentProvider, "id" | "mail">;
 }
 
 /** Who took the library's text at the start, and whether it still holds. */
@@ -44,7 +44,7 @@ export function holderRequests(deps: HoldersDeps): Handlers {
       (await begun(folder))
         .filter(({ agent, at }) => {
           const hasWorked = (busyAt(agent.id) ?? 0) > at + FIRST_CALL_MS;
-          return providerOf(agent).reportsByPlugin && hasWorked && (calledAt(agent.id) ?? 0) < at;
+          return providerOf(agent).mail !== undefined && hasWorked && (calledAt(agent.id) ?? 0) < at;
         })
         .map(({ agent: { id, name } }) => ({ id, name })),
   };

@@ -137,7 +137,7 @@ export function createMoving(
       if (!isThere(agent, account)) await relocate(agent, account, false);
     },
     async switchAll(account, stopWorking, ids) {
-      const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).accounts !== undefined;
+      const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).capabilities.accounts;
       const { stop, quiet } = planSwitch(listed(), account, canSwitch, ids);
       const mine = { stop: false };
       current = mine;

@@ -150,7 +150,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (talk !== stint.rests.talk) stint.rests = { talk, since: now };
       if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
-      if (ui.promptWaits?.(screen)) return;
+      if (ui.promptWaits(screen)) return;
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
       becomes(agent, "idle");

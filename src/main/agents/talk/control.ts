@@ -86,7 +86,7 @@ export function createControl(
       const { stint } = agent;
       if (!stint) return;
       const provider = providerOf(agent.record);
-      if (provider.screen.inSubagent?.(stint.screen())) {
+      if (provider.screen.inSubagent(stint.screen())) {
         // In the same job: what is typed next is for after the stop.
         const stop = async (io: ScreenIo) => {
           if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
@@ -124,17 +124,17 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+      if (giveBack) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
     async unqueue({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);
-      if (!stint || !keys.editQueued || !keys.unqueueStep) return false;
+      if (!stint) return false;
       return stint.keyboard
         .take(async (io) => {
           if (!(await ui.toMainBox(io))) return false;
           for (let step = 0; step < UNQUEUE_STEPS; step++) {
             const screen = io.screen();
-            const key = keys.unqueueStep!(screen, step > 0);
+            const key = keys.unqueueStep(screen, step > 0);
             // A prompt that came up meanwhile got the key, and all of it still waits.
             if (!key) return step > 0 && !ui.anyMenu(screen);
             // What was queued stands in the box now.
