@@ -7,6 +7,7 @@ import { withDefault } from "../../../shared/workflows/prefs";
 import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows, folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
+import { Caret } from "../../ui/Icons";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -174,7 +175,7 @@ function Actions({
           { label: "Delete", bad: true, onPick: onDelete },
         ]}
       >
-        More ▾
+        More <Caret />
       </MenuButton>
     </div>
   );
