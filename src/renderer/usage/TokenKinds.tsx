@@ -2,9 +2,9 @@ import { useState } from "react";
 import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports";
 import { useProjects } from "../state/projects";
 import { qm } from "../ui/qm";
+import { allTokens, percentOf, spenderName, tokenCount } from "./figureWords";
 import { HUES } from "./spenders";
 import { useAnswer } from "./useAnswer";
-import { allTokens, percentOf, spenderName, tokenCount } from "./words";
 
 const KINDS: [keyof Tokens, string][] = [
   ["cacheRead", "Read from the cache"],
