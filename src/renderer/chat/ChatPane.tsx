@@ -15,6 +15,7 @@ import {
 } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere, useFocusTick } from "../state/agents";
+import { isAsleep } from "../state/fold";
 import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
@@ -39,9 +40,7 @@ function useActions(agent: ListedAgent): AgentActions {
   const ask = useContext(AskContext);
   const roles = useRoles();
   const here = useAgentsHere();
-  const awake = useWorld(
-    useShallow(({ world }) => here.filter((one) => (world.get(one.id)?.activity ?? "asleep") !== "asleep")),
-  );
+  const awake = useWorld(useShallow(({ world }) => here.filter((one) => !isAsleep(world.get(one.id)))));
   return useMemo(
     () => ({
       roles,

@@ -1,5 +1,6 @@
 import { handOver } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
+import { isAsleep } from "../state/fold";
 import { useProviders } from "../state/providers";
 import type { View } from "../state/views";
 import { useWorld } from "../state/world";
@@ -24,7 +25,7 @@ function Handoff({ agentId, onClose }: { agentId: string; onClose(): void }) {
     <HandoffDialog
       author={author}
       others={here.filter((agent) => agent !== author)}
-      asleep={(id) => (world.get(id)?.activity ?? "asleep") === "asleep"}
+      asleep={(id) => isAsleep(world.get(id))}
       providers={providers}
       onSend={(to, kind, note) => handOver(agentId, to, kind, note)}
       onClose={onClose}

@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { ON_TASK } from "../../shared/agents";
 import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, standingOf, useAttention } from "../state/attention";
-import { BUSY } from "../state/finished";
 import { roleOf } from "../state/fold";
 import {
   hideOffice,
@@ -28,7 +28,7 @@ function stateOf(id: string): FaceState {
   const { activity, ask } = standingOf(id);
   if (ask) return "waiting";
   if (activity === "asleep") return "asleep";
-  return BUSY.has(activity) ? "working" : "idle";
+  return ON_TASK.has(activity) ? "working" : "idle";
 }
 
 function useUsage() {

@@ -17,7 +17,7 @@ import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
 import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./agents";
 import { openSubagent } from "./besideChat";
-import { isAtWork } from "./fold";
+import { isBusy } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
@@ -25,7 +25,7 @@ import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
 import { subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
-import { showIdle, useWorld } from "./world";
+import { activityOf, showIdle, useWorld } from "./world";
 
 /** The one way an agent becomes the selected one. */
 export function select(id: string): void {
@@ -94,7 +94,7 @@ export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Pr
 export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
   const agent = agentOf(id);
   if (!agent) throw new Error(GONE);
-  if ((useWorld.getState().world.get(id)?.activity ?? "asleep") === "asleep") {
+  if (activityOf(id) === "asleep") {
     await qm.wakeAgent(id);
     showIdle(agent);
   }
@@ -211,8 +211,7 @@ export const sleep = (id: string) => run(() => qm.sleepAgent(id));
 export function sleepOrWakeSelected(): void {
   const { selected } = useTeam.getState();
   if (!selected) return;
-  const activity = useWorld.getState().world.get(selected)?.activity;
-  void (sleepOrWake(activity) === "wake" ? wake(selected) : sleep(selected));
+  void (sleepOrWake(activityOf(selected)) === "wake" ? wake(selected) : sleep(selected));
 }
 
 /** What else ends with an agent's terminal. */
@@ -239,9 +238,7 @@ export function restart(id: string, ask: Ask): Promise<void> {
 /** Removes an agent, and asks first when that ends its work. */
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const { world } = useWorld.getState();
-    // Its subagents go with it.
-    if (isAtWork(world.get(id))) {
+    if (isBusy(useWorld.getState().world.get(id))) {
       const sure = await ask({
         title: `Remove ${agentOf(id)?.name}?`,
         body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,

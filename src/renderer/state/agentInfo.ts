@@ -89,7 +89,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     linesAdded: reading?.linesAdded ?? 0,
     linesRemoved: reading?.linesRemoved ?? 0,
     branch: agent.branch,
-    canSwitch: activity === "waiting" || isTurnOver(activity),
+    canSwitch: activity !== "asleep" && isTurnOver(activity),
     asleep: activity === "asleep",
     lastLine: agent.lastLine,
     sleepBlock: sleepBlocker({ activity, hasChildren: hasHelpers }) || undefined,

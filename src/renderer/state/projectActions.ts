@@ -1,4 +1,5 @@
 // What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
+import { isHidden } from "../../shared/crew";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -26,7 +27,7 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
     const project = useProjects.getState()?.items.find((item) => item.path === path);
     if (!project || project.exists) return setProjects(await qm.forgetWorkspace(path));
     const names = (await qm.listAgents())
-      .filter((agent) => agent.repoPath === path && !agent.parent)
+      .filter((agent) => agent.repoPath === path && !isHidden(agent))
       .map((agent) => agent.name);
     const [works, their] = names.length === 1 ? ["works", "its"] : ["work", "their"];
     const agents = names.length

@@ -189,8 +189,13 @@ test("an agent is removed in the middle of its work only when the person is sure
   );
   expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
   foldNow({ type: "subagent-stop", ...kid });
+  foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "permission" });
   await askToRemove("x", ask);
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(ask).toHaveBeenCalledTimes(2);
+  // Its turn failed: nothing goes on that could be cut off.
+  foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "blocked" });
+  await askToRemove("x", ask);
+  expect(ask).toHaveBeenCalledTimes(2);
   expect(asked.map(([channel]) => channel)).toContain("remove-agent");
 });
 
@@ -208,7 +213,11 @@ test("the starter crew goes on after a refused hire", async () => {
 
 test("a project whose folder is gone is removed with its agents, after a question that names them", async () => {
   show("/b", [project("/a", false), project("/b")]);
-  answers["list-agents"] = () => [agent("x"), agent("y"), { ...agent("sub"), parent: "x" }, agent("z", "/b")];
+  const hidden = [
+    { ...agent("sub"), parent: "x" },
+    { ...agent("builder"), builder: true },
+  ];
+  answers["list-agents"] = () => [agent("x"), agent("y"), ...hidden, agent("z", "/b")];
   answers["workspaces:remove-missing"] = () => ({ active: "/b", items: [project("/b")] });
   setAgents([agent("x"), agent("z", "/b")]);
   const ask = vi.fn(async () => true);

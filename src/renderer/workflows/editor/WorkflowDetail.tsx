@@ -8,6 +8,7 @@ import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows } from "../../state/preferences";
 import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
+import { Caret } from "../../ui/Icons";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -175,7 +176,7 @@ function Actions({
           { label: "Delete", bad: true, onPick: onDelete },
         ]}
       >
-        More ▾
+        More <Caret />
       </MenuButton>
     </div>
   );

@@ -14,6 +14,13 @@ import { ImportMenu } from "./ImportMenu";
 import { goneSkills, keyOf, type OpenBuilder, SCOPE_LABEL } from "./scopes";
 import { WorkflowDetail } from "./WorkflowDetail";
 import "./editor.css";
+import { Caret } from "../../ui/Icons";
+
+const NEW = (
+  <>
+    + New workflow <Caret />
+  </>
+);
 
 interface WorkflowListProps {
   runs: readonly Run[];
@@ -164,7 +171,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
   return (
     <div className="top-bar">
       {folder && !starting ? (
-        <DropMenu label="New workflow" className="btn small primary" button="+ New workflow ▾">
+        <DropMenu label="New workflow" className="btn small primary" button={NEW}>
           {(close) => (
             <>
               <NewEntry
@@ -193,7 +200,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
           disabled
           title={folder ? undefined : "Open a project to build a workflow"}
         >
-          {starting ? "Starting…" : "+ New workflow ▾"}
+          {starting ? "Starting…" : NEW}
         </button>
       )}
       <span className="pop-anchor">
