@@ -22,7 +22,7 @@ import { useLimitsOf } from "../state/limits";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
-import { useProjects } from "../state/projects";
+import { useRoles } from "../state/roles";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
@@ -38,7 +38,7 @@ const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatVi
 function useActions(agent: ListedAgent): AgentActions {
   const { id, builder } = agent;
   const ask = useContext(AskContext);
-  const roles = useProjects((store) => store.roles);
+  const roles = useRoles();
   const here = useAgentsHere();
   const awake = useWorld(useShallow(({ world }) => here.filter((one) => !isAsleep(world.get(one.id)))));
   return useMemo(

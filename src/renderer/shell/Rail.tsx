@@ -16,7 +16,8 @@ import {
 } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
 import { close, openNow } from "../state/open";
-import { useFolder, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useFolder } from "../state/projects";
 import { useWorld } from "../state/world";
 import { limitView } from "../ui/allowance";
 import { keysOf } from "../ui/shortcuts";
@@ -33,7 +34,7 @@ function stateOf(id: string): FaceState {
 function useUsage() {
   const current = useCurrent();
   const limits = useLimitsOf(current);
-  const account = useProjects(({ prefs }) => prefs?.accounts.find((one) => one.id === current?.account)?.name);
+  const account = useSetting("accounts").find((one) => one.id === current?.account)?.name;
   // Without any reading there is nothing to show.
   if (!limits.fiveHour && !limits.sevenDay) return undefined;
   const now = Date.now();

@@ -21,7 +21,8 @@ import { isBusy } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
-import { folderNow, reloadWorkspaces, useProjects } from "./projects";
+import { folderNow, reloadProjects } from "./projects";
+import { useProviders } from "./providers";
 import { subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
 import { activityOf, showIdle, useWorld } from "./world";
@@ -127,7 +128,7 @@ export function toNextWaiting(id: string): boolean {
 
 function welcome(record: AgentRecord): void {
   addAgent(record);
-  run(reloadWorkspaces);
+  run(reloadProjects);
 }
 
 /** Fails with the refusal: the form that hires shows it. */
@@ -260,7 +261,7 @@ export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<v
     }
     close("dirty");
     dropAgent(id);
-    await reloadWorkspaces();
+    await reloadProjects();
   });
 }
 
@@ -283,9 +284,7 @@ What every agent here should know: how to build and test, conventions, things to
 /** Opens the file that an agent's program reads at every start; it is made when it isn't there. */
 export function openHandbook(id: string): Promise<void> {
   return run(async () => {
-    const provider = useProjects
-      .getState()
-      .providers?.find((one) => one.id === (agentOf(id)?.provider ?? DEFAULT_PROVIDER));
+    const provider = useProviders.getState()?.find((one) => one.id === (agentOf(id)?.provider ?? DEFAULT_PROVIDER));
     const path = provider?.handbook || "CLAUDE.md";
     if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
     // Another agent's worktree has such a file too.

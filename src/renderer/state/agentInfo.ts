@@ -11,7 +11,7 @@ import {
   type ProviderSummary,
 } from "../../shared/providers";
 import { sleepBlocker } from "../../shared/sleep";
-import { useProjects } from "./projects";
+import { useProviders } from "./providers";
 import { type BudgetAlert, useActivity, useWorld } from "./world";
 
 export interface AgentInfo {
@@ -111,7 +111,7 @@ export function useInfoOf(agent: ListedAgent): AgentInfo {
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
-  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
+  const program = useProviders((providers) => providers?.find((one) => one.id === provider));
   const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
   return useMemo(
     () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),

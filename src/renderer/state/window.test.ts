@@ -11,8 +11,9 @@ import { dropHeld, hold, holdCard, needsOf } from "./held";
 import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
 import { closeAll, open, openNow } from "./open";
+import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
-import { forgetProjects, patchPrefs, setPrefs, setWorkspaces, useProjects } from "./projects";
+import { forgetProjects, setProjects } from "./projects";
 import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -40,7 +41,7 @@ const project = (path: string, exists = true): WorkspaceItem => ({
   agents: 0,
   saved: true,
 });
-const show = (active: string, items = [project("/a"), project("/b")]) => setWorkspaces({ active, items });
+const show = (active: string, items = [project("/a"), project("/b")]) => setProjects({ active, items });
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -256,7 +257,7 @@ test("a change of the preferences holds at once, also over an older record, and 
   const saving = patchPrefs({ keepAwake: false });
   // Another window's change, made before this one arrived.
   setPrefs({ ...DEFAULT_PREFS, wrapUp: false });
-  const kept = () => useProjects.getState().prefs;
+  const kept = () => usePrefs.getState();
   expect([kept()?.keepAwake, kept()?.wrapUp]).toEqual([false, false]);
   await saving;
   expect(kept()?.keepAwake).toBe(true);
