@@ -5,8 +5,8 @@ import { humanize } from "../chat/cards/mcp/names";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
 import { toolOf } from "./calls";
+import { whisperOf } from "./callWords";
 import { type Area, areaOf, said, taskNumber, wordsFor } from "./tools";
-import { whisperOf } from "./words";
 
 export interface AreaRow {
   area: Area;
