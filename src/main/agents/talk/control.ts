@@ -5,7 +5,7 @@ import { Refusal } from "../../../shared/refusal";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
-import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -170,8 +170,7 @@ export function createControl(
       if (!provider.relaunchModes.includes(mode)) {
         throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
       }
-      if (!isAtRest(agent) || delegates(agent))
-        throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
       roster.change(agent, { options: { ...record.options, permissionMode: mode } });
       forgetMode(agent);
       launcher.relaunch(agent);
