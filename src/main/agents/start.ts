@@ -1,7 +1,7 @@
 // How the agents' domain starts, in three steps: who was hired, their programs, and what goes on by itself.
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { developmentPage } from "../app/page";
+import { developmentPage } from "../app/pageSource";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
 import type { ChatFollower } from "../chat/follower";

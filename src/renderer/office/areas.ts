@@ -1,7 +1,7 @@
 // What a run of office calls did, a line for each area.
 
 import { clipped } from "../../shared/words";
-import { humanize } from "../chat/cards/mcp/names";
+import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
 import { toolOf } from "./calls";

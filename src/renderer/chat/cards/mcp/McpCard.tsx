@@ -12,7 +12,7 @@ import { Output } from "../tools/pieces";
 import type { CallState } from "../tools/readCall";
 import { toldAs, unmade } from "../tools/verbs";
 import { mcpHeadline } from "./headline";
-import { serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./mcpNames";
 import { type Preview, previewNote, resultNote, resultPreview, resultSections, type Section } from "./results";
 import "./mcp.css";
 

@@ -4,7 +4,7 @@ import { counted } from "../../../../shared/words";
 import type { ToolRun } from "../../row";
 import type { CallState } from "../tools/readCall";
 import { toolLookup } from "./lookup";
-import { serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./mcpNames";
 import "./mcp.css";
 
 const SHOWN = 8;
