@@ -44,7 +44,7 @@ export default async function measure(): Promise<Figure[]> {
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });
-    for (const { id } of agents) workflows.decide(workflows.begin(id, "Door"), "released");
+    for (const { id } of agents) workflows.plans.decide(workflows.tasks.begin(id, "Door"), "released");
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,

@@ -4,14 +4,14 @@ import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { createLookup } from "../git/lookup";
 import { branchHead } from "../git/repository";
-import type { Audits } from "./engine";
+import type { Audits, Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 
 /** The most findings that one answer is about. */
 const ANSWERED_MAX = 20;
 
 export interface AuditRequestsDeps {
-  workflows: Audits;
+  workflows: Pick<Workflows, "audits">;
   byId(agentId: string): AgentRecord | undefined;
   startAudit: FollowUp["startAudit"];
   /** What holds the agent's push has changed. */
@@ -53,10 +53,10 @@ export function auditRequests({ workflows, byId, startAudit, landingChanged, ask
       const { agent, head } = await headOf(id);
       await startAudit(agent, head);
     },
-    "finish:seen": (_, id, which, head) => settleFindings(id, which, head, workflows.seen),
-    "finish:add-to-plan": (_, id, which, head) => settleFindings(id, which, head, workflows.addToPlan),
-    "finish:aside": (_, id) => settle(id, (head) => workflows.asideAudit(id, head)),
-    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.undoAsideAudit(id, head)),
+    "finish:seen": (_, id, which, head) => settleFindings(id, which, head, workflows.audits.seen),
+    "finish:add-to-plan": (_, id, which, head) => settleFindings(id, which, head, workflows.audits.addToPlan),
+    "finish:aside": (_, id) => settle(id, (head) => workflows.audits.setAside(id, head)),
+    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.audits.undoSetAside(id, head)),
   };
 }
 

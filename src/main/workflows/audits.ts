@@ -54,7 +54,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
     append({ k: "seen", t: deps.now(), run: run.id, head, which: [...which] });
 
   return {
-    auditState(run, head, auditable) {
+    stateOf(run, head, auditable) {
       if (!auditStepId(run)) return { state: "off", reason: "workflow" };
       if (deps.dial() === "economy") return { state: "off", reason: "economy" };
       if (!auditable) return { state: "off", reason: "no-model" };
@@ -66,7 +66,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return run.audit;
     },
 
-    auditDue(agentId, head) {
+    isDue(agentId, head) {
       const run = ownerOf(agentId, head);
       if (!run?.workflow || run.status === "stopped") return false;
       if (run.workflow.steps.some(({ kind, start }) => kind === "audit" && start === "run")) return false;
@@ -74,7 +74,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return !isReviewed && readyForAudit(run, ctx(run));
     },
 
-    async runAudit(agentId, head, diff) {
+    async run(agentId, head, diff) {
       const run = ownerOf(agentId, head);
       if (!run || !planOf(run) || !auditStepId(run) || deps.dial() === "economy") return;
       if (run.audit?.state === "done" && run.audit.head === head) return;
@@ -98,7 +98,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       logSeen(run, head, which);
     },
 
-    asideAudit: (agentId, head) => logStep(agentId, head, "skipped"),
-    undoAsideAudit: (agentId, head) => logStep(agentId, head, "rerun"),
+    setAside: (agentId, head) => logStep(agentId, head, "skipped"),
+    undoSetAside: (agentId, head) => logStep(agentId, head, "rerun"),
   };
 }

@@ -49,7 +49,7 @@ export function createChecks(core: Core): Checks {
     run.status === "stopped" || entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
 
   return {
-    async runChecks(agentId, head, { only } = {}) {
+    async run(agentId, head, { only } = {}) {
       const done: ChecksRun = { ran: 0, passed: [] };
       for (;;) {
         // What happened while a command ran counts for the next one.
@@ -81,7 +81,7 @@ export function createChecks(core: Core): Checks {
       }
     },
 
-    skipCheck(runId, id) {
+    skip(runId, id) {
       const { run } = checkStep(runId, id);
       if (states(run).some((view) => view.id === id && view.state === "passed")) {
         throw new Refusal("That check already passed.");
@@ -89,7 +89,7 @@ export function createChecks(core: Core): Checks {
       logStep(run, id, "skipped");
     },
 
-    rerunCheck(runId, id) {
+    rerun(runId, id) {
       logStep(checkStep(runId, id).run, id, "rerun");
     },
 

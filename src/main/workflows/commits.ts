@@ -31,7 +31,7 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
   }
 
   return {
-    commit(agentId, sha, subject, at = deps.now()) {
+    add(agentId, sha, subject, at = deps.now()) {
       if (core.hasCommit(sha)) return;
       const runs = mine(agentId);
       const [last] = runs;

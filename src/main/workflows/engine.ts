@@ -1,4 +1,4 @@
-// What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` joins them.
+// What the run engine offers. Each part of it is a file of its own beside this one; `createWorkflows` makes them.
 
 import type { LandingKind, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, ModelCost, PlanAnswer, PlanQuestion, TroubleKind } from "../../shared/workflows/events";
@@ -67,14 +67,14 @@ export interface Tasks {
   done(agentId: string, summary?: string): void;
   /** The app ends that run, with whatever its agent didn't report. */
   finish(runId: string): void;
-  endRun(runId: string, why: string): string[];
+  end(runId: string, why: string): string[];
   endByAgent(
     agentId: string,
     why: string,
     o: { changed: boolean; asked: boolean },
   ): { outcome: "dropped" | "ended"; title: string };
   noWorkflowNeeded(runId: string): boolean;
-  dropRun(runId: string): string;
+  drop(runId: string): string;
   stopAll(): void;
   /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
   agentGone(agentId: string): void;
@@ -143,7 +143,7 @@ export interface PlanDecision {
 }
 
 export interface Plans {
-  submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  submit(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
   /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
@@ -160,24 +160,24 @@ export interface Gates {
 }
 
 export interface Commits {
-  commit(agentId: string, sha: string, subject: string, at?: number): void;
+  add(agentId: string, sha: string, subject: string, at?: number): void;
 }
 
 /** `head` is always that of the agent's branch, and the run the one that it belongs to. */
 export interface Audits {
   /** Where the review of that head stands; `auditable` says that a model is there to ask. */
-  auditState(run: Run, head: string, auditable: boolean): AuditState;
+  stateOf(run: Run, head: string, auditable: boolean): AuditState;
   /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
-  auditDue(agentId: string, head: string): boolean;
+  isDue(agentId: string, head: string): boolean;
   /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
-  runAudit(agentId: string, head: string, diff: string): Promise<void>;
+  run(agentId: string, head: string, diff: string): Promise<void>;
   /** The person has seen these findings. */
   seen(agentId: string, head: string, which: readonly number[]): void;
   /** They take what these findings call out of scope into the plan. */
   addToPlan(agentId: string, head: string, which: readonly number[]): void;
   /** They don't go by the review, or do so again. */
-  asideAudit(agentId: string, head: string): void;
-  undoAsideAudit(agentId: string, head: string): void;
+  setAside(agentId: string, head: string): void;
+  undoSetAside(agentId: string, head: string): void;
 }
 
 /** How one run of a check's command ended. */
@@ -196,10 +196,10 @@ export interface ChecksRun {
 
 export interface Checks {
   /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
-  runChecks(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
-  skipCheck(runId: string, step: string): void;
+  run(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
+  skip(runId: string, step: string): void;
   /** All its tries are back. */
-  rerunCheck(runId: string, step: string): void;
+  rerun(runId: string, step: string): void;
   /** The checks whose commands were declined are asked for again. */
   commandsApproved(runId: string): void;
   declineCommands(runId: string): void;
@@ -217,22 +217,22 @@ export interface Landing {
   /** Null when nothing could hold it. */
   mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
   /** What holds it, or null when it may land. */
-  landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  holds(agentId: string, head: string, o?: LandingOptions): string[] | null;
   /** The person lets this head land as it is, and no other; in that way only, when one is named. */
-  allowLanding(agentId: string, head: string, by?: LandingKind): void;
+  allow(agentId: string, head: string, by?: LandingKind): void;
   /** Refuses what still holds it. */
   assertLandable(agentId: string, head: string, o?: LandingOptions): void;
   /**
    * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
    * what is to be merged is no landing.
    */
-  landing(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
-  landedHead(agentId: string, head: string): boolean;
+  record(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
+  hasLanded(agentId: string, head: string): boolean;
   // Each speaks of the task that this head was committed for, and of the latest without one.
   /** How it lands; undefined when its workflow says nothing of that. */
-  landKind(agentId: string, head?: string): LandingKind | undefined;
+  kind(agentId: string, head?: string): LandingKind | undefined;
   /** Nothing of it is left but to land. */
-  atLanding(agentId: string, head?: string): boolean;
+  isDue(agentId: string, head?: string): boolean;
   /** Of the task that answers for the push of that head. */
   mayAskPush(agentId: string, head?: string): boolean;
   /** What the person wrote when they let that task's push go; undefined while they haven't. */
@@ -241,14 +241,16 @@ export interface Landing {
   emptyPush(agentId: string, head: string): string | undefined;
 }
 
-export interface Workflows
-  extends Core,
-    Tasks,
-    StepReports,
-    StepDecisions,
-    Plans,
-    Gates,
-    Commits,
-    Checks,
-    Audits,
-    Landing {}
+/** A part's name is that of its file. */
+export interface Workflows {
+  core: Core;
+  tasks: Tasks;
+  reports: StepReports;
+  decisions: StepDecisions;
+  plans: Plans;
+  gates: Gates;
+  commits: Commits;
+  checks: Checks;
+  audits: Audits;
+  landing: Landing;
+}

@@ -17,15 +17,15 @@ export function createWorkflows(file: string, deps: WorkflowsDeps): Workflows {
   const reports = createReports(core);
   const audits = createAudits(core);
   return {
-    ...core,
-    ...tasks,
-    ...reports,
-    ...createDecisions(core, reports),
-    ...createPlans(core, tasks),
-    ...createGates(core, tasks),
-    ...createCommits(core, tasks),
-    ...createChecks(core),
-    ...audits,
-    ...createLanding(core, tasks, audits),
+    core,
+    tasks,
+    reports,
+    decisions: createDecisions(core, reports),
+    plans: createPlans(core, tasks),
+    gates: createGates(core, tasks),
+    commits: createCommits(core, tasks),
+    checks: createChecks(core),
+    audits,
+    landing: createLanding(core, tasks, audits),
   };
 }

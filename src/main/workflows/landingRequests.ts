@@ -7,7 +7,7 @@ import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
 export interface LandingRequestsDeps {
-  workflows: Pick<Workflows, "allowLanding" | "byId">;
+  workflows: Workflows;
   held: HeldMerges;
   push: Push;
   /** Types a note of the office into the agent, once it is awake and free. */
@@ -27,7 +27,7 @@ export function landingRequests({ workflows, held, push, tell, wake, nudge }: La
         throw new Refusal("The agent has committed more since. Look at that first.");
       }
       held.clear(agentId);
-      workflows.allowLanding(agentId, entry.head, heldBy(entry));
+      workflows.landing.allow(agentId, entry.head, heldBy(entry));
       push("landing");
       tell(agentId, heldAnswer(true, heldBy(entry)));
     },
@@ -44,7 +44,7 @@ export function landingRequests({ workflows, held, push, tell, wake, nudge }: La
     },
     "workflows:nudge-push": async (_, runId) => {
       await nudge(runId);
-      const agent = workflows.byId(runId)?.agent;
+      const agent = workflows.core.byId(runId)?.agent;
       if (agent) wake(agent);
     },
   };

@@ -11,7 +11,7 @@ import { intentPrompt, parseIntent } from "./model/askIntent";
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;
   return {
-    submitPlan(agentId, path, markdown, check) {
+    submit(agentId, path, markdown, check) {
       const run = openRun(agentId);
       if (!run) throw new Refusal("No task is open. Call task_begin first.");
       const read = parsePlan(markdown);
@@ -68,14 +68,14 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
 
 /** The person's word on a plan, from wherever it comes; gives what the agent is told. */
 export function decidePlan(
-  workflows: Pick<Workflows, "byId" | "decide" | "nextLeft">,
+  workflows: Pick<Workflows, "core" | "plans">,
   runId: string,
   state: Exclude<RunPlan["state"], "submitted">,
   { note, answers, ...read }: PlanDecision,
 ): string {
   const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
-  workflows.decide(runId, state, { ...word, ...read });
-  const run = workflows.byId(runId);
-  const next = run && workflows.nextLeft(run);
+  workflows.plans.decide(runId, state, { ...word, ...read });
+  const run = workflows.core.byId(runId);
+  const next = run && workflows.core.nextLeft(run);
   return planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
 }

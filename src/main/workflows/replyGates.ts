@@ -43,7 +43,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
 
   const planGates = (agentId: string): ReplyGate[] =>
-    pendingPlans(workflows.mine(agentId)).map(({ run, round }) => {
+    pendingPlans(workflows.core.mine(agentId)).map(({ run, round }) => {
       const { readback, submittedAt } = round.plan!;
       return gate(`plan:${run.id}:${submittedAt}`, {
         label: "the plan",
@@ -66,22 +66,22 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     });
 
   function stepGate(agentId: string, run: Run, at: number): ReplyGate | undefined {
-    const waiting = workflows.waitingStep(agentId, run);
+    const waiting = workflows.decisions.waitingStep(agentId, run);
     if (!waiting) return undefined;
     const { run: runId, step, name, toRun } = waiting;
     const round = latestRound(run);
     const kind = stepOf(run.workflow, step)?.kind;
     const landing = kind !== undefined && isLanding(kind);
     const runIt = (rest: string, start: boolean): string => {
-      if (start) return texts.stepStarted(workflows.startStep(runId, step));
+      if (start) return texts.stepStarted(workflows.decisions.startStep(runId, step));
       const optional = stepOf(run.workflow, step)?.optional;
       const told = optional
-        ? texts.stepSkipped(workflows.skipStep(runId, step), nextOf(runId))
-        : texts.stepDeclined(workflows.declineStep(runId, step));
+        ? texts.stepSkipped(workflows.decisions.skipStep(runId, step), nextOf(runId))
+        : texts.stepDeclined(workflows.decisions.declineStep(runId, step));
       return `${told} They said: ${rest}`;
     };
     const judge = (note: string, decision: "approved" | "changes"): string => {
-      workflows.approveStep(runId, step, decision, { note });
+      workflows.decisions.approveStep(runId, step, decision, { note });
       if (decision === "approved") void askForPr(agentId);
       settleHeld();
       return texts.stepReply(name, decision, note, landing ? kind : undefined, nextOf(runId));
@@ -109,7 +109,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
   }
 
   function auditGate(agentId: string): ReplyGate | undefined {
-    const run = workflows.mine(agentId)[0];
+    const run = workflows.core.mine(agentId)[0];
     const audit = run?.audit;
     if (!run || audit?.state !== "done" || auditSetAside(run)) return undefined;
     const { head, findings } = audit;
@@ -117,15 +117,15 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     if (unseen.length === 0) return undefined;
     const decide = ({ verb, rest }: TypedReply): string => {
       if (verb === "aside") {
-        workflows.asideAudit(agentId, head);
+        workflows.audits.setAside(agentId, head);
         return "The person set the audit aside: its findings no longer hold the merge.";
       }
       const which = rest ? numbersIn(rest, findings.length) : unseen;
       if (verb === "plan") {
-        workflows.addToPlan(agentId, head, which);
+        workflows.audits.addToPlan(agentId, head, which);
         return "The person added those findings to the plan.";
       }
-      workflows.seen(agentId, head, which);
+      workflows.audits.seen(agentId, head, which);
       return "The person marked the audit findings as seen.";
     };
     return gate(`audit:${run.id}:${head}`, {
@@ -158,7 +158,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       apply({ verb }) {
         if (verb === "allow") {
           held.clear(agentId);
-          workflows.allowLanding(agentId, entry.head, by);
+          workflows.landing.allow(agentId, entry.head, by);
         } else held.decline(agentId);
         push("landing");
         return texts.heldAnswer(verb === "allow", by);
@@ -167,7 +167,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
   }
 
   function skipGate(agentId: string): ReplyGate | undefined {
-    const asked = workflows.skipAsked(agentId);
+    const asked = workflows.decisions.skipAsked(agentId);
     if (!asked) return undefined;
     const { run, names, why } = asked;
     return gate(`skip:${run}:${names.join(",")}`, {
@@ -177,14 +177,14 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         { verb: "keep", usage: "keep CODE", does: "keep them in the workflow" },
       ],
       apply({ verb, rest }) {
-        workflows.answerSkip(run, verb === "skip");
+        workflows.decisions.answerSkip(run, verb === "skip");
         return verb === "skip" ? texts.stepsSkipped(names, why, nextOf(run), rest) : texts.stepsKept(names, rest);
       },
     });
   }
 
   function refusedGate(agentId: string): ReplyGate | undefined {
-    const refused = workflows.refusedFor(agentId);
+    const refused = workflows.decisions.refusedFor(agentId);
     if (!refused) return undefined;
     const { run, id, name, skippable, rest: left } = refused;
     const toGo = left.length > 0 ? ` (still to go: ${left.join(", ")})` : "";
@@ -197,23 +197,24 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
       ],
       apply({ verb, rest }) {
         const note = cut(rest);
-        if (verb === "skip") return texts.stepSkippedOnward(workflows.skipRefused(run, id), nextOf(run), note);
-        if (verb === "later") return texts.stepRefusedLater(workflows.deferRefused(run, id), note);
-        workflows.endRun(run, "The person stopped the run after refusing a step.");
+        if (verb === "skip")
+          return texts.stepSkippedOnward(workflows.decisions.skipRefused(run, id), nextOf(run), note);
+        if (verb === "later") return texts.stepRefusedLater(workflows.decisions.deferRefused(run, id), note);
+        workflows.tasks.end(run, "The person stopped the run after refusing a step.");
         settleHeld();
-        return texts.runEnded(workflows.byId(run)?.title ?? "", note);
+        return texts.runEnded(workflows.core.byId(run)?.title ?? "", note);
       },
     });
   }
 
   const nextOf = (runId: string) => {
-    const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run);
+    const run = workflows.core.byId(runId);
+    return run && workflows.core.nextLeft(run);
   };
 
   const gatesFor = (agentId: string): ReplyGate[] => [
     ...planGates(agentId),
-    ...workflows.mine(agentId).flatMap((run, at) => stepGate(agentId, run, at) ?? []),
+    ...workflows.core.mine(agentId).flatMap((run, at) => stepGate(agentId, run, at) ?? []),
     ...[auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
   ];
 

@@ -39,7 +39,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
 
   // Both speak to the agent of the run.
   const say = (how: RunRequestsDeps["tell"]) => (runId: string, note: string) => {
-    const run = workflows.byId(runId);
+    const run = workflows.core.byId(runId);
     if (run) how(run.agent, note, runId);
   };
   const tell = say(deps.tell);
@@ -47,38 +47,38 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
   const nextOf = (runId: string) => {
-    const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run);
+    const run = workflows.core.byId(runId);
+    return run && workflows.core.nextLeft(run);
   };
 
   const { skipped, tellAll } = skipHold((runId: string, { names, note }: Skips) => {
-    const run = workflows.byId(runId);
+    const run = workflows.core.byId(runId);
     if (!run) return;
-    const next = workflows.nextLeft(run);
+    const next = workflows.core.nextLeft(run);
     const [name = ""] = names;
     const text =
       names.length === 1 ? texts.stepSkipped(name, next, note) : texts.stepsSkippedTogether(names, next, note);
-    if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
+    if (run.status === "open" && (next || openLane(run, workflows.core.ctx(run)))) {
       deps.call(run.agent, text, runId);
       return;
     }
     // Nothing is left to do for the agent.
-    workflows.finish(runId);
+    workflows.tasks.finish(runId);
     receipt(run.agent, text);
   }, MORE_SKIPS_MS);
   deps.onEnd(tellAll);
 
   function endRun(runId: string, why: string, note?: string): void {
-    const run = workflows.byId(runId);
-    workflows.endRun(runId, why);
+    const run = workflows.core.byId(runId);
+    workflows.tasks.end(runId, why);
     if (run) receipt(run.agent, texts.runEnded(run.title, note));
   }
 
   /** An approval is good for all that was committed by then: it must not take along what the person hasn't seen. */
   async function refuseUnread(runId: string, commit: string): Promise<void> {
-    const agentId = workflows.byId(runId)?.agent;
+    const agentId = workflows.core.byId(runId)?.agent;
     if (agentId) await deps.attachCommits(agentId);
-    const run = workflows.byId(runId);
+    const run = workflows.core.byId(runId);
     if (run && (latestRound(run).commits.at(-1)?.sha ?? "") !== commit) {
       throw new Refusal("The agent has committed more since. Look at that first.");
     }
@@ -96,30 +96,30 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     },
 
     "workflows:start-step": (_, runId, step, note) => {
-      call(runId, texts.stepStarted(workflows.startStep(runId, String(step)), textOf(note)));
+      call(runId, texts.stepStarted(workflows.decisions.startStep(runId, String(step)), textOf(note)));
     },
     "workflows:skip-step": (_, runId, step, note) => {
-      skipped(runId, workflows.skipStep(runId, String(step)), textOf(note));
+      skipped(runId, workflows.decisions.skipStep(runId, String(step)), textOf(note));
     },
     "workflows:ask-again": (_, runId, step) => {
-      tell(runId, texts.stepAskedAgain(workflows.askAgain(runId, String(step))));
+      tell(runId, texts.stepAskedAgain(workflows.decisions.askAgain(runId, String(step))));
     },
     "workflows:skip-answer": (_, runId, approve, note) => {
-      const { names, why, approved } = workflows.answerSkip(runId, !!approve);
+      const { names, why, approved } = workflows.decisions.answerSkip(runId, !!approve);
       const words = textOf(note);
       call(runId, approved ? texts.stepsSkipped(names, why, nextOf(runId), words) : texts.stepsKept(names, words));
     },
     "workflows:close-step": (_, runId, step) => {
-      const { name, next } = workflows.closeStep(runId, String(step));
+      const { name, next } = workflows.decisions.closeStep(runId, String(step));
       call(runId, texts.stepClosed(name, next));
     },
     "workflows:approve-step": async (_, runId, id, decision, note, commit) => {
       const verdict = decision === "changes" ? "changes" : "approved";
       if (verdict === "approved" && typeof commit === "string") await refuseUnread(runId, commit);
-      const run = workflows.byId(runId);
+      const run = workflows.core.byId(runId);
       const step = stepOf(run?.workflow, String(id));
       const words = textOf(note).slice(0, NOTE_MAX).trim();
-      workflows.approveStep(runId, String(id), verdict, { note: words });
+      workflows.decisions.approveStep(runId, String(id), verdict, { note: words });
       if (!run || !step) return;
       // An approved push is told as soon as the branch may go.
       if (verdict === "changes" || step.kind !== "pr") {
@@ -128,18 +128,22 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (verdict === "approved") deps.approved(run.agent);
     },
     "workflows:decline-step": (_, runId, id, note) => {
-      const run = workflows.byId(runId);
+      const run = workflows.core.byId(runId);
       const step = stepOf(run?.workflow, String(id));
       if (!run || !step) throw new Refusal("No such step.");
-      if (step.optional) skipped(runId, workflows.skipStep(runId, step.id), textOf(note));
-      else tell(runId, texts.stepDeclined(workflows.declineStep(runId, step.id), textOf(note)) + hint(run.agent));
+      if (step.optional) skipped(runId, workflows.decisions.skipStep(runId, step.id), textOf(note));
+      else
+        tell(
+          runId,
+          texts.stepDeclined(workflows.decisions.declineStep(runId, step.id), textOf(note)) + hint(run.agent),
+        );
     },
     "workflows:refused-answer": (_, runId, id, choice, note) => {
-      if (!workflows.byId(runId)) throw new Refusal("No such run.");
+      if (!workflows.core.byId(runId)) throw new Refusal("No such run.");
       const words = textOf(note);
-      if (choice === "skip") skipped(runId, workflows.skipRefused(runId, String(id)), words);
+      if (choice === "skip") skipped(runId, workflows.decisions.skipRefused(runId, String(id)), words);
       else if (choice === "later") {
-        tell(runId, texts.stepRefusedLater(workflows.deferRefused(runId, String(id)), words));
+        tell(runId, texts.stepRefusedLater(workflows.decisions.deferRefused(runId, String(id)), words));
       } else if (choice === "stop") {
         endRun(runId, "The person stopped the run after refusing a step.", words);
       } else throw new Refusal("Choose skip, later or stop.");
@@ -147,11 +151,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
 
     "workflows:end-run": (_, runId, why) => endRun(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {
-      const run = workflows.byId(runId);
-      const title = workflows.dropRun(runId);
+      const run = workflows.core.byId(runId);
+      const title = workflows.tasks.drop(runId);
       if (run) deps.tell(run.agent, texts.runDropped(title, textOf(note)));
     },
-    "workflows:stop-all": () => workflows.stopAll(),
+    "workflows:stop-all": () => workflows.tasks.stopAll(),
   };
 }
 

@@ -79,11 +79,11 @@ export function startWorkflows(app: Needs) {
   app.dropWhenChanged(taskWaits.changed);
   prefs.onChange(taskWaits.changed);
   services.answer({
-    inRun: (id) => workflows.openRun(id) !== undefined,
-    calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
+    inRun: (id) => workflows.core.openRun(id) !== undefined,
+    calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
     taskWaits: taskWaits.of,
-    blockEdit: workflows.editBlock,
-    writesUnasked: workflows.isOwnPlan,
+    blockEdit: workflows.gates.editBlock,
+    writesUnasked: workflows.gates.isOwnPlan,
     async decided(id, prompt, { fromProgram }) {
       if (!gates.touches(id, prompt)) return undefined;
       if (!(await fromProgram())) return `${UNPROVEN}\n`;
@@ -94,10 +94,10 @@ export function startWorkflows(app: Needs) {
       return told && `${told}\n`;
     },
   });
-  services.on("removed", workflows.agentGone);
+  services.on("removed", workflows.tasks.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
-    if (trouble) workflows.trouble(id, trouble);
+    if (trouble) workflows.tasks.trouble(id, trouble);
   });
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
@@ -146,7 +146,7 @@ export function startWorkflows(app: Needs) {
   dispatch.handle(
     runRequests({
       workflows,
-      summary: createSummary({ workflows, spending: usage.spending }),
+      summary: createSummary({ core: workflows.core, spending: usage.spending }),
       push,
       tell: withHint(tell),
       call: withHint(call),
@@ -183,10 +183,11 @@ export function startWorkflows(app: Needs) {
     finishLinked: app.todos.finishLinked,
     hint: gates.hint,
   });
-  const { reopenStep, askSkip } = workflows;
+  const { reopenStep, askSkip } = workflows.reports;
   const planInstruction = () => instructionFor(chosen().dial);
   const tools = workflowTools({ ...forAgents, reopenStep, askSkip, planInstruction, hint: gates.hint });
-  const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
+  const isOffered = (id: string) =>
+    !byId(id)?.builder && (chosen().enabled || workflows.core.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
   return {

@@ -66,7 +66,7 @@ export function createTasks(core: Core): Tasks {
     append(...taken, { k: "done", ...at, ...(summary && { summary }) });
   }
 
-  function endRun(runId: string, why: string): string[] {
+  function end(runId: string, why: string): string[] {
     const { run, round } = runOf(core, runId);
     if (run.status === "stopped") throw new Refusal("This run is already ended.");
     const note = why.trim().slice(0, REASON_MAX) || "The person ended this run.";
@@ -96,7 +96,7 @@ export function createTasks(core: Core): Tasks {
 
   return {
     link,
-    endRun,
+    end,
     noWorkflowNeeded,
     planRequired,
 
@@ -162,11 +162,11 @@ export function createTasks(core: Core): Tasks {
       if (!asked) {
         throw new Refusal("This run has changed work: finish its steps, or ask the person whether to end it.");
       }
-      endRun(run.id, `Ended by the agent: ${reason}`);
+      end(run.id, `Ended by the agent: ${reason}`);
       return { outcome: "ended", title };
     },
 
-    dropRun(runId) {
+    drop(runId) {
       const { run } = runOf(core, runId);
       if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
@@ -185,7 +185,7 @@ export function createTasks(core: Core): Tasks {
         if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
         } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
-          endRun(run.id, "The agent was removed.");
+          end(run.id, "The agent was removed.");
         }
       }
     },

@@ -41,7 +41,7 @@ export function startFinish(app: Needs) {
   const { agents, records, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } = app;
   const { byId } = records;
   const { attachCommits, landed, askForPr } = agentsGit;
-  const { canAsk } = workflows.deps;
+  const { canAsk } = workflows.core.deps;
 
   const look = createStatus({ workflows, byId, canAsk, followUp });
   const looks = createLooks((id) => look(id, false));

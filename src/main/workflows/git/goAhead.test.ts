@@ -20,9 +20,9 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
       standing.push(stands);
     },
   });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const approve = async (note?: string) => {
-    engine.approveStep(run, "pr", "approved", { note });
+    engine.decisions.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
   return { run, engine, approve, askForPr, nudge, said, standing, type, head };
@@ -58,7 +58,7 @@ test("an agent that sleeps meanwhile isn't told what is over by then", async () 
   await approve();
   const said = () => standing.map((stands) => stands());
   expect(said()).toEqual([false, true]);
-  engine.endRun(run, "");
+  engine.tasks.end(run, "");
   expect(said()).toEqual([false, false]);
 });
 

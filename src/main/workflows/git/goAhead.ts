@@ -23,7 +23,7 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
 
   async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
     const branch = own ?? (await checkedOutBranch(cwd));
-    const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
+    const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
@@ -39,18 +39,20 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
       // After a start of the app only branches of agents' own are looked at without a reason.
       say(id, text, own ? stands : undefined);
     };
-    const empty = workflows.emptyPush(id, head);
+    const empty = workflows.landing.emptyPush(id, head);
     if (empty !== undefined) {
       // Told nothing, it would wait for ever.
-      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.emptyPush(id, head) !== undefined);
+      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.landing.emptyPush(id, head) !== undefined);
       return;
     }
     const asked = { auditable, by: "pr" } as const;
     const isFree = () =>
-      workflows.mayAskPush(id, head) && !workflows.landedHead(id, head) && !workflows.landingHold(id, head, asked);
-    const check = workflows.mergeCheck(id, head, asked);
+      workflows.landing.mayAskPush(id, head) &&
+      !workflows.landing.hasLanded(id, head) &&
+      !workflows.landing.holds(id, head, asked);
+    const check = workflows.landing.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
-    once(head, prGo(branch, head, check.audit.state === "done", workflows.pushWord(id, head)), isFree);
+    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head)), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */
@@ -65,7 +67,7 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
     askForPr,
     /** Says it once more, also for a head that the agent was told of. */
     async nudge(runId: string): Promise<void> {
-      const agentId = workflows.byId(runId)?.agent;
+      const agentId = workflows.core.byId(runId)?.agent;
       if (!agentId || !byId(agentId)) throw new Refusal("No such run.");
       told.delete(agentId);
       await askForPr(agentId);

@@ -29,7 +29,7 @@ export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held } = deps;
   const folder = join(deps.home, "git-hooks");
   mkdirSync(folder, { recursive: true });
-  const hooks = createGitHooks(folder, workflows.deps.enabled);
+  const hooks = createGitHooks(folder, workflows.core.deps.enabled);
   hooks.mend();
   deps.onEnd(hooks.guard());
   deps.onEnd(deps.onSwitch(() => hooks.mend()));
