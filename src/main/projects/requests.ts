@@ -1,6 +1,6 @@
 import type { Handlers, Push } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { PreferencesStore } from "../app/preferences";
 import type { IdentityStore } from "./identity";
 import type { Roles } from "./roles";

@@ -1,7 +1,7 @@
 // What holds for agents that work for others: how many there may be, what they are told, and when they are through.
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { TurnNow } from "../agents";
 import { above } from "../agents/crew/family";
 

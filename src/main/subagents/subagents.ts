@@ -2,7 +2,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord, TaskEnd } from "../../shared/agents";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";

@@ -1,4 +1,4 @@
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
 import { patchPrefs, useProjects } from "../state/projects";
 import { Labelled } from "../ui/Controls";

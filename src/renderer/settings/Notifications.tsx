@@ -1,4 +1,4 @@
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import { patchPrefs, useProjects } from "../state/projects";
 import { type Choice, Segments } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { HireOptions } from "../../shared/agents";
-import type { Preferences, PreferencesPatch, WorkspaceList } from "../../shared/projects";
+import type { Preferences, PreferencesPatch } from "../../shared/preferences";
+import type { WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { PixelSprite, PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";

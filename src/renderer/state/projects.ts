@@ -1,7 +1,8 @@
 // The window's projects, the person's preferences, the agent programs and the roles.
 import { create } from "zustand";
 import { billboardLine, type IdentityLine, profileFor } from "../../shared/identity";
-import type { IdentityState, Preferences, PreferencesPatch, Role, WorkspaceList } from "../../shared/projects";
+import type { Preferences, PreferencesPatch } from "../../shared/preferences";
+import type { IdentityState, Role, WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
