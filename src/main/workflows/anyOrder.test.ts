@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { LandingKind, WorkflowStep } from "../../shared/workflows/definition";
 import { openLane } from "../../shared/workflows/lanes";
 import { taskWaits } from "../../shared/workflows/waits";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { createReplyGates } from "./replyGates";
 
@@ -33,7 +33,11 @@ function office(seed: number) {
     newId: () => `run${++made}`,
   });
   const held = createHeldMerges();
-  const gates = createReplyGates({ workflows: engine, held, push() {}, askForPr() {}, isRemote: () => true });
+  const gates = createReplyGates({
+    ...{ workflows: engine, held, answers: testAnswers(engine, { held }) },
+    isRemote: () => true,
+    attachCommits: async () => {},
+  });
   let head = "";
   engine.decisions.branchAt("fox", head, false);
   const out = new Set<string>();

@@ -6,7 +6,7 @@ import { newRepo, removeTempFolders } from "../git/fixture";
 import { createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
-import { flow, PLAN, tempFolder, testEngine } from "./fixture";
+import { flow, PLAN, tempFolder, testAnswers, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -36,7 +36,7 @@ function branch(workflow: RunWorkflow) {
   const notes: string[] = [];
   const pushes: string[] = [];
   const byId = (id: string) => (id === "fox" ? agent : undefined);
-  const askForPr = () => void pushes.push("asked");
+  const askForPr = async () => void pushes.push("asked");
   const followUp = createFollowUp({
     workflows: engine,
     byId,
@@ -44,7 +44,7 @@ function branch(workflow: RunWorkflow) {
     changed: () => {},
     askForPr,
   });
-  const shared = { workflows: engine, byId, askForPr, ...followUp };
+  const shared = { workflows: engine, byId, ...followUp };
   const requests = {
     ...checkRequests({
       ...shared,
@@ -53,7 +53,7 @@ function branch(workflow: RunWorkflow) {
       changed: () => {},
       tell: (_, note) => void notes.push(note),
     }),
-    ...auditRequests({ ...shared, landingChanged: () => {} }),
+    ...auditRequests({ ...shared, answers: testAnswers(engine, { askForPr }) }),
   };
   const ask = async (channel: keyof typeof requests, ...args: unknown[]) =>
     (requests[channel] as (...all: unknown[]) => unknown)(undefined, ...args);

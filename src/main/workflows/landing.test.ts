@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import { taskWaits } from "../../shared/workflows/waits";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
 import { createTaskWaits } from "./taskWaits";
@@ -260,12 +260,16 @@ test("the person lets the commit go that they read about, not a later one", () =
   const allowed: string[] = [];
   const pushes: string[] = [];
   const told: string[] = [];
+  const landing = { ...engine.landing, allow: (_: string, head: string) => void allowed.push(head) };
+  const workflows = { ...engine, landing };
+  const push = (...[channel]: unknown[]) => void pushes.push(String(channel));
   const requests = landingRequests({
-    workflows: { ...engine, landing: { ...engine.landing, allow: (_, head) => void allowed.push(head) } },
+    workflows,
+    answers: testAnswers(workflows, { held, push }),
     wake: () => {},
     tell: (_, note) => void told.push(note),
     held,
-    push: (...[channel]: unknown[]) => void pushes.push(String(channel)),
+    push,
     nudge: async () => {},
   });
   const ask = (what: "allow" | "decline" | "reopen", ...head: string[]) =>

@@ -1,11 +1,10 @@
 // An agent's plan, from its hand-in to the person's word on it.
 import { Refusal } from "../../shared/refusal";
 import { parsePlan } from "../../shared/workflows/plan";
-import { latestRound, type RunPlan } from "../../shared/workflows/run";
-import { planReply } from "../../shared/workflows/texts";
+import { latestRound } from "../../shared/workflows/run";
 import { costOf } from "../providers/askedModels";
 import { runOf } from "./core";
-import type { Core, PlanDecision, Plans, Tasks, Workflows } from "./engine";
+import type { Core, Plans, Tasks } from "./engine";
 import { intentPrompt, parseIntent } from "./model/askIntent";
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
@@ -64,18 +63,4 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       append({ k: "plan", t: deps.now(), run: runId, round: round.n, state, ...said });
     },
   };
-}
-
-/** The person's word on a plan, from wherever it comes; gives what the agent is told. */
-export function decidePlan(
-  workflows: Pick<Workflows, "core" | "plans">,
-  runId: string,
-  state: Exclude<RunPlan["state"], "submitted">,
-  { note, answers, ...read }: PlanDecision,
-): string {
-  const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
-  workflows.plans.decide(runId, state, { ...word, ...read });
-  const run = workflows.core.byId(runId);
-  const next = run && workflows.core.nextLeft(run);
-  return planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import type { ReplyGate } from "../../shared/workflows/typedReply";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { createReplyGates } from "./replyGates";
 
@@ -18,8 +18,8 @@ function away(steps: WorkflowStep[], { remote = true } = {}) {
   const gates = createReplyGates({
     workflows: engine,
     held,
-    push: () => {},
-    askForPr: (id) => asked.push(id),
+    answers: testAnswers(engine, { held, askForPr: async (id) => void asked.push(id) }),
+    attachCommits: async () => {},
     isRemote: () => remote,
   });
   const run = engine.tasks.begin("fox", "Door");

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
 import { createSpending } from "../usage/spending";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { runRequests } from "./requests";
 import { createSummary } from "./summary";
 
@@ -19,14 +19,15 @@ function office(...steps: Parameters<typeof flow>[0]) {
   /** Those that only git knows yet. */
   const commits: string[] = [];
   let end = () => {};
+  const push = (channel: string, ...args: unknown[]) => void told.push(`${channel}: ${args[1]}`);
   const ask = runRequests({
     workflows: engine,
+    answers: testAnswers(engine, { push, askForPr: async (id) => void approved.push(id) }),
     summary: createSummary({ core: engine.core, spending: async () => spending }),
-    push: (channel, ...args) => void told.push(`${channel}: ${args[1]}`),
+    push,
     tell: (_, note) => void told.push(note),
-    call: (_, note) => void told.push(note),
-    hint: () => " (or by phone)",
-    approved: (id) => void approved.push(id),
+    wake: () => {},
+    hint: (id) => (engine.decisions.refusedFor(id) ? " (or by phone)" : ""),
     attachCommits: async () => {
       for (const sha of commits.splice(0)) engine.commits.add("ann", sha, sha);
     },

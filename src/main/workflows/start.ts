@@ -4,9 +4,7 @@ import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
-import { FOLLOWED } from "../../shared/workflows/texts";
 import { troubleOf } from "../../shared/workflows/trouble";
-import { OVERTAKEN, REMOTE_HINT, UNPROVEN } from "../../shared/workflows/typedReply";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/crew/records";
 import type { WorkSince } from "../agents/doing/work";
@@ -30,9 +28,12 @@ import type { WorkflowsDeps } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { joinGit } from "./git";
+import { syncRunCommits } from "./git/commitLog";
+import { createGoAhead } from "./git/goAhead";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
+import { createPersonAnswers } from "./personAnswers";
 import { createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
@@ -78,61 +79,59 @@ export function startWorkflows(app: Needs) {
   const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
   app.dropWhenChanged(taskWaits.changed);
   prefs.onChange(taskWaits.changed);
+  const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  const attachCommits = async (id: string) => {
+    const agent = byId(id);
+    if (agent) await syncRunCommits(workflows, agent);
+  };
+  const goAhead = createGoAhead({ workflows, byId, say });
+  const { askForPr } = goAhead;
+  const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
+  const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
+  const isRemote = (id: string) => !!byId(id)?.options?.remote;
+  const gates = createReplyGates({ workflows, held, answers, isRemote, attachCommits });
+  const git = joinGit({
+    ...{ home, workflows, held, services, push, byId },
+    finishLinked: app.todos.finishLinked,
+    environment: environment.whole,
+    onEnd: quit.onEnd,
+    onSwitch: prefs.onChange,
+    review: followUp.startAudit,
+    hint: gates.hint,
+  });
+  office.offer({ hook: git.hook });
+
   services.answer({
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
     taskWaits: taskWaits.of,
     blockEdit: workflows.gates.editBlock,
     writesUnasked: workflows.gates.isOwnPlan,
-    async decided(id, prompt, { fromProgram }) {
-      if (!gates.touches(id, prompt)) return undefined;
-      if (!(await fromProgram())) return `${UNPROVEN}\n`;
-      // An approval lets out what was committed by then: only what the person was told of.
-      await attachCommits(id);
-      const waits = gates.hint(id);
-      const told = gates.reply(id, prompt) ?? (waits && OVERTAKEN + waits);
-      return told && `${told}\n`;
-    },
+    decided: gates.decided,
   });
   services.on("removed", workflows.tasks.agentGone);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
     if (trouble) workflows.tasks.trouble(id, trouble);
   });
-
-  const { fromOffice: tell, fromPerson: say } = agents.mailbox;
-  /** An agent that sleeps wakes for what the person wants done now. */
-  const call = (id: string, note: string, run?: string) => {
-    tell(id, note, run);
-    agents.wake(id);
-  };
-  const git = joinGit({
-    ...{ home, workflows, held, services, push, byId, say },
-    finishLinked: app.todos.finishLinked,
-    environment: environment.whole,
-    onEnd: quit.onEnd,
-    onSwitch: prefs.onChange,
-    review: (agent, head) => followUp.startAudit(agent, head),
-    hint: (id) => gates.hint(id),
-  });
-  const { askForPr } = git;
-  const attachCommits = async (id: string) => {
-    const agent = byId(id);
-    if (agent) await git.attachCommits(agent);
-  };
-  office.offer({ hook: git.hook });
-  dispatch.handle(landingRequests({ workflows, held, push, tell: call, wake: agents.wake, nudge: git.nudge }));
-  const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
-  const isRemote = (id: string) => !!byId(id)?.options?.remote;
-  const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
+  services.on("removed", goAhead.forget);
   services.on("followed", async (id) => {
-    await attachCommits(id);
-    const hint = gates.hint(id);
-    if (hint) tell(id, FOLLOWED + hint);
+    const told = await gates.followed(id);
+    if (told) tell(id, told);
   });
+
+  const toAgent = { tell, wake: agents.wake };
+  dispatch.handle(
+    runRequests({
+      ...{ workflows, answers, push, attachCommits, ...toAgent },
+      summary: createSummary({ core: workflows.core, spending: usage.spending }),
+      hint: gates.hint,
+      onEnd: quit.onEnd,
+    }),
+  );
+  dispatch.handle(landingRequests({ workflows, answers, held, push, nudge: goAhead.nudge, ...toAgent }));
   dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
-  const landingChanged = () => push("landing");
-  dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
+  dispatch.handle(auditRequests({ workflows, answers, byId, ...followUp }));
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
     skillStates(workflow, library.skillsNow(namedSkills(workflow)), playbooks.chosenIn(project));
@@ -140,22 +139,6 @@ export function startWorkflows(app: Needs) {
     const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
   };
-  /** Who decides in the window may be on their phone when the next thing waits for them. */
-  const withHint = (how: typeof call) => (id: string, note: string, run?: string) =>
-    how(id, note.includes(REMOTE_HINT) ? note : note + gates.hint(id), run);
-  dispatch.handle(
-    runRequests({
-      workflows,
-      summary: createSummary({ core: workflows.core, spending: usage.spending }),
-      push,
-      tell: withHint(tell),
-      call: withHint(call),
-      hint: gates.hint,
-      approved: (id) => void askForPr(id).then(() => agents.wake(id)),
-      attachCommits,
-      onEnd: quit.onEnd,
-    }),
-  );
   dispatch.handle(
     storeRequests({
       store,
@@ -199,6 +182,7 @@ export function startWorkflows(app: Needs) {
     replyGates: gates,
     followUp,
     agentsGit: git,
+    goAhead,
   };
 }
 

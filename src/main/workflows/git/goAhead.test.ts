@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { flow } from "../fixture";
-import { syncRunCommits } from "./commitLog";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
@@ -14,7 +13,6 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const { askForPr, nudge } = createGoAhead({
     workflows: engine,
     byId: (id) => (id === agent.id ? agent : undefined),
-    attachCommits: (record) => syncRunCommits(engine, record),
     say(_, text, stands = () => true) {
       said.push(text);
       standing.push(stands);

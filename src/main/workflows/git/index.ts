@@ -7,12 +7,11 @@ import type { Stop } from "../../base/timers";
 import type { Environment } from "../../providers/provider";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
-import { createGoAhead, type GoAheadDeps } from "./goAhead";
 import { createHookAnswers, type HookAnswersDeps } from "./hookAnswers";
 import { createLanded, type LandedDeps } from "./landed";
 import { createGitHooks } from "./scripts";
 
-type Parts = HookAnswersDeps & GoAheadDeps & LandedDeps;
+type Parts = HookAnswersDeps & LandedDeps;
 
 export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   home: string;
@@ -36,16 +35,12 @@ export function joinGit(deps: GitGlueDeps) {
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const landed = createLanded({ ...deps, attachCommits });
-  const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
     const env = await launchEnv(await deps.environment(), folder, cwd);
     hooks.mend(env.QM_ORIG_HOOKS);
     return { env };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));
-  services.on("removed", (id) => {
-    held.clear(id);
-    goAhead.forget(id);
-  });
-  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed, ...goAhead };
+  services.on("removed", (id) => held.clear(id));
+  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed };
 }
