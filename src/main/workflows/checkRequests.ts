@@ -3,6 +3,7 @@ import type { Handlers } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
 import { type CheckApproval, checkCommands, commandDiff } from "../../shared/workflows/commands";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { checkSkipped } from "../../shared/workflows/texts";
 import type { Approvals } from "./approvals";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
@@ -66,7 +67,7 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
     "workflows:check-skip": (_, runId, step) => {
       workflows.checks.skip(runId, String(step));
       const { agent, workflow } = flowOf(runId);
-      tell(agent, `The person skipped the check "${stepOf(workflow, String(step))?.name}".`);
+      tell(agent, checkSkipped(stepOf(workflow, String(step))!.name));
     },
   };
 }
