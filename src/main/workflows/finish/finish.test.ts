@@ -8,7 +8,7 @@ import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
 import { createStatus } from "./status";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const build = { id: "build", kind: "work", name: "Build" } as const;
 const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);

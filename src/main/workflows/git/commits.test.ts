@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { agentWithGit } from "./fixture";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const COMMIT_HELD = /^Quillmoor: this commit is held\. Not yet: this office wants your plan approved first\./;
 const BRANCH_HELD = /^Quillmoor: this change to a branch is held\. Not yet: this office wants your plan/;

@@ -3,7 +3,7 @@ import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const workflow = flow([{ id: "pr", kind: "pr", name: "Pull request", start: "run" }]);

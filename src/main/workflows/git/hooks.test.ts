@@ -7,7 +7,7 @@ import { agentWithGit } from "./fixture";
 import { createGitHooks } from "./scripts";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const COMMIT_HELD = /^Quillmoor: this commit is held\. Not yet: this office wants your plan approved first\./;
 

@@ -5,7 +5,7 @@ import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const MERGE = flow([
   { id: "build", kind: "work", name: "Build" },

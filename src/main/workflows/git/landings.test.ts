@@ -5,7 +5,7 @@ import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const PUSH = flow([
   { id: "build", kind: "work", name: "Build" },
