@@ -59,6 +59,7 @@ export const claude: ProviderSummary = {
   hireModes: PICKABLE_MODES.map(({ id, label, blurb }) => ({ value: id, label, hint: blurb })),
   autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
   handbook: "CLAUDE.md",
+  remoteNote: "",
   mail: "yes",
 };
 

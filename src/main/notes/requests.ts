@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import { carryMarks } from "../../shared/notes/edits";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -69,7 +70,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
     },
     "notes:agents": (_, folder) =>
       agents()
-        .filter(({ repoPath, parent, builder }) => repoPath === folder && !parent && !builder)
+        .filter((agent) => agent.repoPath === folder && !isHidden(agent))
         .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
     "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
       const how = mode === "work" ? "work" : "ask";

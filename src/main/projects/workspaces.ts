@@ -2,6 +2,7 @@
 import { basename } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { isHidden } from "../../shared/crew";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";
@@ -85,7 +86,7 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     const git = exists && (await deps.isGitRepo(path));
     // A folder that may not be read is still one the person can see and forget.
     const repos = exists && !git ? (await deps.reposIn(path).catch(() => [])).length : 0;
-    const agents = deps.agents().filter((one) => one.repoPath === path && !one.parent && !one.builder).length;
+    const agents = deps.agents().filter((one) => one.repoPath === path && !isHidden(one)).length;
     return { path, name: basename(path), exists, git, repos, agents, saved: known.recent.includes(path) };
   }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { withoutBuilders } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
@@ -145,9 +146,8 @@ export function startWorkflows(app: Needs) {
       prefs: chosen,
       definitions: (project) => store.list(project).map((entry) => withSkills(entry, project)),
       agentsIn: (project) =>
-        records
-          .all()
-          .filter(({ repoPath, builder }) => repoPath === project && !builder)
+        withoutBuilders(records.all())
+          .filter(({ repoPath }) => repoPath === project)
           .map(({ id, name }) => {
             const launchedAt = agents.startedAt(id);
             return { id, name, online: launchedAt !== undefined, launchedAt: launchedAt ?? 0 };

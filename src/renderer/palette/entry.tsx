@@ -68,7 +68,7 @@ export const shortcuts: View = {
 
 const live = () => ({
   agents: agentsHere(),
-  workspaces: useProjects.getState().workspaces?.items ?? [],
+  workspaces: useProjects.getState()?.items ?? [],
   selected: useTeam.getState().selected,
   folder: folderNow(),
 });

@@ -12,7 +12,8 @@ import { changeAgent } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { lookLimits } from "../state/limits";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
 import { ago, durationLabel } from "../ui/ages";
 import { shortCount } from "../ui/allowance";
@@ -53,12 +54,13 @@ function Name({ agent }: { agent: ListedAgent }) {
 /** The login that the agent runs on, where there are several. */
 function LoginChip({ agent }: { agent: ListedAgent }) {
   const { id, provider = DEFAULT_PROVIDER, account = "" } = agent;
-  const { prefs, providers } = useProjects();
-  const accounts = prefs?.accounts ?? [];
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
+  const providers = useProviders();
   const own = accounts.filter((one) => one.provider === provider);
   const can = providers?.find((one) => one.id === provider)?.capabilities.accounts;
   if (!can || !own.length) return null;
-  const named = (login: string) => accountName(accounts, login, provider, prefs?.ownNames ?? {}) || OWN_LOGIN;
+  const named = (login: string) => accountName(accounts, login, provider, ownNames) || OWN_LOGIN;
   const dot = (login: string) => <span className="dot" style={{ color: accountColor(accounts, login) }} />;
   const choose = (login: string) =>
     run(async () => {

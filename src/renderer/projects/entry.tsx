@@ -9,7 +9,7 @@ import { WorkspacePicker } from "./WorkspacePicker";
 
 function ProjectMenu() {
   const ask = useContext(AskContext);
-  const workspaces = useProjects((store) => store.workspaces);
+  const workspaces = useProjects();
   const { projects, projectsDot, finished } = useAttention();
   return (
     <WorkspaceMenu
@@ -27,7 +27,7 @@ function ProjectMenu() {
 
 function Lobby() {
   const ask = useContext(AskContext);
-  const workspaces = useProjects((store) => store.workspaces);
+  const workspaces = useProjects();
   const shown = useInLobby();
   if (!workspaces || !shown) return null;
   return (

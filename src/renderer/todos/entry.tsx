@@ -51,7 +51,7 @@ function start(): () => void {
       (look) => {
         const deaf = qm.onTodosChanged(look);
         const stay = useProjects.subscribe((now, before) => {
-          if (now.workspaces?.active !== before.workspaces?.active) look();
+          if (now?.active !== before?.active) look();
         });
         return () => {
           deaf();

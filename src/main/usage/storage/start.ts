@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { withoutBuilders } from "../../../shared/crew";
 import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { isFolder } from "../../base/files";
@@ -19,7 +20,7 @@ export function startStorage({ home, dispatch, quit, push, records, workspaces }
     home,
     worktreesOf: (project) => join(home, "worktrees", slug(project)),
     projects: () => workspaces.paths().filter(isFolder),
-    agents: () => records.all().filter(({ builder }) => !builder),
+    agents: () => withoutBuilders(records.all()),
     measure: createMeasure(end.signal),
     onChange: () => push("storage"),
   });

@@ -57,7 +57,13 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
   }, [agentId, path, saves]);
   return (
     <div className="page-picture">
-      {shown.src && <img src={shown.src} alt={fileName(path)} />}
+      {shown.src && (
+        <img
+          src={shown.src}
+          alt={fileName(path)}
+          onError={() => setShown({ error: `${fileName(path)} can't be read as a picture.` })}
+        />
+      )}
       {shown.error && (
         <p className="wrong" role="alert">
           {shown.error}

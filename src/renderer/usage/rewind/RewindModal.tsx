@@ -3,7 +3,8 @@ import { midnight } from "../../../shared/ledger";
 import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
-import { useProjects } from "../../state/projects";
+import { usePrefs } from "../../state/preferences";
+import { useProviders } from "../../state/providers";
 import { durationLabel } from "../../ui/ages";
 import { clockLabel } from "../../ui/days";
 import { qm } from "../../ui/qm";
@@ -96,7 +97,8 @@ interface RankingProps {
 }
 
 function Ranking({ title, dimension, rows, all = rows, of, words }: RankingProps) {
-  const { prefs, providers } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
   if (!rows.length) return null;
   const most = Math.max(...rows.map(of)) || 1;
   const nameOf = namesFor(dimension, all, { prefs, providers });

@@ -207,6 +207,8 @@ export function FlowCanvas(props: FlowCanvasProps) {
         nodesDraggable={!!edits}
         nodesConnectable={!!edits}
         elementsSelectable={!!edits}
+        // The arrows of a raised card would lie over their buttons.
+        elevateNodesOnSelect={false}
         edgesFocusable={false}
         disableKeyboardA11y
         // The page has other places where that key is pressed.

@@ -17,6 +17,7 @@ import { testResult } from "./testResult";
 import { bashTitle } from "./titles";
 import { unmade } from "./verbs";
 import "./tools.css";
+import { Caret } from "../../../ui/Icons";
 
 export interface ToolCardProps {
   run: ToolRun;
@@ -97,9 +98,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
           title={open ? "Fold" : "Show the command and its output"}
           onClick={() => setOpen(!open)}
         >
-          <span className="tc-caret" aria-hidden="true">
-            {open ? "▾" : "▸"}
-          </span>
+          <Caret open={open} className="tc-caret" />
           <span className="tc-line" title={showUnseen(command)}>
             <code>
               <span aria-hidden="true">$ </span>
