@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createWorkflows } from "../src/main/workflows";
+import { createWorkflows } from "../src/main/workflows/engine";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { type Figure, median, timed } from "./measure";
 import { AGENTS, finishedRuns } from "./runs";

@@ -4,7 +4,8 @@ import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { createLookup } from "../git/lookup";
 import { branchHead } from "../git/repository";
-import type { Audits, Workflows } from "./engine";
+import type { Audits } from "./audits";
+import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 import type { PersonAnswers } from "./personAnswers";
 

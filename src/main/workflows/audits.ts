@@ -1,12 +1,29 @@
 // Reviews of agents' branches by a model, and what the person says to their findings.
 import { Refusal } from "../../shared/refusal";
 import type { AuditFinding, ModelCost } from "../../shared/workflows/events";
-import { planOf } from "../../shared/workflows/landing";
+import { type AuditState, planOf } from "../../shared/workflows/landing";
 import { auditStepId, readyForAudit } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { costOf } from "../providers/askedModels";
-import type { Audits, Core } from "./engine";
+import type { Core } from "./core";
 import { type AuditQuestion, auditPrompt, parseAudit } from "./model/askAudit";
+
+/** `head` is always that of the agent's branch, and the run the one that it belongs to. */
+export interface Audits {
+  /** Where the review of that head stands; `auditable` says that a model is there to ask. */
+  stateOf(run: Run, head: string, auditable: boolean): AuditState;
+  /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
+  isDue(agentId: string, head: string): boolean;
+  /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
+  run(agentId: string, head: string, diff: string): Promise<void>;
+  /** The person has seen these findings. */
+  seen(agentId: string, head: string, which: readonly number[]): void;
+  /** They take what these findings call out of scope into the plan. */
+  addToPlan(agentId: string, head: string, which: readonly number[]): void;
+  /** They don't go by the review, or do so again. */
+  setAside(agentId: string, head: string): void;
+  undoSetAside(agentId: string, head: string): void;
+}
 
 type Outcome =
   | { state: "failed"; reason: string }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
-import type { CommandResult } from "./engine";
+import type { CommandResult } from "./core";
 import { flow, standing, testEngine } from "./fixture";
 
 const BUILD: WorkflowStep = { id: "build", kind: "work" };

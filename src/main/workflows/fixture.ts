@@ -5,8 +5,9 @@ import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "../../shared/workflows/definition";
 import type { StepView } from "../../shared/workflows/steps";
-import { createWorkflows } from ".";
-import type { Workflows, WorkflowsDeps } from "./engine";
+import type { WorkflowsDeps } from "./core";
+import type { Workflows } from "./engine";
+import { createWorkflows } from "./engine";
 import { createHeldMerges } from "./heldMerges";
 import { createPersonAnswers, type PersonAnswersDeps } from "./personAnswers";
 

@@ -6,7 +6,8 @@ import { branchDiff } from "../git/changes";
 import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
 import { branchHead, revision } from "../git/repository";
-import type { ChecksRun, Workflows } from "./engine";
+import type { ChecksRun } from "./checks";
+import type { Workflows } from "./engine";
 
 export interface FollowUpDeps {
   workflows: Workflows;

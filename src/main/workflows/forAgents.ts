@@ -14,9 +14,10 @@ import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
 import { itemBrief, workflowBrief } from "./brief";
 import { stepOf } from "./core";
-import type { StepDoneResult, StepReports, Workflows } from "./engine";
+import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 import { requestOf } from "./model/askIntent";
+import type { StepDoneResult, StepReports } from "./reports";
 
 const PLAN_MAX = 100_000;
 

@@ -6,8 +6,45 @@ import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, entriesFor, needsApproval, reported, type StepView } from "../../shared/workflows/steps";
-import { endsBy, stepOf } from "./core";
-import type { Audits, Core, Landing, Tasks } from "./engine";
+import type { Audits } from "./audits";
+import { type Core, endsBy, stepOf } from "./core";
+import type { Tasks } from "./tasks";
+
+export interface LandingOptions {
+  /** A model is there to review the branch; true when absent. */
+  auditable?: boolean;
+  /** How it leaves its branch. When absent, the task is asked that it was committed for. */
+  by?: LandingKind;
+}
+
+/** `head` is the commit that the agent's branch points at. */
+export interface Landing {
+  /** Null when nothing could hold it. */
+  mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
+  /** What holds it, or null when it may land. */
+  holds(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  /** The person lets this head land as it is, and no other; in that way only, when one is named. */
+  allow(agentId: string, head: string, by?: LandingKind): void;
+  /** Refuses what still holds it. */
+  assertLandable(agentId: string, head: string, o?: LandingOptions): void;
+  /**
+   * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
+   * what is to be merged is no landing.
+   */
+  record(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
+  hasLanded(agentId: string, head: string): boolean;
+  // Each speaks of the task that this head was committed for, and of the latest without one.
+  /** How it lands; undefined when its workflow says nothing of that. */
+  kind(agentId: string, head?: string): LandingKind | undefined;
+  /** Nothing of it is left but to land. */
+  isDue(agentId: string, head?: string): boolean;
+  /** Of the task that answers for the push of that head. */
+  mayAskPush(agentId: string, head?: string): boolean;
+  /** What the person wrote when they let that task's push go; undefined while they haven't. */
+  pushWord(agentId: string, head?: string): string | undefined;
+  /** The same when the latest task has nothing to push but what is out already, or another's. */
+  emptyPush(agentId: string, head: string): string | undefined;
+}
 
 /** What the app itself commits at its end. */
 const SNAPSHOT = /^chore\([^)]*\): work in progress$/;

@@ -7,8 +7,9 @@ import { heldBy } from "../../shared/workflows/landing";
 import type { RunPlan } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
 import { runOf, stepOf } from "./core";
-import type { PlanDecision, Workflows } from "./engine";
+import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
+import type { PlanDecision } from "./plans";
 
 const NOTE_MAX = 2_000;
 const ANSWERS_MAX = 20;

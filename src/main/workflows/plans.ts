@@ -1,11 +1,28 @@
 // An agent's plan, from its hand-in to the person's word on it.
 import { Refusal } from "../../shared/refusal";
+import type { ModelCost, PlanAnswer, PlanQuestion } from "../../shared/workflows/events";
 import { parsePlan } from "../../shared/workflows/plan";
-import { latestRound } from "../../shared/workflows/run";
+import { latestRound, type RunPlan } from "../../shared/workflows/run";
 import { costOf } from "../providers/askedModels";
-import { runOf } from "./core";
-import type { Core, Plans, Tasks } from "./engine";
+import { type Core, runOf } from "./core";
 import { intentPrompt, parseIntent } from "./model/askIntent";
+import type { Tasks } from "./tasks";
+
+export type IntentOutcome = ({ questions: PlanQuestion[] } & ModelCost) | { failed: string };
+
+export interface PlanDecision {
+  note?: string;
+  answers?: PlanAnswer[];
+  /** When the plan that the person read was handed in: another one is not decided with it. */
+  submittedAt?: number;
+}
+
+export interface Plans {
+  submit(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
+  intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
+  decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
+}
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;

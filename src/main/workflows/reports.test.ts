@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Refusal } from "../../shared/refusal";
-import type { StepReports } from "./engine";
 import { flow, PLAN, standing, testEngine } from "./fixture";
+import type { StepReports } from "./reports";
 
 const work = (id: string, more = {}) => ({ id, kind: "work", ...more }) as const;
 const pr = { id: "pr", kind: "pr", start: "run" } as const;

@@ -7,8 +7,9 @@ import type { PlanAnswer } from "../../shared/workflows/events";
 import { latestRound } from "../../shared/workflows/run";
 import { runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
-import type { PlanDecision, Workflows } from "./engine";
+import type { Workflows } from "./engine";
 import type { PersonAnswers } from "./personAnswers";
+import type { PlanDecision } from "./plans";
 import { createSkipNotes } from "./skipNotes";
 import type { Summary } from "./summary";
 

@@ -4,7 +4,7 @@ import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { Run } from "../../shared/workflows/run";
 import { runSpend, type Spending } from "../../shared/workflows/spend";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
-import type { Core } from "./engine";
+import type { Core } from "./core";
 
 export interface SummaryDeps {
   core: Core;

@@ -7,7 +7,7 @@ import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../shared/workf
 import { run } from "../../base/run";
 import { gitIn, newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
 import { startMcpServer } from "../../office/mcpServer";
-import type { WorkflowsDeps } from "../engine";
+import type { WorkflowsDeps } from "../core";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
 import { syncRunCommits } from "./commitLog";
