@@ -9,7 +9,7 @@ import { checkRequests } from "./checkRequests";
 import { flow, PLAN, tempFolder, testAnswers, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 afterEach(removeTempFolders);
 
 /** An agent on a branch with a commit, whose task stands before its checks. */

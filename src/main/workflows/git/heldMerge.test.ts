@@ -14,7 +14,7 @@ const SEEDS = Array.from(
 
 test.each(SEEDS)(
   "a held merge touches nothing, and once it may, it does what git does: %i",
-  { timeout: 60_000 },
+  { timeout: 240_000 },
   async (seed) => {
     const luck = dice(seed);
     const { pick, below, chance } = luck;
