@@ -136,15 +136,14 @@ export function createAgents(given: AgentsDeps): Agents {
 
   const processes = createProcesses();
   const hasChildren = (agent: Agent) =>
-    delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
+    delegates(agent.turn) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
     const pid = agent.stint?.pid;
     // Counting takes its time, so that it comes first.
     const procs = pid === undefined ? 0 : (await processes.list(pid)).length;
-    const { activity } = agent.turn;
     return sleepBlocker({
-      activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
+      activity: isAtRest(agent) ? agent.turn.activity : "thinking",
       hasChildren: hasChildren(agent),
       pending: mailbox.pending(id) > 0,
       inRun: services.ask.inRun(id),

@@ -8,9 +8,10 @@ import type { Uses } from "./useLog";
 const START = 10_000;
 
 test("an agent holds an old text once the playbook changed, and is silent when its plugin never called", async () => {
-  const agents = ["ann", "bob", "cat", "dan", "sub"].map(
-    (id) => ({ id, name: id, repoPath: "/shop", ...(id === "sub" && { parent: "ann" }) }) as AgentRecord,
-  );
+  const agents = ["ann", "bob", "cat", "dan", "sub", "builder"].map((id) => {
+    const hidden = { ...(id === "sub" && { parent: "ann" }), ...(id === "builder" && { builder: true }) };
+    return { id, name: id, repoPath: "/shop", ...hidden } as AgentRecord;
+  });
   const starts = new Map([...agents.map(({ id }) => [id, START] as const), ["gone", START], ["cat", 3 * START]]);
   const requests = holderRequests({
     playbooks: { changedAt: () => 2 * START },

@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import type { AgentProvider } from "../providers/provider";
 import type { Playbooks } from "./playbooks";
 import type { UseLog } from "./useLog";
@@ -28,7 +29,7 @@ export function holderRequests(deps: HoldersDeps): Handlers {
     if (typeof folder !== "string" || !folder) return [];
     return [...(await log.read()).startsIn(keyOf(folder))].flatMap(([id, at]) => {
       const agent = byId(id);
-      return agent && !agent.parent ? { agent, at } : [];
+      return agent && !isHidden(agent) ? { agent, at } : [];
     });
   }
 

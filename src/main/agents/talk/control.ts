@@ -5,7 +5,7 @@ import { Refusal } from "../../../shared/refusal";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
-import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -163,19 +163,14 @@ export function createControl(
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
         return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
       });
-      if (switched) {
-        stint.prompts.leftStartMode = true;
-        tellMode(push, agent, mode);
-        return;
-      }
+      if (switched) return tellMode(push, agent, mode);
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }
       if (!provider.relaunchModes.includes(mode)) {
         throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
       }
-      if (!isAtRest(agent) || delegates(agent))
-        throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
       roster.change(agent, { options: { ...record.options, permissionMode: mode } });
       forgetMode(agent);
       launcher.relaunch(agent);

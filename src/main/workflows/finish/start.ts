@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
-import type { AgentActivity } from "../../../shared/agents";
+import { ON_TASK } from "../../../shared/agents";
 import type { Agents } from "../../agents";
-import { delegates } from "../../agents/agent";
+import { doing } from "../../agents/agent";
 import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { every } from "../../base/timers";
@@ -11,6 +11,7 @@ import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
 import type { GitGlue } from "../git";
+import type { GoAhead } from "../git/goAhead";
 import { createLooks } from "./branchLooks";
 import { createLand } from "./land";
 import { moveRequests } from "./moveRequests";
@@ -25,23 +26,18 @@ interface Needs extends Frame {
   workflows: Workflows;
   followUp: FollowUp;
   agentsGit: GitGlue;
+  goAhead: GoAhead;
 }
 
 const LOOK_FOR_PUSHES_MS = 20_000;
-const WORKING: readonly (AgentActivity | undefined)[] = [
-  "thinking",
-  "researching",
-  "implementing",
-  "running",
-  "delegating",
-];
 
 /** How agents' branches come to their base: looked at, moved, merged, pushed. */
 export function startFinish(app: Needs) {
   const { agents, records, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } = app;
   const { byId } = records;
-  const { attachCommits, landed, askForPr } = agentsGit;
-  const { canAsk } = workflows.deps;
+  const { attachCommits, landed } = agentsGit;
+  const { askForPr } = app.goAhead;
+  const { canAsk } = workflows.core.deps;
 
   const look = createStatus({ workflows, byId, canAsk, followUp });
   const looks = createLooks((id) => look(id, false));
@@ -62,7 +58,7 @@ export function startFinish(app: Needs) {
         isWorking: ({ cwd }) =>
           records.all().some((other) => {
             const turn = agents.turnOf(other.id);
-            return other.cwd === cwd && turn && (WORKING.includes(turn.activity) || delegates({ turn }));
+            return other.cwd === cwd && turn && ON_TASK.has(doing(turn));
           }),
         identityFor: identity.envFor,
         tell: agents.mailbox.fromOffice,
