@@ -10,8 +10,8 @@ import { Caret, OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { type AreaRow, areasOf } from "./areas";
 import { toolOf } from "./calls";
+import { outcomeOf, todoOf, whisperOf } from "./callWords";
 import { type Area, areaOf } from "./tools";
-import { outcomeOf, todoOf, whisperOf } from "./words";
 import "./office-line.css";
 
 const AREA_ICON: Readonly<Record<Area, IconName>> = {

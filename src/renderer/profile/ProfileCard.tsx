@@ -3,6 +3,7 @@ import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
+import { modeInfo } from "../../shared/modes";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { ModeChip } from "../chat/composer/ModeChip";
 import { ModelChip } from "../chat/composer/ModelChip";
@@ -22,9 +23,9 @@ import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { WordBox } from "../ui/WordBox";
+import type { CardForm } from "./cardPlace";
 import { levelOf } from "./level";
 import { Portrait } from "./Portrait";
-import type { CardForm } from "./place";
 import { useCardEnd, useCardKeyboard } from "./useCardEnd";
 import { useProfile } from "./useProfile";
 import "./profile.css";
@@ -107,7 +108,6 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
 function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
   const { id, options = {} } = agent;
   const mode = useWorld(({ world }) => world.get(id)?.mode);
-  const hired = options.permissionMode === "manual" ? undefined : options.permissionMode;
   const shown = {
     ...info,
     // Until its program says what it runs with.
@@ -126,7 +126,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
             }),
         }}
       />
-      <ModeChip agentId={id} mode={mode ?? hired} info={info} onError={toast} />
+      <ModeChip agentId={id} mode={mode ?? modeInfo(options.permissionMode).id} info={info} onError={toast} />
       <LoginChip agent={agent} />
     </div>
   );

@@ -9,8 +9,8 @@ import { settingNow, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { keep, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
-import type { Server } from "../world/library/marks";
 import { freshItems } from "../world/library/shelves";
+import type { Server } from "../world/library/wallMarks";
 import type { OfficeWorld } from "../world/OfficeWorld";
 
 type Stop = () => void;

@@ -10,11 +10,6 @@ import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
-import { LimitsNow } from "./LimitsNow";
-import { SpenderTable } from "./SpenderTable";
-import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
-import { TokenKinds } from "./TokenKinds";
-import { useAnswer } from "./useAnswer";
 import {
   allTokens,
   areUnknown,
@@ -26,7 +21,12 @@ import {
   tokenChange,
   tokenCount,
   tokensUsed,
-} from "./words";
+} from "./figureWords";
+import { LimitsNow } from "./LimitsNow";
+import { SpenderTable } from "./SpenderTable";
+import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { TokenKinds } from "./TokenKinds";
+import { useAnswer } from "./useAnswer";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",

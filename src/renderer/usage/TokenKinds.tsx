@@ -3,9 +3,9 @@ import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports"
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { qm } from "../ui/qm";
+import { allTokens, percentOf, spenderName, tokenCount } from "./figureWords";
 import { HUES } from "./spenders";
 import { useAnswer } from "./useAnswer";
-import { allTokens, percentOf, spenderName, tokenCount } from "./words";
 
 const KINDS: [keyof Tokens, string][] = [
   ["cacheRead", "Read from the cache"],

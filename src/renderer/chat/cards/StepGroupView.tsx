@@ -1,8 +1,8 @@
 import { memo, useMemo, useState } from "react";
 import type { ShowPicture } from "../../text/pictures/pictures";
+import { spanLabel } from "../messageWords";
 import type { GroupRow } from "../row";
-import { spanLabel } from "../words";
-import { groupLabel, groupSummary } from "./steps";
+import { groupLabel, groupSummary } from "./foldedSteps";
 import { ToolCard } from "./tools/ToolCard";
 import "./steps.css";
 import { counted } from "../../../shared/words";

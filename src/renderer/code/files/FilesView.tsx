@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { fileShows, hasNoText, openTab } from "../../text/editor/files";
+import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
@@ -19,8 +19,8 @@ import { useWidget } from "../useWidget";
 import { FileTabs } from "./FileTabs";
 import { FileTree } from "./FileTree";
 import { PageFrame, Previewed } from "./PageFrame";
-import { holdPlace } from "./place";
 import { type Question, Questions } from "./Questions";
+import { holdPlace } from "./scrollPlace";
 import {
   closeDoc,
   docOf,

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { errText } from "../../../bridge/errors";
-import type { FileShows } from "../../text/editor/files";
+import type { FileShows } from "../../text/editor/fileShows";
 import { Markdown } from "../../text/markdown/Markdown";
 import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";

@@ -4,7 +4,7 @@ import { linkHint, linkifyFiles } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
 import { colourCode } from "../code/colour";
-import { linkifyTodos } from "../todos/links";
+import { linkifyTodos } from "../todos/taskLinks";
 import { isDrawn } from "./blocks";
 
 const decoded = (path: string) => {

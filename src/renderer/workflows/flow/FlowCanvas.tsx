@@ -21,7 +21,7 @@ import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
 import { whoOf } from "./stepEdit";
-import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./steps";
+import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./stepWords";
 import "./flow.css";
 
 export interface FlowEdits {
