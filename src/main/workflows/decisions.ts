@@ -12,7 +12,7 @@ export interface StepDecisions {
   startStep(runId: string, step: string): string;
   skipStep(runId: string, step: string): string;
   askAgain(runId: string, step: string): string;
-  answerSkip(runId: string, approve: boolean): { names: string[]; why: string; approved: boolean };
+  answerSkip(runId: string, approve: boolean): { names: string[]; why: string };
   closeStep(runId: string, step: string): { name: string; next?: NextStep };
   declineStep(runId: string, step: string): string;
   approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
@@ -110,7 +110,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       }
       const answer = { round: latestRound(run).n, state: approve ? "approved" : "declined" } as const;
       append({ k: "skipans", t: deps.now(), run: run.id, ...answer });
-      return { names: namesOf(run, steps), why, approved: approve };
+      return { names: namesOf(run, steps), why };
     },
 
     closeStep(runId, id) {

@@ -165,7 +165,6 @@ test("the agent asks to skip steps, all in one question", () => {
   expect(engine.decisions.answerSkip(id, true)).toEqual({
     names: ["Build", "Pull request"],
     why: "Nothing changed",
-    approved: true,
   });
   // What they skipped isn't waited for.
   expect(engine.reports.stepDone("ann", "notes")).toEqual({ done: "notes" });

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
 import { createSpending } from "../usage/spending";
 import { flow, PLAN, testAnswers, testEngine } from "./fixture";
+import { createHeldMerges } from "./heldMerges";
 import { runRequests } from "./requests";
 import { createSummary } from "./summary";
 
@@ -19,15 +20,18 @@ function office(...steps: Parameters<typeof flow>[0]) {
   /** Those that only git knows yet. */
   const commits: string[] = [];
   let end = () => {};
-  const push = (channel: string, ...args: unknown[]) => void told.push(`${channel}: ${args[1]}`);
+  const held = createHeldMerges();
+  const push = (channel: string, ...args: unknown[]) => {
+    if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
+  };
   const ask = runRequests({
     workflows: engine,
-    answers: testAnswers(engine, { push, askForPr: async (id) => void approved.push(id) }),
+    answers: testAnswers(engine, { held, push, askForPr: async (id) => void approved.push(id) }),
     summary: createSummary({ core: engine.core, spending: async () => spending }),
     push,
     tell: (_, note) => void told.push(note),
     wake: () => {},
-    hint: (id) => (engine.decisions.refusedFor(id) ? " (or by phone)" : ""),
+    hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
     attachCommits: async () => {
       for (const sha of commits.splice(0)) engine.commits.add("ann", sha, sha);
     },
@@ -35,7 +39,17 @@ function office(...steps: Parameters<typeof flow>[0]) {
       end = stop;
     },
   });
-  return { engine, ask, told, spending, approved, commits, end: () => end(), id: engine.tasks.begin("ann", "Door") };
+  return {
+    engine,
+    ask,
+    told,
+    held,
+    spending,
+    approved,
+    commits,
+    end: () => end(),
+    id: engine.tasks.begin("ann", "Door"),
+  };
 }
 
 test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
@@ -69,7 +83,7 @@ test("steps skipped in a row are told in one note; when they were the last, the 
 });
 
 test("a decision reaches the agent; a push is told once the branch may go", async () => {
-  const { engine, ask, told, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
+  const { engine, ask, told, held, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
     id: "pr",
     kind: "pr",
     name: "PR",
@@ -86,8 +100,12 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
     "Your plan was approved. Go ahead and build it.\nTheir note: Soon\nTheir answers:\n- Which? Red",
   ]);
   engine.reports.stepDone("ann");
+  held.hold("ann", "a1", ["It waits."]);
   ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not needed");
-  expect(told.splice(0)).toEqual([expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means/)]);
+  // What git held of it waits no longer.
+  expect(told.splice(0)).toEqual([
+    expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means .* until they approve\.$/),
+  ]);
   // It is the agent's until it had its turn on it.
   await expect(ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not")).rejects.toThrow(
     "Nothing is waiting",

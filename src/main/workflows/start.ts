@@ -80,6 +80,7 @@ export function startWorkflows(app: Needs) {
   const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
   app.dropWhenChanged(taskWaits.changed);
   prefs.onChange(taskWaits.changed);
+
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
   const attachCommits = async (id: string) => {
     const agent = byId(id);
@@ -111,11 +112,11 @@ export function startWorkflows(app: Needs) {
     decided: gates.decided,
   });
   services.on("removed", workflows.tasks.agentGone);
+  services.on("removed", goAhead.forget);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
     if (trouble) workflows.tasks.trouble(id, trouble);
   });
-  services.on("removed", goAhead.forget);
   services.on("followed", async (id) => {
     const told = await gates.followed(id);
     if (told) tell(id, told);
@@ -178,8 +179,6 @@ export function startWorkflows(app: Needs) {
     workflowStore: store,
     workflowApprovals: approvals,
     skillsOfSteps: skills,
-    heldMerges: held,
-    replyGates: gates,
     followUp,
     agentsGit: git,
     goAhead,
