@@ -35,8 +35,8 @@ function delegationCall(item: ToolItem, result: ToolResultItem | undefined): Del
 function runOf({ id, at, name, input }: ToolItem, result: ToolResultItem | undefined): ToolRun {
   const run: ToolRun = { id, at, name, input };
   if (!result) return run;
-  const { text, isError, denied } = result;
-  run.result = { text, isError, ...(denied && { denied }) };
+  const { text, isError, denied, cutOff } = result;
+  run.result = { text, isError, ...(denied && { denied }), ...(cutOff && { cutOff }) };
   if (result.images?.some(Boolean)) run.images = result.images;
   const sec = Math.round((result.at - at) / 1000);
   if (sec >= 1) run.sec = sec;
@@ -316,9 +316,4 @@ export function toRows(
 ): ChatRow[] {
   const rows = withAsked(conversationRows(items, waiting.runsSince), items, asked);
   return [...rows, ...cutOff(rows, items.at(-1)?.at ?? 0, waiting.runsSince), ...pendingRows(items, sent, waiting)];
-}
-
-/** The words of every message that waits in the program's queue. */
-export function queuedTexts(rows: readonly ChatRow[]): string[] {
-  return rows.flatMap((row) => (row.kind === "user" && row.pending && row.queued && row.text.trim()) || []);
 }
