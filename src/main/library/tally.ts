@@ -1,4 +1,5 @@
 // What the lines of the use log add up to. Each line is counted once, as it comes: the log only grows.
+
 import {
   type AgentStats,
   type ItemStats,
@@ -9,8 +10,8 @@ import {
   type UseCounts,
   type UsesByProgram,
 } from "../../shared/library/uses";
+import { DAY } from "../../shared/times";
 
-const DAY_MS = 86_400_000;
 const DAYS = 30;
 const { compare } = new Intl.Collator();
 
@@ -142,7 +143,7 @@ export function createTally() {
     /** The last 30 days. */
     usage: (now: number): ItemUsage[] =>
       [...items.values()].flatMap((item) => {
-        item.uses = item.uses.filter(({ t }) => t >= now - DAYS * DAY_MS);
+        item.uses = item.uses.filter(({ t }) => t >= now - DAYS * DAY);
         return item.lastUse > 0 ? usageOf(item, now) : [];
       }),
   };
@@ -158,7 +159,7 @@ function usageOf({ id, uses, lastUse }: ItemTally, now: number): ItemUsage {
   const who = new Map<string, string>();
   const projects = new Map<string, number>();
   for (const { t, agent, name, workspace } of uses) {
-    const daysAgo = Math.max(0, Math.floor((now - t) / DAY_MS));
+    const daysAgo = Math.max(0, Math.floor((now - t) / DAY));
     days[Math.max(0, DAYS - 1 - daysAgo)]!++;
     if (!who.has(agent)) who.set(agent, name);
     projects.set(workspace, (projects.get(workspace) ?? 0) + 1);

@@ -1,17 +1,5 @@
-// How long a command has run, and what it is, in a few words.
+// What a command is, in a few words.
 import { SHELLS } from "../../shared/shellWord";
-
-const two = (count: number) => String(count).padStart(2, "0");
-
-export function ranFor(seconds: number): string {
-  const sec = Math.max(0, Math.floor(seconds));
-  if (sec < 60) return `${sec}s`;
-  const minutes = Math.floor(sec / 60);
-  if (minutes < 60) return `${minutes}m ${two(sec % 60)}s`;
-  const hours = Math.floor(minutes / 60);
-  if (hours < 24) return `${hours}h ${two(minutes % 60)}m`;
-  return `${Math.floor(hours / 24)}d ${hours % 24}h`;
-}
 
 const LONG = 48;
 

@@ -1,9 +1,9 @@
 import { memo, useEffect, useMemo, useState } from "react";
+import { spanLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { ToolCard } from "../../chat/cards";
 import { toldAs, unmade } from "../../chat/cards/tools/verbs";
-import { spanLabel } from "../../chat/messageWords";
 import type { CardProps } from "../../chat/row";
 import { useAgent } from "../../state/agents";
 import type { ShowPicture } from "../../text/pictures/pictures";
