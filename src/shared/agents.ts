@@ -16,11 +16,17 @@ export const ACTIVITIES = [
 
 export type AgentActivity = (typeof ACTIVITIES)[number];
 
-/** The activities that count as working. */
-export const WORKING: ReadonlySet<AgentActivity> = new Set(ACTIVITIES.slice(0, 6));
+/** At what somebody asked for. */
+export const ON_TASK: ReadonlySet<AgentActivity> = new Set([
+  "thinking",
+  "researching",
+  "implementing",
+  "running",
+  "delegating",
+]);
 
-/** Those of them that somebody asked for: a program compacts for itself. */
-export const ON_TASK: ReadonlySet<AgentActivity> = new Set(ACTIVITIES.slice(0, 5));
+/** The activities that count as working. A program compacts for itself: nothing that was asked for ends with it. */
+export const WORKING: ReadonlySet<AgentActivity> = new Set([...ON_TASK, "compacting"]);
 
 /** It has nothing left to do. Before its program's first word it has nothing either. */
 export const isResting = (activity: AgentActivity | undefined): activity is "idle" | "waiting" | undefined =>

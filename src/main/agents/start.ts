@@ -12,7 +12,7 @@ import { notWork } from "../git/work";
 import type { Accounts } from "../programs/accounts";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { IdentityStore } from "../projects/identity";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
 import type { Terminals } from "../terminals/terminals";
@@ -43,7 +43,7 @@ interface Needs extends Frame {
   programPath(provider: AgentProvider): string;
   terminals: Terminals;
   usage: Usage;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 export async function startAgents(app: Needs) {
@@ -54,7 +54,7 @@ export async function startAgents(app: Needs) {
     preferences: prefs.get,
     binFor: app.programPath,
     identityFor: identity.envFor,
-    rememberProject: app.workspaces.remember,
+    rememberProject: app.projects.remember,
     shells: app.terminals,
     environment: environment.whole,
     pushTo:

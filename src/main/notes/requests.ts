@@ -33,20 +33,20 @@ export interface NotesRequestsDeps {
   agents(): readonly AgentRecord[];
   mainWindows: { front(): DesktopWindow | undefined; showing(project: string | undefined): DesktopWindow | undefined };
   /** What a window shows, and can choose from. */
-  workspaces: { of(windowId: string): string | null; paths(windowId: string): string[] };
+  projects: { of(windowId: string): string | null; paths(windowId: string): string[] };
   projectKey(folder: string): string;
 }
 
 /** What the notes window asks. */
 export function notesRequests(deps: NotesRequestsDeps): Handlers {
-  const { store, window, shortcut, todos, agents, mainWindows, workspaces, projectKey } = deps;
+  const { store, window, shortcut, todos, agents, mainWindows, projects, projectKey } = deps;
   const noteKey = (folder: string) => projectKey(String(folder)).replace(/[^A-Za-z0-9._-]/g, "_");
   return {
     "notes:context": () => {
       const front = mainWindows.front();
       if (!front) return { folder: null, projects: [] };
-      const projects = workspaces.paths(front.id).map((path) => ({ path, name: basename(path) }));
-      return { folder: workspaces.of(front.id), projects };
+      const known = projects.paths(front.id).map((path) => ({ path, name: basename(path) }));
+      return { folder: projects.of(front.id), projects: known };
     },
     "notes:list": (_, folder) => store.list(noteKey(folder)),
     "notes:read": (_, folder, id) => store.read(noteKey(folder), String(id)),

@@ -18,7 +18,7 @@ import type { ChatFollower } from "../chat/follower";
 import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
 import type { ProgramEnvironment } from "../programs/environment";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import type { Todos } from "../todos/start";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
@@ -57,12 +57,12 @@ interface Needs extends Frame {
   todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
   usage: Usage;
   workSince: WorkSince;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, workspaces, chats } = app;
+  const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, projects, chats } = app;
   const { environment, workSince, library, playbooks } = app;
   const { byId } = records;
   const chosen = () => prefs.get().workflows;
@@ -169,7 +169,7 @@ export function startWorkflows(app: Needs) {
             const launchedAt = agents.startedAt(id);
             return { id, name, online: launchedAt !== undefined, launchedAt: launchedAt ?? 0 };
           }),
-      projectsOf: (windowId) => workspaces.paths(windowId).filter(isFolder),
+      projectsOf: (windowId) => projects.paths(windowId).filter(isFolder),
     }),
   );
   const forAgents = createForAgents({

@@ -17,7 +17,7 @@ interface SetupProps {
   providers: ProviderSummary[];
   prefs: Preferences;
   onPrefs(patch: PreferencesPatch): void;
-  workspaces: WorkspaceList | undefined;
+  projects: WorkspaceList | undefined;
   folder: string | null;
   onPick(): void;
   onOpen(path: string): void;
@@ -103,20 +103,8 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
 
 /** The first steps: a program, a folder, the first agent. */
 export function Setup(props: SetupProps) {
-  const {
-    providers,
-    prefs,
-    onPrefs,
-    workspaces,
-    folder,
-    onPick,
-    onOpen,
-    onRescan,
-    onPlace,
-    onHire,
-    onClose,
-    reopened,
-  } = props;
+  const { providers, prefs, onPrefs, projects, folder, onPick, onOpen, onRescan, onPlace, onHire, onClose, reopened } =
+    props;
   const [name, setName] = useState("");
   const ready = providers.filter(({ detection }) => detection.state === "ready");
   const program = ready.find(({ id }) => id === prefs.setup.defaultProvider) ?? ready[0];
@@ -166,7 +154,7 @@ export function Setup(props: SetupProps) {
               </span>
             }
           >
-            <FolderStep workspaces={workspaces} onPick={onPick} onOpen={onOpen} />
+            <FolderStep projects={projects} onPick={onPick} onOpen={onOpen} />
           </Step>
           <Step n={3} title="Your first agent" state={stateOf(3)}>
             {program && (

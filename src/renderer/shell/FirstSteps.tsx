@@ -14,7 +14,7 @@ import { placeProgram, scanProviders, useProviders } from "../state/providers";
 export function FirstSteps() {
   const prefs = usePrefs();
   const providers = useProviders();
-  const workspaces = useProjects();
+  const projects = useProjects();
   const folder = useFolder();
   const asked = useOpen("setup");
   if (!prefs || !providers) return null;
@@ -23,7 +23,7 @@ export function FirstSteps() {
       providers={providers}
       prefs={prefs}
       onPrefs={patchPrefs}
-      workspaces={workspaces}
+      projects={projects}
       folder={folder}
       onPick={pickFolder}
       onOpen={openProject}

@@ -17,7 +17,7 @@ export interface Remembered {
 
 const MAX_RECENT = 12;
 
-export function cleanWorkspaces(raw: unknown): Remembered {
+export function cleanRemembered(raw: unknown): Remembered {
   const given = isRecord(raw) ? raw : {};
   return {
     active: typeof given.active === "string" ? given.active : null,
@@ -34,7 +34,7 @@ export function forget({ active, recent }: Remembered, path: string): Remembered
   return { active: active === path ? (left[0] ?? null) : active, recent: left };
 }
 
-export interface WorkspacesDeps {
+export interface ProjectsDeps {
   file: string;
   agents(): readonly AgentRecord[];
   isGitRepo(folder: string): Promise<boolean>;
@@ -42,7 +42,7 @@ export interface WorkspacesDeps {
   reposIn(folder: string): Promise<readonly unknown[]>;
 }
 
-export interface Workspaces {
+export interface Projects {
   /** The project a window shows, or null while it still chooses. */
   of(window: string): string | null;
   list(window: string): Promise<WorkspaceList>;
@@ -60,8 +60,8 @@ export interface Workspaces {
   all(): string[];
 }
 
-export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
-  let known = readClean(deps.file, cleanWorkspaces);
+export function createProjects(deps: ProjectsDeps): Projects {
+  let known = readClean(deps.file, cleanRemembered);
   const shown = new Map<string, string>();
 
   const set = (next: Remembered) => {
