@@ -1,4 +1,5 @@
 // What a command is, in a few words.
+import { baseName } from "../../shared/paths";
 import { SHELLS } from "../../shared/shellWord";
 
 const LONG = 48;
@@ -13,7 +14,7 @@ export function shorten(path: string): string {
 /** The program, and what it was given. A command that runs through a shell reads as itself. */
 export function describeCommand(command: string): { name: string; rest: string } {
   const [program = "", ...args] = command.trim().split(/\s+/);
-  const name = program.split("/").at(-1) || program;
+  const name = baseName(program);
   const [first] = args;
   if (SHELLS.has(name) && first) {
     if (first === "-c" && args.length > 1) return describeCommand(args.slice(1).join(" "));

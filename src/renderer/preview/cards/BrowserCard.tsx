@@ -1,4 +1,5 @@
 import { memo, useEffect, useMemo, useState } from "react";
+import { baseName } from "../../../shared/paths";
 import { spanLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
@@ -34,7 +35,7 @@ function Shot({ agentId, file, onImage }: ShotProps) {
       current = false;
     };
   }, [agentId, file]);
-  const name = file.slice(file.lastIndexOf("/") + 1);
+  const name = baseName(file);
   if (!src) return <code>{showUnseen(name)}</code>;
   return (
     <button
