@@ -51,7 +51,7 @@ export interface ModeInfo {
   /** 24-bit RGB. */
   color: number;
   /** Five rows of "#" and ".". */
-  glyph?: string[];
+  glyph?: readonly string[];
 }
 
 export interface HireMode {
@@ -66,12 +66,13 @@ export interface ProgramTraits {
   label: string;
   capabilities: Capabilities;
   models: ModelEntry[];
-  modes: ModeInfo[];
+  modes: readonly ModeInfo[];
   /** Those it can be moved to while it runs. */
   liveModes: string[];
   /** Those that it only starts with. */
   relaunchModes: string[];
   hireModes: HireMode[];
+  /** Its mode for each of four levels. */
   autonomy: { ask: string; edit: string; plan: string; full: string };
   /** The file with a project's instructions that it reads. */
   handbook: string;

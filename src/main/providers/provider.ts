@@ -225,7 +225,7 @@ export interface ScreenReader {
   /** The program's question menu, or null. */
   parseAsk(screen: Screen): object | null;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
-  readMode(screen: Screen, chosen?: string): string | null;
+  readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
   rewindList(screen: Screen): RewindList | null;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { readCommand } from "./Palette";
-import { projectOrder, stepped } from "./useSwitcher";
+import { spaceOrder, stepped } from "./useSwitcher";
 
 test("presses of the switcher's key lead around the list, and nowhere when there is only one", () => {
   expect(stepped(["a", "b", "c"], "b", [1])).toBe("c");
@@ -24,7 +24,7 @@ test("projects are stepped through by their last work; a missing folder is left 
     ["/b", 5],
     ["/c", 9],
   ]);
-  expect(projectOrder([item("/a"), item("/b"), item("/gone", false), item("/c"), item("/d")], activity)).toEqual([
+  expect(spaceOrder([item("/a"), item("/b"), item("/gone", false), item("/c"), item("/d")], activity)).toEqual([
     "/c",
     "/b",
     "/a",

@@ -52,7 +52,7 @@ export function agentOrder(agents: readonly ListedAgent[], fresh: ReadonlyMap<st
   );
 }
 
-export function projectOrder(items: readonly WorkspaceItem[], activity: ReadonlyMap<string, number>): string[] {
+export function spaceOrder(items: readonly WorkspaceItem[], activity: ReadonlyMap<string, number>): string[] {
   return projectsByRecent(
     items.filter((item) => item.exists),
     activity,
@@ -104,7 +104,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     const ids =
       kind === "agents"
         ? agentOrder(agents, new Map(listed.map(({ id, activeAt = 0 }) => [id, activeAt])))
-        : projectOrder(projects, activityByProject(listed));
+        : spaceOrder(projects, activityByProject(listed));
     become({ kind, ids, start, at: stepped(ids, start, mine.dirs), shown: mine.dirs.length > 1 });
     if (mine.released) return finish(undefined, mine.typed);
     timer = setTimeout(() => flight && become({ ...flight, shown: true }), SHOW_MS);

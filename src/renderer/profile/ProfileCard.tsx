@@ -4,6 +4,7 @@ import type { AgentProfile, ListedAgent } from "../../shared/agents";
 import { dollars, shortCount } from "../../shared/amounts";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
+import { modeInfo } from "../../shared/modes";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { ago, durationLabel } from "../../shared/times";
 import { ModeChip } from "../chat/composer/ModeChip";
@@ -107,7 +108,6 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
 function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
   const { id, options = {} } = agent;
   const mode = useWorld(({ world }) => world.get(id)?.mode);
-  const hired = options.permissionMode === "manual" ? undefined : options.permissionMode;
   const shown = {
     ...info,
     // Until its program says what it runs with.
@@ -126,7 +126,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
             }),
         }}
       />
-      <ModeChip agentId={id} mode={mode ?? hired} info={info} onError={toast} />
+      <ModeChip agentId={id} mode={mode ?? modeInfo(options.permissionMode).id} info={info} onError={toast} />
       <LoginChip agent={agent} />
     </div>
   );

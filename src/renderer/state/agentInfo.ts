@@ -41,7 +41,7 @@ export interface AgentInfo {
   handbook?: string;
   liveLimits?: boolean;
   models?: ModelEntry[];
-  modes?: ModeInfo[];
+  modes?: readonly ModeInfo[];
   /** The modes it can only be started again into. */
   relaunch?: string[];
 }

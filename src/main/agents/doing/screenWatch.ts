@@ -12,8 +12,6 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 
-/** The word of a screen-read program for a footer that names no mode. */
-const NO_MODE = "request-review";
 /** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
@@ -63,10 +61,7 @@ export function createWatch(
   }
 
   function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const named = ui.readMode(screen);
-    if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
-    const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.record.options?.permissionMode);
-    const mode = ui.readMode(screen, started);
+    const mode = ui.readMode(screen);
     stint.prompts.firstMode ??= mode ?? undefined;
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }

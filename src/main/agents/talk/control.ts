@@ -163,11 +163,7 @@ export function createControl(
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
         return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
       });
-      if (switched) {
-        stint.prompts.leftStartMode = true;
-        tellMode(push, agent, mode);
-        return;
-      }
+      if (switched) return tellMode(push, agent, mode);
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }
