@@ -1,7 +1,5 @@
 // The processes under an agent's program: the commands it left running.
-
 import type { AgentProc } from "../../../shared/agents";
-import { baseName } from "../../../shared/paths";
 import { SHELLS } from "../../../shared/shellWord";
 import { shared } from "../../base/once";
 import { run } from "../../base/run";
@@ -29,7 +27,7 @@ function seconds(elapsed: string): number {
 }
 
 function isShell(command: string): boolean {
-  return SHELLS.has(baseName(command.split(/\s/, 1)[0]!));
+  return SHELLS.has(command.split(/\s/, 1)[0]!.split("/").at(-1)!);
 }
 
 /**
