@@ -1,5 +1,4 @@
 // What the person attaches in the chat, saved where the agent's program may read it.
-
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, extname, join, resolve, sep } from "node:path";
 import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";

@@ -1,5 +1,4 @@
 // What the lines of the use log add up to. Each line is counted once, as it comes: the log only grows.
-
 import {
   type AgentStats,
   type ItemStats,

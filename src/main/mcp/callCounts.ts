@@ -1,5 +1,4 @@
 // Counts calls of tools. The times of each are kept in order, so that any stretch of time is counted by two searches.
-
 import { type CallCount, parseMcpName, type ToolUsageReport } from "../../shared/mcp/tools";
 import { DAY } from "../../shared/times";
 

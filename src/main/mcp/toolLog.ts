@@ -1,5 +1,4 @@
 // Which tools agents called, a line each, for 30 days; nothing of what a tool was asked.
-
 import { appendFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { isRecord } from "../../shared/clean";
 import { inTurn } from "../../shared/inTurn";

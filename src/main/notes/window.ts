@@ -31,7 +31,7 @@ export interface NotesWindow {
   quit(): void;
 }
 
-export interface NotesWindowDeps {
+interface NotesWindowDeps {
   desktop: Pick<Desktop, "openWindow" | "screens">;
   /** Where its place is kept. */
   file: string;

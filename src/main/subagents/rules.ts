@@ -1,5 +1,4 @@
 // What holds for agents that work for others: how many there may be, what they are told, and when they are through.
-
 import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { above } from "../../shared/crew";

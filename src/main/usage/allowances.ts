@@ -1,6 +1,5 @@
 // What is left of each login's allowances: as its agents report it while they work, else as the program itself tells when
 // it is asked. Asking starts the whole program, so it is done rarely.
-
 import type { AccountLimits } from "../../shared/events";
 import { type LedgerEvent, limitDue } from "../../shared/ledger";
 import { claudeWindows, type LimitWindow, usedPct } from "../../shared/limitWindows";
@@ -12,7 +11,7 @@ import type { AgentProvider, RunProgram } from "../providers/provider";
 
 const FRESH_MS = 900_000;
 
-export interface AllowancesDeps {
+interface AllowancesDeps {
   providers: readonly AgentProvider[];
   accounts(): readonly Account[];
   /** An agent runs on it, or one could. */

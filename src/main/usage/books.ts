@@ -1,5 +1,4 @@
 // The ledger's entries added up by day, and by who spent what for whom. Only these sums are kept, not the entries.
-
 import type { LedgerAgent, LedgerEvent } from "../../shared/ledger";
 import { modelLabel } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
@@ -15,7 +14,7 @@ export interface Stretch {
   ms: number;
 }
 
-export interface Day {
+interface Day {
   total: Figures;
   /** By the hour that the clock showed. */
   hours: Figures[];
@@ -23,7 +22,7 @@ export interface Day {
   longest?: Stretch;
 }
 
-export interface Allowance {
+interface Allowance {
   provider: string;
   account: string;
   group: string;

@@ -7,7 +7,7 @@ import { Lights } from "../ui/Lights";
 import { Face, type FaceState } from "./Face";
 import "./rail.css";
 
-export interface RailAgent {
+interface RailAgent {
   id: string;
   name: string;
   state: FaceState;
@@ -46,7 +46,7 @@ const WIDTH = 224;
 const SLIM = 60;
 const LEAVE_MS = 300;
 
-export const clampRail = (width: number) => Math.round(Math.max(176, Math.min(360, width)));
+const clampRail = (width: number) => Math.round(Math.max(176, Math.min(360, width)));
 
 function resets({ reset }: LimitView): string {
   if (!reset) return "";

@@ -10,7 +10,7 @@ interface ScriptTiming {
   duration: number;
 }
 
-export interface LongEntry {
+interface LongEntry {
   name: string;
   entryType: string;
   duration: number;

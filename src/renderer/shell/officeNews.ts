@@ -1,5 +1,4 @@
 // Tells the office what its tanks, parcels and shelves show.
-
 import { accountColor } from "../../shared/accounts";
 import { banks, claudeWindows } from "../../shared/limitWindows";
 import { DEFAULT_PROVIDER } from "../../shared/providers";

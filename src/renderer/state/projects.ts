@@ -1,5 +1,4 @@
 // The projects that this window knows, and the one it shows.
-
 import { create } from "zustand";
 import { baseName } from "../../shared/paths";
 import type { WorkspaceList } from "../../shared/projects";

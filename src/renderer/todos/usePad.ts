@@ -1,5 +1,4 @@
 // A project's scratch pad while it is shown: its rows, and the file that follows them.
-
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { inTurn } from "../../shared/inTurn";

@@ -1,6 +1,6 @@
 import { daysBetween } from "../../shared/times";
 
-export interface DayGroup<T> {
+interface DayGroup<T> {
   label: string;
   items: T[];
 }

@@ -2,7 +2,7 @@
 import { baseName } from "../../shared/paths";
 import { showUnseen } from "../../shared/unseen";
 
-export interface Candidate {
+interface Candidate {
   start: number;
   end: number;
   text: string;

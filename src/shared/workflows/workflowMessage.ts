@@ -138,7 +138,7 @@ function read(forms: readonly Form[], text: string): Said | undefined {
   return undefined;
 }
 
-export function parse(text: string): OfficeNoteCard | undefined {
+function parse(text: string): OfficeNoteCard | undefined {
   // What a phone's user is told besides is no word of the person's.
   const [words = ""] = text.split(REMOTE_HINT, 1);
   const said =

@@ -1,5 +1,4 @@
 // An agent's running figures: to the windows, into the usage ledger, and against its budget.
-
 import { basename } from "node:path";
 import type { AgentRecord, ChangedLines, TokenTotals } from "../../../shared/agents";
 import { dollars } from "../../../shared/amounts";
@@ -14,7 +13,7 @@ import { requestEvents } from "./requestEvents";
 
 const NEAR = 0.8;
 
-export interface Figures {
+interface Figures {
   onStatus(reading: StatusReading, agentId: string): void;
   onPlanWritten(agentId: string, lines: ChangedLines): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;

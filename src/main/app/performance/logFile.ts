@@ -1,11 +1,10 @@
 // A log that is written a little later than it is told, so that nobody waits for it, and that never grows large. What
 // can't be written is lost: a log must never break the app.
-
 import { appendFileSync, renameSync, statSync } from "node:fs";
 import { appendFile, rename, stat } from "node:fs/promises";
 import { inTurn } from "../../../shared/inTurn";
 
-export interface LogFileOptions {
+interface LogFileOptions {
   /** A longer file is put aside, in place of the one before it. */
   capBytes: number;
   flushMs: number;

@@ -1,5 +1,4 @@
 // What one hook call of the program means to the office.
-
 import type { AgentActivity } from "../../../shared/agents";
 import type {
   ActivityEvent,
@@ -14,7 +13,7 @@ import { sentOff } from "../shared/sentOff";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
 type WithoutAgent<E> = E extends unknown ? Omit<E, "agentId"> : never;
-export type HookEvent = WithoutAgent<AgentEvent>;
+type HookEvent = WithoutAgent<AgentEvent>;
 
 const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
   [["Read", "Grep", "Glob", "WebFetch", "WebSearch", "LSP", "ToolSearch"], "researching"],

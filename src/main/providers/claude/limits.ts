@@ -1,5 +1,4 @@
 // How much is left of a login's allowances, as the program itself prints it.
-
 import type { LimitWindow } from "../../../shared/limitWindows";
 import { DAY } from "../../../shared/times";
 import type { RunProgram } from "../provider";
@@ -59,7 +58,7 @@ export function parseReset(text: string, zone: string | undefined, now: number):
 }
 
 /** How far the clocks of a time zone are ahead of UTC at that moment; 0 for one that isn't known. */
-export function offsetMs(zone: string | undefined, at: number): number {
+function offsetMs(zone: string | undefined, at: number): number {
   const names = ["year", "month", "day", "hour", "minute", "second"] as const;
   const shown = Object.fromEntries(names.map((name) => [name, "numeric"]));
   try {

@@ -1,5 +1,4 @@
 // The status line: what the program reports about itself after each change, and what it shows in return.
-
 import type { ChangedLines } from "../../../shared/agents";
 import { dollars } from "../../../shared/amounts";
 import type { LimitReading, StatusReading } from "../../../shared/events";

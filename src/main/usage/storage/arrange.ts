@@ -1,5 +1,4 @@
 // One project's places on the disk: its own folder, then each agent's with those of its subagents, the largest first.
-
 import { basename } from "node:path";
 import type { AgentRecord } from "../../../shared/agents";
 import { agoInHours } from "../../../shared/times";
@@ -8,7 +7,7 @@ import type { Size } from "./measure";
 
 export type Owner = Pick<AgentRecord, "id" | "name" | "cwd" | "parent" | "activeAt">;
 
-export interface Measured {
+interface Measured {
   path: string;
   agents: readonly Owner[];
   folder: Size;

@@ -1,5 +1,4 @@
 // Files and what other views offer, on their way into the message box.
-
 import { errText } from "../../../bridge/errors";
 import { isImagePath } from "../../../shared/mentions";
 import { baseName } from "../../../shared/paths";

@@ -1,5 +1,4 @@
 // The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
-
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
 import { type InTurn, inTurn } from "../../../shared/inTurn";
@@ -10,7 +9,7 @@ import type { Widget } from "../useWidget";
 import { isDamaged, toDisk, toEditor } from "./text";
 
 /** An open file's text. A PDF has none. */
-export interface Doc {
+interface Doc {
   model: editor.ITextModel;
   /** As it stands on disk, as far as we know. */
   saved: string;
@@ -143,7 +142,7 @@ export function closeDoc(agentId: string, path: string): void {
 }
 
 /** What stands on disk in place of the text that was read. */
-export interface Moved {
+interface Moved {
   /** Absent when the file can't be read any more. */
   text?: string;
 }

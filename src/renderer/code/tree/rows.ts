@@ -2,7 +2,7 @@
 import { baseName } from "../../../shared/paths";
 import { folderOf } from "../../ui/paths";
 
-export interface TreeRow {
+interface TreeRow {
   path: string;
   name: string;
   depth: number;

@@ -1,5 +1,4 @@
 // The small parts that the views of servers and tools share.
-
 import { useEffect, useRef } from "react";
 import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";

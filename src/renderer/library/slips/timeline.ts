@@ -1,5 +1,4 @@
 // What the library told an agent, and what the agent did about it, step by step.
-
 import { isUse, type LibraryUse } from "../../../shared/library/uses";
 import { delayLabel } from "../../../shared/times";
 import { type Note, tokensOf } from "./slipWords";

@@ -1,5 +1,4 @@
 // How each known tool tells what it did.
-
 import type { ReactNode } from "react";
 import { baseName } from "../../../../shared/paths";
 import { type LineDelta, lineDelta } from "../../../text/diff";
@@ -12,7 +11,7 @@ import { toldAs, unmade } from "./verbs";
 /** Which instrument a card is drawn as. */
 export type Look = "terminal" | "sheet" | "index" | "web";
 
-export interface Telling {
+interface Telling {
   head: ReactNode;
   body?: ReactNode;
   look?: Look;
