@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { baseName } from "../../shared/paths";
 import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { counted } from "../../shared/words";
 import { DialogHead, Modal } from "../ui/Modal";
@@ -136,7 +137,7 @@ const Undone = () => (
 const Done = ({ result: { removed, nested, labelled, moved, backup } }: { result: TidyResult }) => (
   <>
     <strong>Tidied.</strong> Removed {removed}, nested {nested}, labelled {labelled}, moved {moved}. The old board is
-    kept as <code>{backup.split(/[\\/]/).at(-1)}</code>.
+    kept as <code>{baseName(backup)}</code>.
   </>
 );
 
