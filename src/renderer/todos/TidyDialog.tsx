@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { baseName } from "../../shared/paths";
 import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { counted } from "../../shared/words";
 import { DialogHead, Modal } from "../ui/Modal";
@@ -134,7 +135,7 @@ const Undone = () => (
 const Done = ({ result: { removed, nested, labelled, moved, backup } }: { result: TidyResult }) => (
   <>
     <strong>Tidied.</strong> Removed {grouped(removed)}, nested {grouped(nested)}, labelled {grouped(labelled)}, moved{" "}
-    {grouped(moved)}. The old board is kept as <code>{backup.split(/[\\/]/).at(-1)}</code>.
+    {grouped(moved)}. The old board is kept as <code>{baseName(backup)}</code>.
   </>
 );
 
