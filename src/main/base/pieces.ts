@@ -1,5 +1,4 @@
 // Long work in the main process, a piece at a time.
-
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { inTurn } from "../../shared/inTurn";
 

@@ -1,5 +1,4 @@
 // The library's files: "key: value" lines between two lines of "---", then the text.
-
 import { changeHeader, headerLine, readHeader } from "../markdownHeader";
 import { baseName } from "../paths";
 import type { ItemWords } from "./items";

@@ -1,5 +1,4 @@
 // The processes under an agent's program: the commands it left running.
-
 import type { AgentProc } from "../../../shared/agents";
 import { baseName } from "../../../shared/paths";
 import { SHELLS } from "../../../shared/shellWord";
