@@ -49,7 +49,7 @@ async function manyEntries(home: string): Promise<Figure[]> {
     Promise.all([
       requests["ledger:overview"]!(page, 30),
       requests["ledger:usage"]!(page, 30),
-      requests["ledger:tokens"]!(page, 30),
+      requests["ledger:tokenMix"]!(page, 30),
     ]);
   const longest = watchStalls();
   const first = await timed(figures);

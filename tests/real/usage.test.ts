@@ -2,6 +2,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { allTokens } from "../../src/shared/usage/reports";
 import { exitOf, type RunningApp, startApp } from "../support/app";
 import type { Model } from "../support/model";
 import { API_KEY } from "./program";
@@ -61,8 +62,8 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   await say(again.id, "seven");
 
   const by = (dimension: "agent" | "account") =>
-    app.ask(async (qm, dimension) => (await qm.tokensReport(1)).by[dimension], dimension);
-  const total = async () => (await by("agent")).reduce((sum, { total }) => sum + total, 0);
+    app.ask(async (qm, dimension) => (await qm.usageReport(1)).by[dimension], dimension);
+  const total = async () => (await by("agent")).reduce((sum, { tokens }) => sum + allTokens(tokens), 0);
   // The program tells of its requests every few seconds.
   const allCounted = () => expect.poll(total, { timeout: 20_000 }).toBe(model.answered() * TOKENS);
   await allCounted();
@@ -75,15 +76,13 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   await allCounted();
 
   const counts = async (dimension: "agent" | "account") =>
-    Object.fromEntries((await by(dimension)).map(({ key, total }) => [key, total / TOKENS]));
+    Object.fromEntries((await by(dimension)).map(({ key, tokens }) => [key, allTokens(tokens) / TOKENS]));
   const tokens = await counts("agent");
   expect(tokens).toEqual({ [ann.id]: 3, [clone.id]: 1, [again.id]: 4 });
   expect(await counts("account")).toEqual({ "claude/": 6, [`claude/${studio}`]: 2 });
   const costs = await app.ask((qm) => qm.usageReport(1));
-  const price = costs.total / model.answered();
-  const paid = Object.fromEntries(
-    costs.by.agent.map(({ key, total }) => [key, Math.round((total / price) * 100) / 100]),
-  );
+  const price = costs.total.usd / model.answered();
+  const paid = Object.fromEntries(costs.by.agent.map(({ key, usd }) => [key, Math.round((usd / price) * 100) / 100]));
   expect(paid).toEqual(tokens);
 });
 

@@ -3,15 +3,16 @@
 import type { LimitWindow } from "../../src/shared/limitWindows";
 import type { Account } from "../../src/shared/projects";
 import { midnight, weekStartOf } from "../../src/shared/times";
-import type {
-  DailyReport,
-  DailySpender,
-  Figures,
-  Overview,
-  ShareReport,
-  Spender,
-  Tokens,
-  WeekReport,
+import {
+  allTokens,
+  type DailyReport,
+  type DailySpender,
+  type Figures,
+  type Overview,
+  type ShareReport,
+  type Spender,
+  type Tokens,
+  type WeekReport,
 } from "../../src/shared/usage/reports";
 import type { Answers } from "./stage";
 
@@ -84,25 +85,26 @@ const mixOf = (tokens: number): Tokens => ({
   output: tokens * 0.02,
 });
 
-function daily(office: Office, count: number, factor: number): DailyReport {
-  const { agents, projects, logins, since } = office;
+function daily(office: Office, count: number): DailyReport {
+  const { agents, projects, logins, since, untold } = office;
   const days = midnights(count);
-  const of = (who: number) => days.map((_, n) => (count - n > since ? 0 : spent(who, count - 1 - n) * factor));
+  const of = (who: number) => days.map((_, n) => (count - n > since ? 0 : spent(who, count - 1 - n)));
+  const sums = (values: number[]) => ({
+    total: figures(add(values), untold),
+    daily: { money: values, tokens: values.map((usd) => (untold ? 0 : usd * TOKENS_A_DOLLAR)) },
+  });
   const spenders = (names: readonly string[], more: Partial<DailySpender> = {}) =>
     names
       .map((name, place): DailySpender => {
         const own = agents.flatMap((_, who) => (who % names.length === place ? [of(who)] : []));
-        const sums = days.map((_, n) => add(own.map((values) => values[n]!)));
-        return { key: name, name, total: add(sums), estimated: 0, daily: sums, ...more };
+        const { total, daily } = sums(days.map((_, n) => add(own.map((values) => values[n]!))));
+        return { key: name, name, ...total, daily, ...more };
       })
-      .filter(({ total }) => total > 0)
-      .sort((a, b) => b.total - a.total);
-  const all = spenders(["claude"])[0] ?? { total: 0, daily: days.map(() => 0) };
+      .filter(({ usd }) => usd > 0)
+      .sort((a, b) => b.usd - a.usd);
   return {
     days,
-    total: all.total,
-    estimated: 0,
-    daily: all.daily,
+    ...sums(days.map((_, n) => add(agents.map((_, who) => of(who)[n]!)))),
     by: {
       agent: spenders(agents, { provider: "claude", project: "shop" }),
       model: spenders(MODELS.slice(0, agents.length)),
@@ -122,14 +124,15 @@ const figures = (usd: number, untold = false): Figures => ({
 });
 
 function overview(office: Office, count: number): Overview {
-  const report = daily(office, count, 1);
-  const most = Math.max(...report.daily);
+  const report = daily(office, count);
+  const { money } = report.daily;
+  const most = Math.max(...money);
   return {
-    total: figures(report.total, office.untold),
-    before: figures(daily(office, 2 * count, 1).total - report.total),
-    activeDays: report.daily.filter(Boolean).length,
+    total: report.total,
+    before: figures(daily(office, 2 * count).total.usd - report.total.usd),
+    activeDays: money.filter(Boolean).length,
     agents: report.by.agent.length,
-    costliest: most > 0 ? { day: report.days[report.daily.indexOf(most)]!, usd: most } : null,
+    costliest: most > 0 ? { day: report.days[money.indexOf(most)]!, usd: most } : null,
     since: office.since > 0 ? midnight(Date.now(), -office.since) : null,
   };
 }
@@ -190,14 +193,13 @@ function week(office: Office, at = Date.now()): WeekReport {
 export function ledger(office: Office): Answers {
   return {
     "ledger:overview": (days = 30) => overview(office, days),
-    "ledger:usage": (days = 30) => daily(office, days, 1),
-    "ledger:tokens": (days = 30) => daily(office, days, office.untold ? 0 : TOKENS_A_DOLLAR),
+    "ledger:usage": (days = 30) => daily(office, days),
     "ledger:tokenMix": (days = 30, account) => {
-      const { by, total } = daily(office, days, office.untold ? 0 : TOKENS_A_DOLLAR);
-      const part = account ? 0.2 : 1;
+      const { by, total } = daily(office, days);
+      const part = ({ tokens }: Figures) => mixOf(allTokens(tokens) * (account ? 0.2 : 1));
       return {
-        total: mixOf(total * part),
-        models: by.model.map((model) => ({ key: model.key, name: model.name, tokens: mixOf(model.total * part) })),
+        total: part(total),
+        models: by.model.map((model) => ({ key: model.key, name: model.name, tokens: part(model) })),
       };
     },
     "ledger:week": (at) => week(office, at),

@@ -6,6 +6,7 @@ import { ask, type } from "../kinds";
 export const usage = {
   /** The week that holds that moment; without one, this week. */
   "ledger:week": ask("weekReport", type<(at?: number) => WeekReport>),
+  /** Both answer the same; without `days`, one goes back a week and the other a month. */
   "ledger:tokens": ask("tokensReport", type<(days?: number) => DailyReport>),
   "ledger:usage": ask("usageReport", type<(days?: number) => DailyReport>),
   "ledger:overview": ask("overview", type<(days?: number) => Overview>),

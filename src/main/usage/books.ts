@@ -48,16 +48,19 @@ export const noFigures = (): Figures => ({
   workMs: 0,
 });
 
-export function addFigures(to: Figures, more: Figures): void {
-  to.usd += more.usd;
-  to.estimated += more.estimated;
-  to.tokens.input += more.tokens.input;
-  to.tokens.cacheRead += more.tokens.cacheRead;
-  to.tokens.cacheWrite += more.tokens.cacheWrite;
-  to.tokens.output += more.tokens.output;
-  to.requests += more.requests;
-  to.workMs += more.workMs;
-}
+/** Both together. */
+export const sumFigures = (a: Figures, b: Figures): Figures => ({
+  usd: a.usd + b.usd,
+  estimated: a.estimated + b.estimated,
+  tokens: {
+    input: a.tokens.input + b.tokens.input,
+    cacheRead: a.tokens.cacheRead + b.tokens.cacheRead,
+    cacheWrite: a.tokens.cacheWrite + b.tokens.cacheWrite,
+    output: a.tokens.output + b.tokens.output,
+  },
+  requests: a.requests + b.requests,
+  workMs: a.workMs + b.workMs,
+});
 
 type Counted = Exclude<LedgerEvent, { k: "limit" }>;
 

@@ -40,35 +40,41 @@ test("costs and tokens by day and by whom, also when a day has 25 hours", async 
   );
   const costs = await ask("ledger:usage", 7);
   expect(costs.days).toEqual([22, 23, 24, 25, 26, 27, 28].map((day) => at(day, 0)));
-  expect(costs).toMatchObject({ total: 7, estimated: 2, daily: [0, 0, 0, 5, 2, 0, 0] });
+  expect(costs.total).toMatchObject({ usd: 7, estimated: 2, requests: 1 });
+  expect(costs.daily).toEqual({ money: [0, 0, 0, 5, 2, 0, 0], tokens: [0, 0, 0, 0, 24, 0, 0] });
   expect(costs.by.agent).toEqual([
     {
       key: "b1",
       name: "bob",
       provider: "claude",
       project: "notes",
-      total: 4,
-      estimated: 0,
-      daily: [0, 0, 0, 4, 0, 0, 0],
+      ...{ usd: 4, estimated: 0, tokens: { input: 0, cacheRead: 0, cacheWrite: 0, output: 0 }, requests: 0, workMs: 0 },
+      daily: { money: [0, 0, 0, 4, 0, 0, 0], tokens: [0, 0, 0, 0, 0, 0, 0] },
     },
     {
       key: "a1",
       name: "anna",
       provider: "claude",
       project: "shop",
-      total: 3,
-      estimated: 2,
-      daily: [0, 0, 0, 1, 2, 0, 0],
+      ...{
+        usd: 3,
+        estimated: 2,
+        tokens: { input: 1, cacheRead: 20, cacheWrite: 0, output: 3 },
+        requests: 1,
+        workMs: 0,
+      },
+      daily: { money: [0, 0, 0, 1, 2, 0, 0], tokens: [0, 0, 0, 0, 24, 0, 0] },
     },
   ]);
-  expect(costs.by.account.map(({ key, total }) => [key, total])).toEqual([
+  expect(costs.by.account.map(({ key, usd }) => [key, usd])).toEqual([
     ["claude/studio", 6],
     ["claude/", 1],
   ]);
   // The status line and the requests name models differently.
-  const tokens = await ask("ledger:tokens");
-  expect(tokens.by.model).toMatchObject([{ key: "Opus 4.8", total: 24 }]);
-  expect(costs.by.model.map(({ key }) => key)).toEqual(["Haiku 4.5", "Opus 4.8"]);
+  expect(costs.by.model.map(({ key, usd, requests }) => [key, usd, requests])).toEqual([
+    ["Haiku 4.5", 4, 0],
+    ["Opus 4.8", 3, 1],
+  ]);
 
   expect(await ask("ledger:tokenMix", 30, "claude/studio")).toMatchObject({ models: [] });
   expect((await ask("ledger:tokenMix")).total).toEqual({ input: 1, cacheRead: 20, cacheWrite: 0, output: 3 });
@@ -83,9 +89,14 @@ test("costs and tokens by day and by whom, also when a day has 25 hours", async 
   // The ledger begins in the middle of the five days before.
   expect(await ask("ledger:overview", 5)).toMatchObject({ total: { usd: 7 }, before: { usd: 0 } });
 
-  // She has her old name again.
-  enter({ k: "work", t: at(28, 9), ...ann, ms: HOUR });
-  expect((await ask("ledger:usage", 7)).by.agent.map(({ name }) => name)).toEqual(["bob", "ann"]);
+  // She has her old name again; who only worked spent nothing, and a program may tell no price.
+  enter(
+    { k: "work", t: at(28, 9), ...ann, ms: HOUR },
+    { k: "work", t: at(28, 9), ...bob, agent: "c1", name: "cleo", ms: HOUR },
+    { k: "tokens", t: at(28, 9), ...bob, agent: "d1", name: "dev", model: "m", input: 5, output: 1 },
+    { k: "tokens", t: at(28, 9), ...bob, agent: "e1", name: "eve", model: "m", input: 50, output: 1 },
+  );
+  expect((await ask("ledger:usage", 7)).by.agent.map(({ name }) => name)).toEqual(["bob", "ann", "eve", "dev"]);
 });
 
 test("a page's number of days is brought into its limits", async () => {

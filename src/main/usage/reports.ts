@@ -1,20 +1,21 @@
 // What the books answer: costs, tokens and allowances of the last days.
 import { midnight } from "../../shared/times";
 import {
+  AMOUNTS,
+  allTokens,
   type DailyReport,
   type DailySpender,
   DIMENSIONS,
-  type Dimension,
   type Figures,
+  type Measure,
   type Overview,
   type ShareReport,
   type Spender,
   type TokenMix,
-  type Tokens,
 } from "../../shared/usage/reports";
-import { addFigures, type Books, noFigures } from "./books";
+import { type Books, noFigures, sumFigures } from "./books";
 
-const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number => input + cacheRead + cacheWrite + output;
+const MEASURES = Object.keys(AMOUNTS) as Measure[];
 
 /** The midnights of so many days, the one of `now` last. */
 const lastDays = (now: number, count: number): number[] =>
@@ -22,12 +23,12 @@ const lastDays = (now: number, count: number): number[] =>
 
 /** Adds up some days; of the last one only what was before that hour. */
 export function sumOf(books: Books, days: readonly number[], untilHour = 24): Figures {
-  const sum = noFigures();
+  let sum = noFigures();
   for (const [n, at] of days.entries()) {
     const day = books.day(at);
     if (!day) continue;
-    if (n < days.length - 1 || untilHour === 24) addFigures(sum, day.total);
-    else for (const hour of day.hours.slice(0, untilHour)) addFigures(sum, hour);
+    if (n < days.length - 1 || untilHour === 24) sum = sumFigures(sum, day.total);
+    else for (const hour of day.hours.slice(0, untilHour)) sum = sumFigures(sum, hour);
   }
   return sum;
 }
@@ -58,53 +59,50 @@ export function overview(books: Books, count: number, now: number): Overview {
   };
 }
 
-function dailyReport(books: Books, days: number[], amount: (figures: Figures) => [number, estimated: number]) {
-  const found = new Map<Dimension, Map<Spender, DailySpender>>(DIMENSIONS.map((dimension) => [dimension, new Map()]));
-  const blank = () => ({ total: 0, estimated: 0, daily: days.map(() => 0) });
+export function dailyReport(books: Books, count: number, now: number): DailyReport {
+  const days = lastDays(now, count);
+  const blank = () => ({ total: noFigures(), daily: { money: days.map(() => 0), tokens: days.map(() => 0) } });
   const all = blank();
-  const add = (to: typeof all, day: number, [spent, estimated]: [number, number]) => {
-    to.total += spent;
-    to.estimated += estimated;
-    to.daily[day]! += spent;
+  const found = new Map(DIMENSIONS.map((dimension) => [dimension, new Map<Spender, typeof all>()]));
+  const add = (to: typeof all, day: number, figures: Figures, amounts: Record<Measure, number>) => {
+    to.total = sumFigures(to.total, figures);
+    for (const measure of MEASURES) to.daily[measure][day]! += amounts[measure];
   };
   for (const [n, at] of days.entries()) {
     for (const [who, figures] of books.day(at)?.by ?? []) {
-      const spent = amount(figures);
-      if (spent[0] === 0) continue;
-      add(all, n, spent);
-      for (const dimension of DIMENSIONS) {
+      const amounts = { money: AMOUNTS.money(figures), tokens: AMOUNTS.tokens(figures) };
+      add(all, n, figures, amounts);
+      for (const [dimension, spenders] of found) {
         const spender = who[dimension];
         if (!spender) continue;
-        const own = found.get(dimension)!;
-        if (!own.has(spender)) own.set(spender, { ...spender, ...blank() });
-        add(own.get(spender)!, n, spent);
+        const own = spenders.get(spender) ?? blank();
+        spenders.set(spender, own);
+        add(own, n, figures, amounts);
       }
     }
   }
   const by = Object.fromEntries(
-    [...found].map(([dimension, own]) => [dimension, [...own.values()].sort((a, b) => b.total - a.total)]),
+    [...found].map(([dimension, spenders]) => [
+      dimension,
+      [...spenders]
+        .map(([spender, { total, daily }]): DailySpender => ({ ...spender, ...total, daily }))
+        .filter((one) => MEASURES.some((measure) => AMOUNTS[measure](one) > 0))
+        .sort((a, b) => b.usd - a.usd || allTokens(b.tokens) - allTokens(a.tokens)),
+    ]),
   );
   return { days, ...all, by: by as DailyReport["by"] };
 }
 
-export const costReport = (books: Books, count: number, now: number): DailyReport =>
-  dailyReport(books, lastDays(now, count), ({ usd, estimated }) => [usd, estimated]);
-
-export const tokensReport = (books: Books, count: number, now: number): DailyReport =>
-  dailyReport(books, lastDays(now, count), ({ tokens }) => [allTokens(tokens), 0]);
-
 /** `account` is the key of a login. */
 export function tokenMix(books: Books, count: number, account: string | undefined, now: number): TokenMix {
-  const total = noFigures();
+  let total = noFigures();
   const models = new Map<Spender, Figures>();
   for (const at of lastDays(now, count)) {
     for (const [who, figures] of books.day(at)?.by ?? []) {
       if (!who.model || allTokens(figures.tokens) === 0) continue;
       if (account !== undefined && who.account.key !== account) continue;
-      const own = models.get(who.model) ?? noFigures();
-      models.set(who.model, own);
-      addFigures(own, figures);
-      addFigures(total, figures);
+      models.set(who.model, sumFigures(models.get(who.model) ?? noFigures(), figures));
+      total = sumFigures(total, figures);
     }
   }
   return {

@@ -1,5 +1,5 @@
 import type { Handlers } from "../../bridge/table";
-import { costReport, overview, shareReport, tokenMix, tokensReport } from "./reports";
+import { dailyReport, overview, shareReport, tokenMix } from "./reports";
 import type { Usage } from "./usage";
 import { weekReport } from "./week";
 
@@ -16,8 +16,8 @@ const days = (value: unknown, otherwise = MONTH) => whole(value, 1, 365, otherwi
 export function ledgerRequests({ books }: Pick<Usage, "books">, now = Date.now): Handlers {
   return {
     "ledger:week": async (_, at) => weekReport(await books(), Number.isFinite(at) ? at! : now(), now()),
-    "ledger:tokens": async (_, count) => tokensReport(await books(), days(count, WEEK), now()),
-    "ledger:usage": async (_, count) => costReport(await books(), days(count), now()),
+    "ledger:tokens": async (_, count) => dailyReport(await books(), days(count, WEEK), now()),
+    "ledger:usage": async (_, count) => dailyReport(await books(), days(count), now()),
     "ledger:overview": async (_, count) => overview(await books(), days(count), now()),
     "ledger:tokenMix": async (_, count, account) => {
       const login = typeof account === "string" ? account : undefined;

@@ -1,7 +1,7 @@
 // One week of the agents' work, for who looks back at it.
 import { midnight, weekStartOf } from "../../shared/times";
 import type { Figures, Spender, WeekReport } from "../../shared/usage/reports";
-import { addFigures, type Books, noFigures, type Stretch, type Who } from "./books";
+import { type Books, noFigures, type Stretch, sumFigures, type Who } from "./books";
 import { sumOf } from "./reports";
 
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
@@ -12,10 +12,7 @@ function spendersOf(books: Books, days: number[], pick: (who: Who) => Spender | 
   for (const day of days) {
     for (const [who, figures] of books.day(day)?.by ?? []) {
       const spender = pick(who);
-      if (!spender) continue;
-      const own = found.get(spender) ?? noFigures();
-      found.set(spender, own);
-      addFigures(own, figures);
+      if (spender) found.set(spender, sumFigures(found.get(spender) ?? noFigures(), figures));
     }
   }
   return [...found].map(([spender, figures]) => ({ ...spender, ...figures }));

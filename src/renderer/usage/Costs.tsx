@@ -1,6 +1,14 @@
 import { useMemo, useState } from "react";
 import { durationLabel } from "../../shared/times";
-import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
+import {
+  AMOUNTS,
+  allTokens,
+  type DailyReport,
+  type Dimension,
+  type Measure,
+  type Overview,
+  type TokenMix,
+} from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
@@ -11,7 +19,6 @@ import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
 import {
-  allTokens,
   areUnknown,
   change,
   money,
@@ -24,7 +31,7 @@ import {
 } from "./figureWords";
 import { LimitsNow } from "./LimitsNow";
 import { SpenderTable } from "./SpenderTable";
-import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { type Known, mostFirst, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
 
@@ -39,22 +46,16 @@ const DIMENSIONS = Object.keys(BY) as Dimension[];
 
 interface Reports {
   overview: Overview;
-  money: DailyReport;
-  tokens: DailyReport;
+  daily: DailyReport;
   mix: TokenMix;
 }
 
 async function load(days: number): Promise<Reports> {
-  const [overview, costs, tokens, mix] = await Promise.all([
-    qm.overview(days),
-    qm.usageReport(days),
-    qm.tokensReport(days),
-    qm.tokenMix(days),
-  ]);
-  return { overview, money: costs, tokens, mix };
+  const [overview, daily, mix] = await Promise.all([qm.overview(days), qm.usageReport(days), qm.tokenMix(days)]);
+  return { overview, daily, mix };
 }
 
-function Figures({ overview, money: { days } }: Reports) {
+function Figures({ overview, daily: { days } }: Reports) {
   const { total, before, activeDays, agents, costliest } = overview;
   const against = `Against the ${days.length} days before`;
   const tokens = allTokens(total.tokens);
@@ -99,13 +100,16 @@ interface ChartProps {
 }
 
 function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasure }: ChartProps) {
-  const { overview, [measure]: report } = reports;
-  const { columns, gather } = useMemo(() => columnsOf(report.days, overview.since), [report.days, overview.since]);
+  const {
+    overview: { since },
+    daily: { days, total, daily },
+  } = reports;
+  const { columns, gather } = useMemo(() => columnsOf(days, since), [days, since]);
   const series = seriesOf(rows, measure, nameOf, gather);
-  const sums = gather(report.daily);
+  const sums = gather(daily[measure]);
   const most = sums.indexOf(Math.max(...sums));
   const format = measure === "money" ? (usd: number) => money(usd) : tokenCount;
-  const unit = report.days.length === columns.length ? "day" : "week";
+  const unit = days.length === columns.length ? "day" : "week";
   const title = `${measure === "money" ? "Cost" : "Tokens"} per ${unit}`;
   return (
     <section>
@@ -136,7 +140,7 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
         <ChartKey series={series} />
       </div>
       <ColumnChart
-        label={`${title}: ${format(report.total)} in all, most on ${columns[most]?.title} with ${format(sums[most] ?? 0)}`}
+        label={`${title}: ${format(AMOUNTS[measure](total))} in all, most on ${columns[most]?.title} with ${format(sums[most] ?? 0)}`}
         columns={columns}
         series={series}
         format={format}
@@ -156,7 +160,7 @@ export function Costs({ days }: { days: number }) {
   const [hues] = useState<Known>(() => new Map());
   const [by, setBy] = useState<Dimension>("agent");
   const tables = useMemo(
-    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports, hues) })),
+    () => reports && DIMENSIONS.map((dimension) => ({ dimension, rows: rowsOf(dimension, reports.daily, hues) })),
     [reports, hues],
   );
   if (!reports || !tables) return <div className="room-main">{problem && <p role="alert">{problem}</p>}</div>;
@@ -171,6 +175,7 @@ export function Costs({ days }: { days: number }) {
   // The only program or login is no news.
   const told = tables.filter(({ dimension, rows }) => rows.length > (/account|provider/.test(dimension) ? 1 : 0));
   const shown = told.find(({ dimension }) => dimension === by) ?? told[0];
+  const { total, by: spenders } = reports.daily;
   return (
     <div className="room-main costs">
       <Figures {...reports} />
@@ -202,17 +207,21 @@ export function Costs({ days }: { days: number }) {
             ))}
           </div>
           {measure === "tokens" &&
-            (areUnknown(reports.tokens.total, reports.money.total) ? (
+            (areUnknown(allTokens(total.tokens), total.usd) ? (
               <p className="note">
                 How many tokens these took isn't known: the answers that the agents got don't tell.
               </p>
             ) : (
-              <TokenKinds days={days} all={reports.mix} logins={reports.tokens.by.account} />
+              <TokenKinds
+                days={days}
+                all={reports.mix}
+                logins={mostFirst(spenders.account, "tokens").filter(AMOUNTS.tokens)}
+              />
             ))}
         </>
       ) : (
         <>
-          <p className="note">Nothing was spent in these {reports.money.days.length} days.</p>
+          <p className="note">Nothing was spent in these {reports.daily.days.length} days.</p>
           <section className="beside-chart">
             <LimitsNow title="Allowances" />
           </section>

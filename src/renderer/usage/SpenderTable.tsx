@@ -1,8 +1,21 @@
 import { useState } from "react";
+import { AMOUNTS, allTokens, type Figures, type Measure } from "../../shared/usage/reports";
 import { price, tokensUsed } from "./figureWords";
-import { type Measure, ONE_HUE, type Row } from "./spenders";
+import { mostFirst, ONE_HUE, type Row } from "./spenders";
 
 const FIRST = 6;
+
+interface Column {
+  head: string;
+  cell(figures: Figures): string;
+  /** It stands out while that is counted. */
+  of?: Measure;
+}
+
+const COLUMNS: Column[] = [
+  { head: "Tokens", cell: ({ tokens, usd }) => tokensUsed(allTokens(tokens), usd), of: "tokens" },
+  { head: "Spent", cell: ({ tokens, usd, estimated }) => price(usd, estimated, allTokens(tokens)), of: "money" },
+];
 
 interface SpenderTableProps {
   title: string;
@@ -16,8 +29,8 @@ interface SpenderTableProps {
 /** Who spent how much, most first. */
 export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTableProps) {
   const [all, setAll] = useState(false);
-  const sorted = rows.toSorted((a, b) => b[measure].total - a[measure].total);
-  const most = sorted[0]?.[measure].total || 1;
+  const amount = AMOUNTS[measure];
+  const most = Math.max(...rows.map(amount)) || 1;
   return (
     <div>
       <table className="data">
@@ -25,34 +38,36 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
           <tr>
             <th>{title}</th>
             <th className="share" aria-label="Share" />
-            <th className="num">Tokens</th>
-            <th className="num">Spent</th>
+            {COLUMNS.map(({ head }) => (
+              <th key={head} className="num">
+                {head}
+              </th>
+            ))}
           </tr>
         </thead>
         <tbody>
-          {sorted.slice(0, all ? undefined : FIRST).map((row) => {
-            const name = nameOf(row);
-            return (
-              <tr key={row.key}>
-                <td className="who" title={name}>
-                  {name}
-                </td>
-                <td className="share">
-                  <span className="share-bar">
-                    <i
-                      style={{ width: `${(row[measure].total / most) * 100}%`, background: hued ? row.hue : ONE_HUE }}
-                    />
-                  </span>
-                </td>
-                <td className={`num ${measure === "tokens" ? "" : "faint"}`}>
-                  {tokensUsed(row.tokens.total, row.money.total)}
-                </td>
-                <td className={`num ${measure === "money" ? "" : "faint"}`}>
-                  {price(row.money.total, row.estimated, row.tokens.total)}
-                </td>
-              </tr>
-            );
-          })}
+          {mostFirst(rows, measure)
+            .slice(0, all ? undefined : FIRST)
+            .map((row) => {
+              const name = nameOf(row);
+              return (
+                <tr key={row.key}>
+                  <td className="who" title={name}>
+                    {name}
+                  </td>
+                  <td className="share">
+                    <span className="share-bar">
+                      <i style={{ width: `${(amount(row) / most) * 100}%`, background: hued ? row.hue : ONE_HUE }} />
+                    </span>
+                  </td>
+                  {COLUMNS.map(({ head, cell, of }) => (
+                    <td key={head} className={`num ${of === measure ? "" : "faint"}`}>
+                      {cell(row)}
+                    </td>
+                  ))}
+                </tr>
+              );
+            })}
         </tbody>
       </table>
       {rows.length > FIRST && (

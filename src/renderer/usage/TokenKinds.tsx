@@ -1,9 +1,9 @@
 import { useState } from "react";
-import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports";
+import { allTokens, type Spender, type TokenMix, type Tokens } from "../../shared/usage/reports";
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { qm } from "../ui/qm";
-import { allTokens, percentOf, spenderName, tokenCount } from "./figureWords";
+import { percentOf, spenderName, tokenCount } from "./figureWords";
 import { HUES } from "./spenders";
 import { useAnswer } from "./useAnswer";
 
@@ -18,7 +18,7 @@ interface TokenKindsProps {
   days: number;
   /** Of all logins. */
   all: TokenMix;
-  logins: readonly DailySpender[];
+  logins: readonly Spender[];
 }
 
 /** Tokens of four kinds, which cost very differently. */

@@ -4,7 +4,7 @@ import { accountName } from "../../shared/accounts";
 import { shortCount } from "../../shared/amounts";
 import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
-import type { Dimension, Figures, Spender, Tokens } from "../../shared/usage/reports";
+import { allTokens, type Dimension, type Figures, type Spender } from "../../shared/usage/reports";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
 
@@ -16,9 +16,6 @@ export function money(usd: number, estimated = 0): string {
 
 export const moneyAxis = (usd: number): string =>
   `$${usd.toLocaleString(undefined, Number.isInteger(usd) ? {} : CENTS)}`;
-
-export const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number =>
-  input + cacheRead + cacheWrite + output;
 
 /** Some months of twenty agents come to billions. */
 export const tokenCount = (count: number): string =>

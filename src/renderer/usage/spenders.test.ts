@@ -3,33 +3,30 @@ import type { DailyReport, DailySpender } from "../../shared/usage/reports";
 import { change, money, namesFor, tokenCount } from "./figureWords";
 import { type Known, rowsOf, seriesOf } from "./spenders";
 
-const report = (agents: Record<string, number[]>): DailyReport => {
-  const agent = Object.entries(agents).map(
-    ([name, daily]): DailySpender => ({
-      key: name,
-      name,
-      total: daily.reduce((all, one) => all + one),
-      estimated: 0,
-      daily,
+const sum = (daily: readonly number[]) => daily.reduce((all, one) => all + one);
+
+const report = (agents: [name: string, money: number[], tokens: number[]][]): Pick<DailyReport, "by"> => {
+  const agent = agents.map(
+    ([name, money, tokens]): DailySpender => ({
+      ...{ key: name, name, usd: sum(money), estimated: 0, requests: 0, workMs: 0 },
+      tokens: { input: sum(tokens), cacheRead: 0, cacheWrite: 0, output: 0 },
+      daily: { money, tokens },
     }),
   );
-  return {
-    days: [0, 1],
-    total: 0,
-    estimated: 0,
-    daily: [],
-    by: { agent, provider: [], account: [], project: [], model: [] },
-  };
+  return { by: { agent, provider: [], account: [], project: [], model: [] } };
 };
 
 test("everybody keeps a hue in money and tokens, and whoever has none of their own is in the sum of the others", () => {
-  const reports = {
-    money: report({ ann: [5, 0], bob: [3, 1], cleo: [2, 1], dev: [1, 1], eve: [0, 1] }),
+  const spent = report([
+    ["ann", [5, 0], [10, 10]],
+    ["bob", [3, 1], [5, 5]],
+    ["cleo", [2, 1], [1, 1]],
+    ["dev", [1, 1], [2, 2]],
+    ["eve", [0, 1], [900, 0]],
     // Without a price only the tokens are known.
-    tokens: report({ eve: [900, 0], finn: [0, 70], ann: [10, 10], bob: [5, 5], cleo: [1, 1], dev: [2, 2] }),
-  };
-  const rows = rowsOf("agent", reports);
-  expect(rows.map(({ name }) => name)).toEqual(["ann", "bob", "cleo", "dev", "eve", "finn"]);
+    ["finn", [0, 0], [0, 70]],
+  ]);
+  const rows = rowsOf("agent", spent);
   const drawn = (measure: "money" | "tokens") =>
     seriesOf(
       rows,
@@ -48,16 +45,16 @@ test("everybody keeps a hue in money and tokens, and whoever has none of their o
 
 test("over another time somebody else may lead, and everybody keeps the hue they had", () => {
   const known: Known = new Map();
-  const hues = (agents: Record<string, number[]>) =>
-    rowsOf("agent", { money: report(agents), tokens: report({}) }, known).map(({ name, hue }) => `${name} ${hue}`);
-  expect(hues({ ann: [9], bob: [5], cleo: [3], dev: [2], eve: [1] })).toEqual([
+  const hues = (...names: string[]) =>
+    rowsOf("agent", report(names.map((name) => [name, [1], [1]])), known).map(({ name, hue }) => `${name} ${hue}`);
+  expect(hues("ann", "bob", "cleo", "dev", "eve")).toEqual([
     "ann var(--data)",
     "bob var(--data-2)",
     "cleo var(--data-3)",
     "dev var(--data-4)",
     "eve var(--data-4)",
   ]);
-  expect(hues({ eve: [9], bob: [5], ann: [3] })).toEqual(["eve var(--data-3)", "bob var(--data-2)", "ann var(--data)"]);
+  expect(hues("eve", "bob", "ann")).toEqual(["eve var(--data-3)", "bob var(--data-2)", "ann var(--data)"]);
 });
 
 test.each([

@@ -1,16 +1,8 @@
-// Who spent what, money and tokens together, each with its hue for all charts of the window.
-import type { DailyReport, Dimension, Spender } from "../../shared/usage/reports";
+// Who spent what, each with its hue for all charts of the window.
+import { AMOUNTS, type DailyReport, type DailySpender, type Dimension, type Measure } from "../../shared/usage/reports";
 import type { Series } from "./chart/ColumnChart";
 
-export type Measure = "money" | "tokens";
-
-interface Amount {
-  total: number;
-  daily: readonly number[];
-}
-
-export interface Row extends Spender, Record<Measure, Amount> {
-  estimated: number;
+export interface Row extends DailySpender {
   hue: string;
 }
 
@@ -38,25 +30,17 @@ function giveHues(keys: readonly string[], known: Known): string[] {
   });
 }
 
-/** Whoever cost most first: money and tokens give everybody the same hue. */
-export function rowsOf(dimension: Dimension, reports: Record<Measure, DailyReport>, known: Known = new Map()): Row[] {
-  const money = new Map(reports.money.by[dimension].map((one) => [one.key, one]));
-  const none: Amount = { total: 0, daily: reports.money.days.map(() => 0) };
-  const tokens = new Map(reports.tokens.by[dimension].map((one) => [one.key, one]));
-  const rows = [...new Map([...tokens, ...money]).values()]
-    .map(({ key, name, provider, project }) => ({
-      ...{ key, name, provider, project },
-      money: money.get(key) ?? none,
-      tokens: tokens.get(key) ?? none,
-      estimated: money.get(key)?.estimated ?? 0,
-    }))
-    .sort((a, b) => b.money.total - a.money.total || b.tokens.total - a.tokens.total);
+/** The report's order gives the hues: money and tokens give everybody the same one. */
+export function rowsOf(dimension: Dimension, { by }: Pick<DailyReport, "by">, known: Known = new Map()): Row[] {
   const hues = giveHues(
-    rows.map(({ key }) => `${dimension} ${key}`),
+    by[dimension].map(({ key }) => `${dimension} ${key}`),
     known,
   );
-  return rows.map((row, place) => ({ ...row, hue: hues[place]! }));
+  return by[dimension].map((one, place) => ({ ...one, hue: hues[place]! }));
 }
+
+export const mostFirst = <T extends DailySpender>(all: readonly T[], measure: Measure): T[] =>
+  all.toSorted((a, b) => AMOUNTS[measure](b) - AMOUNTS[measure](a));
 
 /** What a chart stacks: those with hues of their own, and the sum of all others. */
 export function seriesOf(
@@ -71,11 +55,11 @@ export function seriesOf(
     key: row.key,
     name: nameOf(row),
     hue: row.hue,
-    values: gather(row[measure].daily),
+    values: gather(row.daily[measure]),
   }));
   if (!others.length) return series.filter(({ values }) => values.some(Boolean));
   const sum = others
-    .map((row) => gather(row[measure].daily))
+    .map((row) => gather(row.daily[measure]))
     .reduce((all, daily) => daily.map((value, n) => value + (all[n] ?? 0)), [] as number[]);
   return [...series, { key: "others", name: `${others.length} others`, hue: LAST, values: sum }].filter(({ values }) =>
     values.some(Boolean),

@@ -9,6 +9,8 @@ export interface Tokens {
   output: number;
 }
 
+export const allTokens = (tokens: Tokens): number => Object.values(tokens).reduce((all, one) => all + one, 0);
+
 /** Everything that is counted, over some time. */
 export interface Figures {
   usd: number;
@@ -21,7 +23,14 @@ export interface Figures {
   workMs: number;
 }
 
-/** Whom something was spent by or for. Money and tokens of the same one have the same `key`. */
+/** What is drawn by day, and what of somebody's figures it counts. */
+export const AMOUNTS = {
+  money: ({ usd }: Figures) => usd,
+  tokens: ({ tokens }: Figures) => allTokens(tokens),
+};
+export type Measure = keyof typeof AMOUNTS;
+
+/** Whom something was spent by or for. */
 export interface Spender {
   key: string;
   /** An agent's last name, a model's name, a project's folder name; the id of a program or a login (empty: its own). */
@@ -49,22 +58,20 @@ export interface Overview {
   since: number | null;
 }
 
-export interface DailySpender extends Spender {
-  total: number;
-  /** The part of it that is estimated. */
-  estimated: number;
-  /** One figure for each of the report's days. */
-  daily: number[];
+/** One amount for each of a report's days. */
+export type Daily = Record<Measure, number[]>;
+
+export interface DailySpender extends Spender, Figures {
+  daily: Daily;
 }
 
-/** Dollars (`ledger:usage`) or tokens of all kinds (`ledger:tokens`) by day, and by whom. */
+/** What was spent and done on the last days, and by whom. */
 export interface DailyReport {
   /** Each day's midnight, today last. */
   days: number[];
-  total: number;
-  estimated: number;
-  daily: number[];
-  /** Those who spent anything, most first. */
+  total: Figures;
+  daily: Daily;
+  /** Those who spent money or tokens. Most money first; without any, most tokens. */
   by: Record<Dimension, DailySpender[]>;
 }
 

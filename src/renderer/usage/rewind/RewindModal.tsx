@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { durationLabel, HOUR, MINUTE, midnight } from "../../../shared/times";
-import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
+import { allTokens, type Dimension, type Figures, type Spender, type WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
 import { usePrefs } from "../../state/preferences";
@@ -11,7 +11,7 @@ import { Empty, Room } from "../../ui/Room";
 import { ColumnChart } from "../chart/ColumnChart";
 import { dayTitle } from "../chart/scale";
 import { Figure } from "../Figure";
-import { allTokens, change, money, namesFor, price, tokenChange, tokensUsed } from "../figureWords";
+import { change, money, namesFor, price, tokenChange, tokensUsed } from "../figureWords";
 import { Stepper } from "../Stepper";
 import { ONE_HUE } from "../spenders";
 import { useAnswer } from "../useAnswer";
