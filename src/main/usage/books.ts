@@ -3,7 +3,7 @@ import type { LedgerAgent, LedgerEvent } from "../../shared/ledger";
 import { modelLabel } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { HOUR, midnight } from "../../shared/times";
-import type { Dimension, Figures, Spender } from "../../shared/usage/reports";
+import { type Dimension, type Figures, noFigures, type Spender } from "../../shared/usage/reports";
 
 /** Work is no model's. */
 export type Who = Record<Exclude<Dimension, "model">, Spender> & { model?: Spender };
@@ -39,28 +39,6 @@ export interface Books {
   day(at: number): Day | undefined;
   allowances(): Iterable<Allowance>;
 }
-
-export const noFigures = (): Figures => ({
-  usd: 0,
-  estimated: 0,
-  tokens: { input: 0, cacheRead: 0, cacheWrite: 0, output: 0 },
-  requests: 0,
-  workMs: 0,
-});
-
-/** Both together. */
-export const sumFigures = (a: Figures, b: Figures): Figures => ({
-  usd: a.usd + b.usd,
-  estimated: a.estimated + b.estimated,
-  tokens: {
-    input: a.tokens.input + b.tokens.input,
-    cacheRead: a.tokens.cacheRead + b.tokens.cacheRead,
-    cacheWrite: a.tokens.cacheWrite + b.tokens.cacheWrite,
-    output: a.tokens.output + b.tokens.output,
-  },
-  requests: a.requests + b.requests,
-  workMs: a.workMs + b.workMs,
-});
 
 type Counted = Exclude<LedgerEvent, { k: "limit" }>;
 

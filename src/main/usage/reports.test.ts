@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Handler } from "../../bridge/table";
 import type { LedgerEvent } from "../../shared/ledger";
 import { HOUR } from "../../shared/times";
+import { noFigures } from "../../shared/usage/reports";
 import { type Books, createBooks } from "./books";
 import { ledgerRequests } from "./requests";
 
@@ -44,25 +45,16 @@ test("costs and tokens by day and by whom, also when a day has 25 hours", async 
   expect(costs.daily).toEqual({ money: [0, 0, 0, 5, 2, 0, 0], tokens: [0, 0, 0, 0, 24, 0, 0] });
   expect(costs.by.agent).toEqual([
     {
-      key: "b1",
-      name: "bob",
-      provider: "claude",
-      project: "notes",
-      ...{ usd: 4, estimated: 0, tokens: { input: 0, cacheRead: 0, cacheWrite: 0, output: 0 }, requests: 0, workMs: 0 },
+      ...{ ...noFigures(), key: "b1", name: "bob", provider: "claude", project: "notes" },
+      usd: 4,
       daily: { money: [0, 0, 0, 4, 0, 0, 0], tokens: [0, 0, 0, 0, 0, 0, 0] },
     },
     {
-      key: "a1",
-      name: "anna",
-      provider: "claude",
-      project: "shop",
-      ...{
-        usd: 3,
-        estimated: 2,
-        tokens: { input: 1, cacheRead: 20, cacheWrite: 0, output: 3 },
-        requests: 1,
-        workMs: 0,
-      },
+      ...{ ...noFigures(), key: "a1", name: "anna", provider: "claude", project: "shop" },
+      usd: 3,
+      estimated: 2,
+      tokens: { input: 1, cacheRead: 20, cacheWrite: 0, output: 3 },
+      requests: 1,
       daily: { money: [0, 0, 0, 1, 2, 0, 0], tokens: [0, 0, 0, 0, 24, 0, 0] },
     },
   ]);

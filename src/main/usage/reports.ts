@@ -8,12 +8,14 @@ import {
   DIMENSIONS,
   type Figures,
   type Measure,
+  noFigures,
   type Overview,
   type ShareReport,
   type Spender,
+  sumFigures,
   type TokenMix,
 } from "../../shared/usage/reports";
-import { type Books, noFigures, sumFigures } from "./books";
+import type { Books } from "./books";
 
 const MEASURES = Object.keys(AMOUNTS) as Measure[];
 

@@ -1,7 +1,7 @@
 // One week of the agents' work, for who looks back at it.
 import { midnight, weekStartOf } from "../../shared/times";
-import type { Figures, Spender, WeekReport } from "../../shared/usage/reports";
-import { type Books, noFigures, type Stretch, sumFigures, type Who } from "./books";
+import { type Figures, noFigures, type Spender, sumFigures, type WeekReport } from "../../shared/usage/reports";
+import type { Books, Stretch, Who } from "./books";
 import { sumOf } from "./reports";
 
 const hours = Array.from({ length: 24 }, (_, hour) => hour);

@@ -1,17 +1,11 @@
 import { expect, test } from "vitest";
-import type { DailyReport, DailySpender } from "../../shared/usage/reports";
+import { type DailyReport, type DailySpender, noFigures } from "../../shared/usage/reports";
 import { change, money, namesFor, tokenCount } from "./figureWords";
 import { type Known, rowsOf, seriesOf } from "./spenders";
 
-const sum = (daily: readonly number[]) => daily.reduce((all, one) => all + one);
-
 const report = (agents: [name: string, money: number[], tokens: number[]][]): Pick<DailyReport, "by"> => {
   const agent = agents.map(
-    ([name, money, tokens]): DailySpender => ({
-      ...{ key: name, name, usd: sum(money), estimated: 0, requests: 0, workMs: 0 },
-      tokens: { input: sum(tokens), cacheRead: 0, cacheWrite: 0, output: 0 },
-      daily: { money, tokens },
-    }),
+    ([name, money, tokens]): DailySpender => ({ ...noFigures(), key: name, name, daily: { money, tokens } }),
   );
   return { by: { agent, provider: [], account: [], project: [], model: [] } };
 };

@@ -23,6 +23,28 @@ export interface Figures {
   workMs: number;
 }
 
+export const noFigures = (): Figures => ({
+  usd: 0,
+  estimated: 0,
+  tokens: { input: 0, cacheRead: 0, cacheWrite: 0, output: 0 },
+  requests: 0,
+  workMs: 0,
+});
+
+/** Both together. */
+export const sumFigures = (a: Figures, b: Figures): Figures => ({
+  usd: a.usd + b.usd,
+  estimated: a.estimated + b.estimated,
+  tokens: {
+    input: a.tokens.input + b.tokens.input,
+    cacheRead: a.tokens.cacheRead + b.tokens.cacheRead,
+    cacheWrite: a.tokens.cacheWrite + b.tokens.cacheWrite,
+    output: a.tokens.output + b.tokens.output,
+  },
+  requests: a.requests + b.requests,
+  workMs: a.workMs + b.workMs,
+});
+
 /** What is drawn by day, and what of somebody's figures it counts. */
 export const AMOUNTS = {
   money: ({ usd }: Figures) => usd,
