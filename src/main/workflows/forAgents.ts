@@ -8,7 +8,7 @@ import type { SkillStates } from "../../shared/workflows/entries";
 import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
 import { hasLanded, type Run } from "../../shared/workflows/run";
-import type { WorkSince } from "../agents/doing/work";
+import type { WorkSince } from "../agents/doing/workSince";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
@@ -21,7 +21,7 @@ import type { StepDoneResult, StepReports } from "./reports";
 
 const PLAN_MAX = 100_000;
 
-export interface ForAgentsDeps {
+interface ForAgentsDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
   /** The agent's conversation, as far as it is kept. */
@@ -37,7 +37,7 @@ export interface ForAgentsDeps {
   hint(agentId: string): string;
 }
 
-export interface BegunTask {
+interface BegunTask {
   /** No workflow applies, and nothing was recorded. */
   none?: true;
   /** It became more work of the open task. */
