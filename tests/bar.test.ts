@@ -54,15 +54,16 @@ test("a newer version is told once, with what the changelog says about it", asyn
 /** What a phone's camera would read there. */
 async function readFrom(page: Page): Promise<string | undefined> {
   const picture = (await page.screenshot()).toString("base64");
+  // As text: a list of a million numbers keeps the driver busy for half a minute.
   const { pixels, width, height } = await page.evaluate(async (picture) => {
     const bytes = Uint8Array.from(atob(picture), (char) => char.charCodeAt(0));
     const image = await createImageBitmap(new Blob([bytes], { type: "image/png" }));
     const context = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
     context.drawImage(image, 0, 0);
     const { data, width, height } = context.getImageData(0, 0, image.width, image.height);
-    return { pixels: [...data], width, height };
+    return { pixels: new TextDecoder("latin1").decode(data), width, height };
   }, picture);
-  return readQr(Uint8ClampedArray.from(pixels), width, height)?.data;
+  return readQr(Uint8ClampedArray.from(Buffer.from(pixels, "latin1")), width, height)?.data;
 }
 
 test("with the office hidden an agent is put on the phone: its code is the link that its program printed", async () => {
