@@ -100,7 +100,7 @@ function open(root: string, { skills, files, lines }: { skills: number; files: n
   const byId = (id: string) => agents.find((agent) => agent.id === id);
   const service = createLibraryService({
     ...{ library, playbooks, log, byId, onUse: () => {} },
-    runsOn: () => ({ provider: "claude" }),
+    runsOn: () => ({ provider: "claude", account: "" }),
     keyOf: () => "shop",
     grants: () => [],
     ownSkills: async () => new Set(),

@@ -20,7 +20,8 @@ const links = Array.from(
   { length: 300 },
   (_, at) => `<li><a href="/${at}">Article ${at}</a> <button>Buy</button></li>`,
 );
-const PAGE = `<title>Shop</title><body style="margin:0"><div style="height:100vh" onclick="style.background = 'hsl(' + Math.random() * 360 + ' 80% 50%)'"></div><ul>${links.join("")}</ul>`;
+// Each click shows: two colours that lie close together give the same picture.
+const PAGE = `<title>Shop</title><script>let hue = 0</script><body style="margin:0"><div style="height:100vh" onclick="style.background = 'hsl(' + (hue += 137) + ' 80% 50%)'"></div><ul>${links.join("")}</ul>`;
 
 declare global {
   interface Window {

@@ -91,8 +91,8 @@ async function untilHeard({ requests }: Model, act: () => Promise<unknown>): Pro
 
 async function typeByHand(terminal: ProgramTerminal, text: string): Promise<void> {
   terminal.write(keys.paste(text));
-  await soon(() => ui.holdsText?.(terminal.screen(), text));
-  terminal.write(keys.submit);
+  await soon(() => ui.holdsText(terminal.screen(), text));
+  terminal.write("\r");
 }
 
 async function soon(holds: () => unknown): Promise<void> {

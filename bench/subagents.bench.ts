@@ -23,7 +23,7 @@ export default async function measure(): Promise<Figure[]> {
     const fileOf = ({ sessionId }: AgentRecord) => join(folder, `${sessionId}.jsonl`);
     for (const record of records) {
       writeTranscript(fileOf(record), BYTES / SUBAGENTS);
-      claudeTranscript.noteFile?.(record, record.sessionId, fileOf(record));
+      claudeTranscript.noteFile(record, record.sessionId, fileOf(record));
     }
     const top: AgentRecord = { ...records[0]!, id: "top", name: "top", parent: undefined, task: undefined };
     const subagents = createSubagents({

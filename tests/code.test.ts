@@ -454,11 +454,15 @@ test("a half-typed commit message waits while the person is elsewhere", async ()
   expect(await message.inputValue()).toBe("");
 });
 
-test("what is not text can be read but not typed into", async () => {
+test("what is not text can be read but not typed into, and an archive isn't shown", async () => {
   page = await stage.open("code/plain");
   await inPage(({ repo }) => {
     repo.disk.LICENSE = "latin \uFFFD text";
+    repo.disk["README.md"] = "PK\x03\0\uFFFD";
   });
+  await page.getByRole("treeitem", { name: "README.md" }).click();
+  await page.getByText("This file isn’t text in UTF-8, so it can’t be shown here.").waitFor();
+  expect(await lines(".editor-text").isVisible()).toBe(false);
   await page.getByRole("treeitem", { name: "LICENSE" }).click();
   await page.getByText("read only").waitFor();
   await write("x");

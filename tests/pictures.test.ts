@@ -94,7 +94,8 @@ test("a picture that no mention brings along, for its name or size, goes as a co
   await page.locator('.composer input[type="file"]').setInputFiles(paths);
   const attached = page.getByRole("list", { name: "Attached files" });
   await attached.getByText("issue #12.png").waitFor();
-  await page.getByText("cut off.png can't be read, so it can't be sent.").waitFor();
+  const refused = "empty.png is empty, so it can't be sent. cut off.png can't be read, so it can't be sent.";
+  await page.getByText(refused).waitFor();
   expect(await attached.getByRole("listitem").count()).toBe(2);
   expect(copies().map((path) => path.replace(/.*\d+-/, ""))).toEqual(["issue__12.png", "large.webp"]);
   for (const name of ["issue #12.png", "large.png"]) await page.getByRole("button", { name: `Remove ${name}` }).click();

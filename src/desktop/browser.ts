@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "./find";
-import type { Wish } from "./place";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
+import type { Wish } from "./windowPlace";
 
 export interface BrowserOptions {
   home: string;

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { dirname, join } from "node:path";
 import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
-import { servePage } from "./page";
+import { servePage } from "./pageServer";
 import type { DesktopOptions, HostHandler } from "./types";
 
 /** The app's page; every other host name of the app is a site of its own, never one below this. */

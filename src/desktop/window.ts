@@ -7,10 +7,10 @@ import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
 import { guardFrames } from "./frames";
 import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
-import { createPlace, type Place } from "./place";
 import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
 import { type Clip, capture, createMenus, dataUrlOf, widthOf } from "./view";
+import { createPlace, type Place } from "./windowPlace";
 
 const BINDING = "__desktopTell";
 /** Where the window begins, and where its screen ends. */

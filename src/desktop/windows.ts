@@ -4,11 +4,11 @@ import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
 import { createGate } from "./gate";
 import { createOnTop } from "./onTop";
-import type { Wish } from "./place";
 import { Gone, unlessGone } from "./protocol";
 import type { DesktopServer } from "./server";
 import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./types";
 import { createWindow, type OwnWindow } from "./window";
+import type { Wish } from "./windowPlace";
 
 const ZOOM = 1.2;
 /** When so much dies within a minute, nothing is opened again. */

@@ -54,7 +54,7 @@ export interface SwitchPlan {
 
 /** In the middle of a turn, or held on a question to the person. One that a limit stopped is not. */
 export const isWorking = ({ online, activity }: SwitchAgent): boolean =>
-  online && activity !== null && activity !== "waiting" && !isTurnOver(activity);
+  online && activity !== null && !isTurnOver(activity);
 
 /**
  * Who moves to a login. Without `picked` all that aren't there; one that was picked is started anew even there, which

@@ -16,11 +16,25 @@ export const ACTIVITIES = [
 
 export type AgentActivity = (typeof ACTIVITIES)[number];
 
-/** The activities that count as working. */
-export const WORKING: ReadonlySet<AgentActivity> = new Set(ACTIVITIES.slice(0, 6));
+/** At what somebody asked for. */
+export const ON_TASK: ReadonlySet<AgentActivity> = new Set([
+  "thinking",
+  "researching",
+  "implementing",
+  "running",
+  "delegating",
+]);
 
-/** No turn is under way. One that failed is over too: another model may be just what helps. */
-export const isTurnOver = (activity: AgentActivity): boolean => activity === "idle" || activity === "blocked";
+/** The activities that count as working. A program compacts for itself: nothing that was asked for ends with it. */
+export const WORKING: ReadonlySet<AgentActivity> = new Set([...ON_TASK, "compacting"]);
+
+/** It has nothing left to do. Before its program's first word it has nothing either. */
+export const isResting = (activity: AgentActivity | undefined): activity is "idle" | "waiting" | undefined =>
+  activity === undefined || activity === "idle" || activity === "waiting";
+
+/** No turn is under way. One that failed is over, too, though it left work: another model may be just what helps. */
+export const isTurnOver = (activity: AgentActivity | undefined): boolean =>
+  isResting(activity) || activity === "blocked" || activity === "asleep";
 
 export type Effort = "low" | "medium" | "high" | "xhigh" | "max";
 export const ALL_EFFORTS: readonly Effort[] = ["low", "medium", "high", "xhigh", "max"];
@@ -80,9 +94,11 @@ export interface AgentRecord {
   trusted?: true;
   hiredAt?: number;
   options?: HireOptions;
+  /** The agent that it works for: this one is a subagent. */
   parent?: string;
   task?: string;
   taskEnd?: TaskEnd;
+  /** It is its project's workflow builder, which works behind the scenes. */
   builder?: true;
   forkOf?: string;
   cloneOf?: string;

@@ -1,8 +1,8 @@
-// The permission modes of agent programs, as the windows name and draw them.
+// The permission modes of agent programs, as the windows name and draw them. What a program itself knows of each stands in
+// a table of its provider, which lacks none of these.
 import type { ModeInfo } from "./providers";
 
-/** In the order in which a person is offered them. */
-export const MODES: readonly ModeInfo[] = [
+const TABLE = [
   { id: "default", label: "Ask first", blurb: "Asks before edits and most commands.", color: 0x9aa0b4 },
   {
     id: "acceptEdits",
@@ -39,20 +39,26 @@ export const MODES: readonly ModeInfo[] = [
     color: 0xe0604f,
     glyph: [".###.", "#.#.#", "#####", ".###.", ".#.#."],
   },
-];
+] as const satisfies readonly ModeInfo[];
 
-/** Other programs' names for the same modes. */
-export const ALIASES: Readonly<Record<string, string>> = {
+export type ModeId = (typeof TABLE)[number]["id"];
+
+/** In the order in which a person is offered them. */
+export const MODES: readonly (ModeInfo & { id: ModeId })[] = TABLE;
+
+/** What programs call the same modes when they are started. */
+export const ALIASES: Readonly<Record<string, ModeId>> = {
+  manual: "default",
   "request-review": "default",
   "accept-edits": "acceptEdits",
   "skip-permissions": "bypassPermissions",
 };
 
-/** Those that ask about nothing, in every program's words. */
-export const RISKY: ReadonlySet<string> = new Set(["skip-permissions", "bypassPermissions"]);
+/** It asks about nothing. */
+export const isRisky = (mode: string): boolean => modeInfo(mode).id === "bypassPermissions";
 
 /** What a person may switch to at any time; skipping every question is only for those who hire that way. */
-export const PICKABLE_MODES: readonly ModeInfo[] = MODES.filter(({ id }) => id !== "bypassPermissions");
+export const PICKABLE_MODES: readonly ModeInfo[] = MODES.filter(({ id }) => !isRisky(id));
 
 /** The mode of that name in any program's words; without one, or with an unknown one, asking first. */
 export function modeInfo(mode?: string | null): ModeInfo {

@@ -1,125 +1,132 @@
-// The person's settings: their defaults, and how any value becomes a valid record of them.
+// The person's settings. A new one is a line in this table: its value at first, and what is kept of a given one.
 import { entriesOf, isRecord } from "./clean";
-import type { Account, Preferences } from "./projects";
+import type { Account } from "./projects";
 import { DEFAULT_PROVIDER, isProviderId, PROVIDER_IDS } from "./providers";
 import { isWorkflowId } from "./workflows/definition";
-import { DIALS } from "./workflows/prefs";
+import { isDial, type WorkflowPrefs } from "./workflows/prefs";
 
-export const DEFAULT_PREFS: Preferences = {
-  notifications: "all",
-  keepAwake: true,
-  wrapUp: true,
-  openPagesInApp: true,
-  agentBrowser: true,
-  openPreviewOnBrowse: false,
-  libraryEnabled: true,
-  officeLife: true,
-  updateMirror: true,
-  sleepIdleMinutes: 30,
-  todoTracking: "deferred",
-  todoListLimit: 0,
-  subagents: { maxDepth: 2, maxRunning: 3 },
-  setup: { done: false, defaultProvider: "" },
-  providers: {},
-  seenVersion: "",
-  houseRules: "",
-  roleModels: {},
-  defaults: { provider: "", model: "", permissionMode: "", inPlace: false, accounts: {} },
-  accounts: [],
-  ownNames: {},
-  workflows: { enabled: false, dial: "balanced", since: 0, defaults: {} },
-};
+/** Their file has them in this order. */
+const SETTINGS = group({
+  notifications: oneOf(["all", "attention", "off"], "all"),
+  keepAwake: flag(true),
+  wrapUp: flag(true),
+  openPagesInApp: flag(true),
+  agentBrowser: flag(true),
+  openPreviewOnBrowse: flag(false),
+  libraryEnabled: flag(true),
+  officeLife: flag(true),
+  updateMirror: flag(true),
+  /** Minutes of quiet after which an agent is put to sleep; 0 never. */
+  sleepIdleMinutes: wholeUpTo(1440, 30),
+  todoTracking: oneOf(["deferred", "full"], "deferred"),
+  todoListLimit: wholeUpTo(1000, 0),
+  subagents: group({ maxDepth: clampedTo(4, 2), maxRunning: clampedTo(10, 3) }),
+  setup: group({
+    done: flag(false),
+    defaultProvider: setting("", (given, current) => (given === "" || isProviderId(given) ? given : current)),
+  }),
+  providers: setting({}, cleanPrograms),
+  seenVersion: setting("", (given, current) =>
+    typeof given === "string" && given.length <= 40 ? given.trim() : current,
+  ),
+  houseRules: textUpTo(4000),
+  roleModels: setting({}, cleanRoleModels),
+  defaults: group({
+    provider: setting("", (given, current) => (isProviderId(given) ? given : current)),
+    model: textUpTo(60),
+    permissionMode: textUpTo(30),
+    inPlace: flag(false),
+    accounts: byProvider((id) => id.slice(0, 40)),
+  }),
+  accounts: setting([], cleanAccounts),
+  ownNames: byProvider((name) => name.slice(0, 40).trim()),
+  workflows: setting({ enabled: false, dial: "balanced", since: 0, defaults: {} }, cleanWorkflows),
+});
 
-const MAX_PROJECTS = 200;
+export type Preferences = typeof SETTINGS.initial;
+export const DEFAULT_PREFS: Preferences = SETTINGS.initial;
+
+/** A window sends only the top-level keys that it changed. */
+export type PreferencesPatch = Partial<Preferences>;
 
 /** A complete record from any value; what is missing or of the wrong kind is taken from `base`. */
-export function cleanPrefs(raw: unknown, base: Preferences = DEFAULT_PREFS): Preferences {
-  const given = isRecord(raw) ? raw : {};
-  const subagents = isRecord(given.subagents) ? given.subagents : {};
-  const setup = isRecord(given.setup) ? given.setup : {};
-  return {
-    notifications: oneOf(given.notifications, ["all", "attention", "off"], base.notifications),
-    keepAwake: flag(given.keepAwake, base.keepAwake),
-    wrapUp: flag(given.wrapUp, base.wrapUp),
-    openPagesInApp: flag(given.openPagesInApp, base.openPagesInApp),
-    agentBrowser: flag(given.agentBrowser, base.agentBrowser),
-    openPreviewOnBrowse: flag(given.openPreviewOnBrowse, base.openPreviewOnBrowse),
-    libraryEnabled: flag(given.libraryEnabled, base.libraryEnabled),
-    officeLife: flag(given.officeLife, base.officeLife),
-    updateMirror: flag(given.updateMirror, base.updateMirror),
-    sleepIdleMinutes: wholeUpTo(given.sleepIdleMinutes, 1440, base.sleepIdleMinutes),
-    todoTracking: oneOf(given.todoTracking, ["deferred", "full"], base.todoTracking),
-    todoListLimit: wholeUpTo(given.todoListLimit, 1000, base.todoListLimit),
-    subagents: {
-      maxDepth: clamped(subagents.maxDepth, 4, base.subagents.maxDepth),
-      maxRunning: clamped(subagents.maxRunning, 10, base.subagents.maxRunning),
+export const cleanPrefs = (raw: unknown, base = DEFAULT_PREFS): Preferences => SETTINGS.clean(raw, base, {});
+
+interface Setting<Value> {
+  initial: Value;
+  /** What is kept of a given value; `current` is the one in force, `beside` the record in which the given one stands. */
+  clean(given: unknown, current: Value, beside: Record<string, unknown>): Value;
+}
+
+function setting<Value>(initial: Value, clean: Setting<Value>["clean"]): Setting<Value> {
+  return { initial, clean };
+}
+
+type ValuesOf<Settings> = { [Key in keyof Settings]: Settings[Key] extends Setting<infer Value> ? Value : never };
+
+/** A record of settings, each cleaned by itself. */
+function group<Settings extends Record<string, Setting<unknown>>>(settings: Settings): Setting<ValuesOf<Settings>> {
+  const each = (value: (one: Setting<unknown>, key: string) => unknown) =>
+    Object.fromEntries(Object.entries(settings).map(([key, one]) => [key, value(one, key)])) as ValuesOf<Settings>;
+  return setting(
+    each(({ initial }) => initial),
+    (raw, current) => {
+      const given = isRecord(raw) ? raw : {};
+      return each((one, key) => one.clean(given[key], current[key], given));
     },
-    setup: {
-      done: flag(setup.done, base.setup.done),
-      defaultProvider:
-        setup.defaultProvider === "" || isProviderId(setup.defaultProvider)
-          ? setup.defaultProvider
-          : base.setup.defaultProvider,
-    },
-    providers: cleanProviders(given, base.providers),
-    seenVersion:
-      typeof given.seenVersion === "string" && given.seenVersion.length <= 40
-        ? given.seenVersion.trim()
-        : base.seenVersion,
-    houseRules: text(given.houseRules, 4000, base.houseRules),
-    roleModels: isRecord(given.roleModels) ? cleanRoleModels(given.roleModels) : base.roleModels,
-    defaults: cleanDefaults(given.defaults, base.defaults),
-    accounts: Array.isArray(given.accounts) ? cleanAccounts(given.accounts) : base.accounts,
-    ownNames: isRecord(given.ownNames) ? byProvider(given.ownNames, (name) => name.slice(0, 40).trim()) : base.ownNames,
-    workflows: given.workflows === undefined ? base.workflows : cleanWorkflows(given.workflows, base.workflows),
-  };
+  );
 }
 
-function flag(value: unknown, current: boolean): boolean {
-  return typeof value === "boolean" ? value : current;
+function flag(initial: boolean) {
+  return setting(initial, (given, current) => (typeof given === "boolean" ? given : current));
 }
 
-function oneOf<T extends string>(value: unknown, known: readonly T[], current: T): T {
-  return known.includes(value as T) ? (value as T) : current;
+function oneOf<const Known extends string>(known: readonly Known[], initial: NoInfer<Known>) {
+  return setting<Known>(initial, (given, current) => known.find((one) => one === given) ?? current);
 }
 
-function text(value: unknown, max: number, current: string): string {
-  return typeof value === "string" ? value.slice(0, max) : current;
+function textUpTo(max: number) {
+  return setting("", (given, current) => (typeof given === "string" ? given.slice(0, max) : current));
 }
 
-function wholeUpTo(value: unknown, max: number, current: number): number {
-  return Number.isInteger(value) && (value as number) >= 0 && (value as number) <= max ? (value as number) : current;
+function wholeUpTo(max: number, initial: number) {
+  return setting(initial, (given, current) => (isWhole(given) && given >= 0 && given <= max ? given : current));
 }
 
-function clamped(value: unknown, max: number, current: number): number {
-  return Number.isInteger(value) ? Math.min(max, Math.max(1, value as number)) : current;
+function clampedTo(max: number, initial: number) {
+  return setting(initial, (given, current) => (isWhole(given) ? Math.min(max, Math.max(1, given)) : current));
 }
 
-/** The texts given for agent programs, cleaned; what is empty then has no entry. */
-function byProvider(given: Record<string, unknown>, clean: (value: string) => string): Record<string, string> {
-  const kept: Record<string, string> = {};
+function isWhole(value: unknown): value is number {
+  return Number.isInteger(value);
+}
+
+/** A text for each agent program; one that `clean` leaves empty has no entry. */
+function byProvider(clean: (text: string) => string) {
+  return setting<Record<string, string>>({}, (given, current) => {
+    if (!isRecord(given)) return current;
+    const texts = PROVIDER_IDS.map((id) => [id, typeof given[id] === "string" ? clean(given[id]) : ""]);
+    return Object.fromEntries(texts.filter(([, text]) => text));
+  });
+}
+
+type Programs = Record<string, { path: string }>;
+
+function cleanPrograms(given: unknown, current: Programs, { claudePath }: Record<string, unknown>): Programs {
+  const kept: Programs = {};
   for (const id of PROVIDER_IDS) {
-    const value = given[id];
-    const name = typeof value === "string" ? clean(value) : "";
-    if (name) kept[id] = name;
-  }
-  return kept;
-}
-
-function cleanProviders(given: Record<string, unknown>, current: Preferences["providers"]): Preferences["providers"] {
-  const kept: Preferences["providers"] = {};
-  for (const id of PROVIDER_IDS) {
-    const entry = isRecord(given.providers) ? given.providers[id] : undefined;
+    const entry = isRecord(given) ? given[id] : undefined;
     let path = isRecord(entry) ? entry.path : undefined;
     // Files from before programs could be chosen name one path.
-    if (typeof path !== "string" && id === DEFAULT_PROVIDER) path = given.claudePath;
+    if (typeof path !== "string" && id === DEFAULT_PROVIDER) path = claudePath;
     const clean = typeof path === "string" ? path.slice(0, 500).trim() : current[id]?.path;
     if (clean) kept[id] = { path: clean };
   }
   return kept;
 }
 
-function cleanRoleModels(given: Record<string, unknown>): Record<string, string> {
+function cleanRoleModels(given: unknown, current: Record<string, string>): Record<string, string> {
+  if (!isRecord(given)) return current;
   return Object.fromEntries(
     Object.entries(given).flatMap(([title, model]) =>
       title.length <= 60 && typeof model === "string" && model.trim() ? [[title, model.trim().slice(0, 60)]] : [],
@@ -127,18 +134,8 @@ function cleanRoleModels(given: Record<string, unknown>): Record<string, string>
   );
 }
 
-function cleanDefaults(raw: unknown, current: Preferences["defaults"]): Preferences["defaults"] {
-  const given = isRecord(raw) ? raw : {};
-  return {
-    provider: isProviderId(given.provider) ? given.provider : current.provider,
-    model: text(given.model, 60, current.model),
-    permissionMode: text(given.permissionMode, 30, current.permissionMode),
-    inPlace: flag(given.inPlace, current.inPlace),
-    accounts: isRecord(given.accounts) ? byProvider(given.accounts, (id) => id.slice(0, 40)) : current.accounts,
-  };
-}
-
-function cleanAccounts(given: unknown[]): Account[] {
+function cleanAccounts(given: unknown, current: Account[]): Account[] {
+  if (!Array.isArray(given)) return current;
   const kept: Account[] = [];
   for (const raw of given) {
     if (!isRecord(raw)) continue;
@@ -152,8 +149,11 @@ function cleanAccounts(given: unknown[]): Account[] {
   return kept;
 }
 
+const MAX_PROJECTS = 200;
+
 /** The choices per project are taken as given, so whoever changes one sends them all. */
-function cleanWorkflows(raw: unknown, current: Preferences["workflows"]): Preferences["workflows"] {
+function cleanWorkflows(raw: unknown, current: WorkflowPrefs): WorkflowPrefs {
+  if (raw === undefined) return current;
   const given = isRecord(raw) ? raw : {};
   const off = entriesOf(given.off)
     .map(
@@ -165,8 +165,8 @@ function cleanWorkflows(raw: unknown, current: Preferences["workflows"]): Prefer
     ? given.offAll.filter((project) => typeof project === "string" && project !== "")
     : [];
   return {
-    enabled: flag(given.enabled, current.enabled),
-    dial: oneOf(given.dial, DIALS, current.dial),
+    enabled: typeof given.enabled === "boolean" ? given.enabled : current.enabled,
+    dial: isDial(given.dial) ? given.dial : current.dial,
     since: typeof given.since === "number" && given.since >= 0 ? given.since : current.since,
     defaults: Object.fromEntries(
       entriesOf(given.defaults)

@@ -1,6 +1,5 @@
-// Projects, accounts, identities, roles and preferences, as they cross the bridge.
+// Projects, accounts, identities and roles, as they cross the bridge.
 import type { HireOptions } from "./agents";
-import type { WorkflowPrefs } from "./workflows/prefs";
 
 export interface WorkspaceItem {
   path: string;
@@ -67,41 +66,6 @@ export interface Role {
 }
 
 export type NewRole = Pick<Role, "title" | "blurb" | "nameHint" | "options">;
-
-export interface Preferences {
-  notifications: "all" | "attention" | "off";
-  keepAwake: boolean;
-  wrapUp: boolean;
-  openPagesInApp: boolean;
-  agentBrowser: boolean;
-  openPreviewOnBrowse: boolean;
-  libraryEnabled: boolean;
-  officeLife: boolean;
-  updateMirror: boolean;
-  /** Minutes of quiet after which an agent is put to sleep; 0 never. */
-  sleepIdleMinutes: number;
-  todoTracking: "deferred" | "full";
-  todoListLimit: number;
-  subagents: { maxDepth: number; maxRunning: number };
-  setup: { done: boolean; defaultProvider: string };
-  providers: Record<string, { path: string }>;
-  seenVersion: string;
-  houseRules: string;
-  roleModels: Record<string, string>;
-  defaults: {
-    provider: string;
-    model: string;
-    permissionMode: string;
-    inPlace: boolean;
-    accounts: Record<string, string>;
-  };
-  accounts: Account[];
-  ownNames: Record<string, string>;
-  workflows: WorkflowPrefs;
-}
-
-/** A window sends only the top-level keys that it changed. */
-export type PreferencesPatch = Partial<Preferences>;
 
 export type FileKind = "html" | "markdown" | "pdf" | "image" | "code" | "text" | "other" | "folder";
 

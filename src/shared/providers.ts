@@ -51,7 +51,7 @@ export interface ModeInfo {
   /** 24-bit RGB. */
   color: number;
   /** Five rows of "#" and ".". */
-  glyph?: string[];
+  glyph?: readonly string[];
 }
 
 export interface HireMode {
@@ -60,21 +60,30 @@ export interface HireMode {
   hint: string;
 }
 
-/** One agent program, as `list-providers` answers it. */
-export interface ProviderSummary {
+/** What both sides know of an agent program. */
+export interface ProgramTraits {
   id: string;
   label: string;
   capabilities: Capabilities;
-  detection: Detection;
   models: ModelEntry[];
-  modes: ModeInfo[];
+  modes: readonly ModeInfo[];
+  /** Those it can be moved to while it runs. */
   liveModes: string[];
+  /** Those that it only starts with. */
   relaunchModes: string[];
   hireModes: HireMode[];
+  /** Its mode for each of four levels. */
   autonomy: { ask: string; edit: string; plan: string; full: string };
+  /** The file with a project's instructions that it reads. */
   handbook: string;
-  remoteNote?: string;
-  mail?: MailState;
+  /** What being continued from a phone asks of the person. */
+  remoteNote: string;
+}
+
+/** One agent program, as `list-providers` answers it. */
+export interface ProviderSummary extends ProgramTraits {
+  detection: Detection;
+  mail: MailState;
 }
 
 /** Whether a program's agents reach the office's tools: by themselves, by a connection that is up or missing, or not at all. */

@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { plainApp } from "../../src/main/providers/fixture";
 import type { EventHandle, EventOptions } from "../../src/main/providers/provider";
 import { providerById } from "../../src/main/providers/registry";
 import type { Screen } from "../../src/main/providers/screen";
@@ -29,10 +30,10 @@ const settled: string[] = [];
 const statuses: StatusReading[] = [];
 const transcripts = new Map<string, string>();
 const told = {
-  onUsage: vi.fn<NonNullable<EventOptions["onUsage"]>>(),
-  onReadings: vi.fn<NonNullable<EventOptions["onReadings"]>>(),
-  onToolFailed: vi.fn<NonNullable<EventOptions["onToolFailed"]>>(),
-  onPlanWritten: vi.fn<NonNullable<EventOptions["onPlanWritten"]>>(),
+  onUsage: vi.fn<EventOptions["onUsage"]>(),
+  onReadings: vi.fn<EventOptions["onReadings"]>(),
+  onToolFailed: vi.fn<EventOptions["onToolFailed"]>(),
+  onPlanWritten: vi.fn<EventOptions["onPlanWritten"]>(),
 };
 
 beforeAll(async () => {
@@ -41,8 +42,8 @@ beforeAll(async () => {
   root = mkdtempSync(join(tmpdir(), "real-claude-"));
   home = join(root, "home");
   hooks = await claude.events.start({
+    ...plainApp,
     agentForToken: (token) => (token === TOKEN ? "bob" : null),
-    permissionTimeoutMs: 60_000,
     onEvent: (event) => void events.push(event),
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void settled.push(id),
@@ -104,13 +105,13 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
 async function send(text: string) {
   terminal.write(keys.paste(text));
   await terminal.sleep(keys.submitDelayMs);
-  terminal.write(keys.submit);
+  terminal.write("\r");
 }
 
 async function emptyBox() {
-  for (let text = ui.typedText!(terminal.screen()); text; text = ui.typedText!(terminal.screen())) {
+  for (let text = ui.typedText(terminal.screen()); text; text = ui.typedText(terminal.screen())) {
     terminal.write(keys.clearInput);
-    await terminal.until((screen: Screen) => ui.typedText!(screen) !== text);
+    await terminal.until((screen: Screen) => ui.typedText(screen) !== text);
   }
 }
 
@@ -293,13 +294,13 @@ test("queued messages are taken back; an interrupt stops the turn and nothing is
     terminal.write(key);
     await terminal.sleep(250);
   }
-  expect(ui.typedText!(terminal.screen())).toBe("");
+  expect(ui.typedText(terminal.screen())).toBe("");
 
   const before = terminal.screen();
   terminal.write(keys.interrupt.first);
   await terminal.until((screen: Screen) => !ui.looksWorking(screen));
   await terminal.sleep(500);
-  expect(keys.interrupted!(before, terminal.screen()) || ui.typedText!(terminal.screen())).toBeTruthy();
+  expect(keys.interrupted!(before, terminal.screen()) || ui.typedText(terminal.screen())).toBeTruthy();
   await emptyBox();
   await send("say only this");
   await terminal.until("● only this");

@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { promisify } from "node:util";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import type { HostHandler } from "../../src/desktop";
-import { servePage } from "../../src/desktop/page";
+import { servePage } from "../../src/desktop/pageServer";
 import { diagramHost } from "../../src/main/diagrams/host";
 import { serveWidgets } from "../../src/main/looks/widgets/pages";
 import { EMPTY_MOD } from "../../src/shared/looks/look";

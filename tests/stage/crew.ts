@@ -1,8 +1,8 @@
 // A made-up project with its agents: what the whole window is shown with.
+import { claudeModes } from "../../src/main/providers/claude/modes";
 import type { AgentActivity, ListedAgent } from "../../src/shared/agents";
 import type { ChatItem } from "../../src/shared/chat";
 import type { StatusReading } from "../../src/shared/events";
-import { MODES, PICKABLE_MODES } from "../../src/shared/modes";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import type { WorkspaceList } from "../../src/shared/projects";
 import type { ProviderSummary } from "../../src/shared/providers";
@@ -53,12 +53,9 @@ export const claude: ProviderSummary = {
     { value: "sonnet", label: "Sonnet" },
     { value: "haiku", label: "Haiku" },
   ],
-  modes: [...PICKABLE_MODES],
-  liveModes: MODES.slice(0, 4).map((mode) => mode.id),
-  relaunchModes: ["dontAsk", "bypassPermissions"],
-  hireModes: PICKABLE_MODES.map(({ id, label, blurb }) => ({ value: id, label, hint: blurb })),
-  autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
+  ...claudeModes,
   handbook: "CLAUDE.md",
+  remoteNote: "",
   mail: "yes",
 };
 

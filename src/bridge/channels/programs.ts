@@ -2,7 +2,8 @@ import type { SwitchAgent, SwitchReport } from "../../shared/accounts";
 import type { GitInfo } from "../../shared/code";
 import type { AccountLimits } from "../../shared/events";
 import type { LimitWindow } from "../../shared/limitWindows";
-import type { AccountRow, Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
+import type { AccountRow } from "../../shared/projects";
 import type { MailPlan, MailState, ProviderSummary, StaleMail } from "../../shared/providers";
 import { ask, type } from "../kinds";
 

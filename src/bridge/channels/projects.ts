@@ -1,12 +1,5 @@
-import type {
-  Identity,
-  IdentityState,
-  NewRole,
-  Preferences,
-  PreferencesPatch,
-  Role,
-  WorkspaceList,
-} from "../../shared/projects";
+import type { Preferences, PreferencesPatch } from "../../shared/preferences";
+import type { Identity, IdentityState, NewRole, Role, WorkspaceList } from "../../shared/projects";
 import type { ShownStorage } from "../../shared/usage/storage";
 import { ask, tell, type } from "../kinds";
 

@@ -15,8 +15,9 @@ import type { KeyPress } from "../../shared/keys";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import type { UseHow } from "../../shared/library/uses";
 import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
+import type { Preferences } from "../../shared/preferences";
 import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
-import type { Identity, Preferences } from "../../shared/projects";
+import type { Identity } from "../../shared/projects";
 import type { DevServer } from "../../shared/servers";
 import { push, type } from "../kinds";
 

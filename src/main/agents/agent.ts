@@ -79,8 +79,7 @@ export function becomes({ turn }: Agent, activity: AgentActivity | undefined): v
 }
 
 /** By what its program last reported. */
-export const seemsAtRest = ({ turn: { activity = "idle" } }: Agent): boolean =>
-  activity === "waiting" || isTurnOver(activity);
+export const seemsAtRest = ({ turn }: Agent): boolean => isTurnOver(turn.activity);
 
 /** How long after a message its program may take to report the turn. */
 const TURN_BEGINS_MS = 1_000;
@@ -93,8 +92,15 @@ export function isAtRest(agent: Agent): boolean {
 }
 
 /** Subagents of its own go on although its turn is over: its program's end would be theirs. */
-export const delegates = ({ turn: { background } }: { turn: TurnNow }): boolean =>
+export const delegates = ({ background }: Pick<TurnNow, "background">): boolean =>
   (background?.subagents.length ?? 0) > 0;
+
+/** What it does, in a word, with what its subagents go on with. */
+export const doing = (turn: Pick<TurnNow, "activity" | "background">): AgentActivity =>
+  delegates(turn) ? "delegating" : (turn.activity ?? "idle");
+
+/** Its program's end would cut something off: a turn, or the work of its subagents. */
+export const isBusy = (agent: Agent): boolean => !isAtRest(agent) || delegates(agent.turn);
 
 /** Its program runs, or is about to again; an agent on its way to sleep counts as asleep. */
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>

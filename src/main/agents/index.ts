@@ -136,15 +136,14 @@ export function createAgents(given: AgentsDeps): Agents {
 
   const processes = createProcesses();
   const hasChildren = (agent: Agent) =>
-    delegates(agent) || roster.running().some(({ record }) => record.parent === agent.record.id);
+    delegates(agent.turn) || roster.running().some(({ record }) => record.parent === agent.record.id);
   const blockerOf = async (agent: Agent) => {
     const { id } = agent.record;
     const pid = agent.stint?.pid;
     // Counting takes its time, so that it comes first.
     const procs = pid === undefined ? 0 : (await processes.list(pid)).length;
-    const { activity } = agent.turn;
     return sleepBlocker({
-      activity: activity === "waiting" || isAtRest(agent) ? activity : "thinking",
+      activity: isAtRest(agent) ? agent.turn.activity : "thinking",
       hasChildren: hasChildren(agent),
       pending: mailbox.pending(id) > 0,
       inRun: services.ask.inRun(id),
@@ -221,7 +220,7 @@ export function createAgents(given: AgentsDeps): Agents {
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor: services.promptContext,
     onTranscript: (id, sessionId, file) =>
-      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile?.(record, sessionId, file)),
+      withAgent(id, ({ record }) => providerOf(record).transcript.noteFile(record, sessionId, file)),
     callerIsProgram: async (id, port) =>
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };

@@ -1,7 +1,7 @@
 // How the agents' domain starts, in three steps: who was hired, their programs, and what goes on by itself.
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
-import { developmentPage } from "../app/page";
+import { developmentPage } from "../app/pageSource";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
 import type { ChatFollower } from "../chat/follower";
@@ -12,7 +12,7 @@ import { notWork } from "../git/work";
 import type { Accounts } from "../programs/accounts";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { IdentityStore } from "../projects/identity";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
 import type { Terminals } from "../terminals/terminals";
@@ -43,7 +43,7 @@ interface Needs extends Frame {
   programPath(provider: AgentProvider): string;
   terminals: Terminals;
   usage: Usage;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 export async function startAgents(app: Needs) {
@@ -54,7 +54,7 @@ export async function startAgents(app: Needs) {
     preferences: prefs.get,
     binFor: app.programPath,
     identityFor: identity.envFor,
-    rememberProject: app.workspaces.remember,
+    rememberProject: app.projects.remember,
     shells: app.terminals,
     environment: environment.whole,
     pushTo:

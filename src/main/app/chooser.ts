@@ -1,7 +1,7 @@
 import { access, readdir, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import type { FolderLink, FolderView } from "../../shared/asks";
-import { type AskablePage, askPage } from "./menus";
+import { type AskablePage, askPage } from "./pageMenus";
 
 export interface FolderChooserDeps {
   /** The person's home folder. */

@@ -1,6 +1,6 @@
 import { createNews } from "../../shared/news";
+import type { Preferences, PreferencesPatch } from "../../shared/preferences";
 import { cleanPrefs } from "../../shared/preferences";
-import type { Preferences, PreferencesPatch } from "../../shared/projects";
 import { readClean, statOf, writeJson } from "../base/files";
 import type { Stop } from "../base/timers";
 

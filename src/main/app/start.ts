@@ -7,8 +7,8 @@ import { keptNews } from "../base/kept";
 import { createFolderChooser } from "./chooser";
 import { createDispatch, createPushing } from "./dispatch";
 import { embeddedRules } from "./embedded";
-import { rightClickMenu } from "./menus";
-import { pageSource } from "./page";
+import { rightClickMenu } from "./pageMenus";
+import { pageSource } from "./pageSource";
 import { createPreferences } from "./preferences";
 import { createQuit, quitOnSignals } from "./quit";
 import { outsideAddress, windowRequests } from "./requests";
@@ -73,20 +73,20 @@ interface Shown {
   all(): string[];
 }
 
-export function startWindows(app: DesktopUp & { workspaces: Shown }) {
-  const { desktop, dispatch, hidden, quit, workspaces, rightClick } = app;
+export function startWindows(app: DesktopUp & { projects: Shown }) {
+  const { desktop, dispatch, hidden, quit, projects, rightClick } = app;
   const windows = createWindows({
     desktop,
     hidden,
-    projectOf: workspaces.of,
+    projectOf: projects.of,
     onOpened: (window) => window.on("contextMenu", (at) => rightClick(window, window, at)),
-    onClosed: (window) => workspaces.drop(window.id),
+    onClosed: (window) => projects.drop(window.id),
     onAllClosed: quit.request,
   });
   // The browser takes longest: it comes up while the start goes on, and what the page asks waits for its end.
   const firstWindow = windows.open();
   firstWindow.catch(() => {});
-  const chooseFolder = createFolderChooser({ home: homedir(), recent: workspaces.all });
+  const chooseFolder = createFolderChooser({ home: homedir(), recent: projects.all });
   dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
   const pushing = createPushing(windows.live);
   quit.onEnd(keptNews.on("kept", () => pushing.push("damaged-file")));

@@ -36,6 +36,10 @@ function setup() {
         give,
         running: false,
         readDone: () => {},
+        ready: Promise.resolve(),
+        hasEarlier: false,
+        bytes: 0,
+        holdsBefore: () => false,
         start() {
           this.running = true;
           Object.assign(this, { ready: new Promise<void>((done) => (this.readDone = done)) });

@@ -51,14 +51,13 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
   const chats = new Map<string, FollowedChat>();
 
   const hasMore = ({ tail, items }: FollowedChat) =>
-    tail.hasEarlier === true || (items.length > 0 && tail.holdsBefore?.(items[0]!.id) === true);
+    tail.hasEarlier || (items.length > 0 && tail.holdsBefore(items[0]!.id));
 
   function begin(id: string, chat: FollowedChat) {
     if (chat.started || chat.paused) return;
     chat.started = true;
     chat.tail.start();
     const { ready } = chat.tail;
-    if (!ready) return;
     chat.loading = true;
     void ready.then(() => {
       if (chats.get(id) !== chat || chat.tail.ready !== ready) return;
@@ -93,7 +92,7 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
     const source = copied && !items.length ? chats.get(copied.from) : undefined;
     if (!copied || !source) return undefined;
     begin(copied.from, source);
-    if (source.loading) void source.tail.ready?.then(() => push("chat-reset", id, sessionId));
+    if (source.loading) void source.tail.ready.then(() => push("chat-reset", id, sessionId));
     return { items: source.items.filter(({ at }) => at <= copied.at), loading: source.loading };
   }
 
@@ -116,13 +115,13 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       if (!chat) return { sessionId: "", items: [], loading: false, more: false, bytes: 0 };
       if (byId(id)) begin(id, chat);
       const { sessionId, items, loading, tail } = chat;
-      return { sessionId, items, loading, more: hasMore(chat), bytes: tail.bytes ?? 0, ...copiedBy(id, chat) };
+      return { sessionId, items, loading, more: hasMore(chat), bytes: tail.bytes, ...copiedBy(id, chat) };
     },
 
     async earlier(id) {
       const nothing = { items: [], more: false };
       const chat = chats.get(id);
-      if (!chat?.tail.earlier) return nothing;
+      if (!chat) return nothing;
       const { items, replace } = await chat.tail.earlier(chat.items[0]?.id);
       if (chats.get(id) !== chat || chat.paused) return nothing;
       if (replace) {

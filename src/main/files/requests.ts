@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import type { Asker, Handlers } from "../../bridge/table";
 import type { FileInfo } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
-import { type AskablePage, popUpMenu, revealItem } from "../app/menus";
+import { type AskablePage, popUpMenu, revealItem } from "../app/pageMenus";
 import { runsWhenOpened } from "../base/programs";
 import { readText, resolveEntry, resolveFile } from "./localFiles";
 import type { PageServer } from "./pageServer";

@@ -15,7 +15,7 @@ import { pvdHint } from "./worktrees";
 
 interface CodeNeeds extends Frame {
   records: Records;
-  workspaces: { all(): string[] };
+  projects: { all(): string[] };
   merged: GitRequestsDeps["merged"];
   services: Services;
 }
@@ -23,7 +23,7 @@ interface CodeNeeds extends Frame {
 export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
-export function startCode({ home, desktop, dispatch, quit, records, workspaces, merged, services }: CodeNeeds): void {
+export function startCode({ home, desktop, dispatch, quit, records, projects, merged, services }: CodeNeeds): void {
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one.
   const settle = async (folder: string) => {
@@ -31,7 +31,7 @@ export function startCode({ home, desktop, dispatch, quit, records, workspaces, 
     const body = `What was edited in its files meanwhile is in git's stash in ${folder}.`;
     await desktop.notify({ title: "A merge that was cut short is taken back", body });
   };
-  for (const folder of workspaces.all())
+  for (const folder of projects.all())
     if (isFile(join(folder, ".git", NOTE))) settle(folder).catch((error) => console.error("merge:", error));
   const unsaved = unsavedEdits(join(home, "unsaved"), (id) => records.byId(id) !== undefined);
   services.on("removed", unsaved.forget);

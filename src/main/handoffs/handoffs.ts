@@ -1,7 +1,7 @@
 // The person hands one agent's branch to another, or has it reviewed: the receiver gets it as mail from the author.
 import type { AgentRecord, HandoffKind, HandoffReceiver, HireOptions } from "../../shared/agents";
 import { handoffText, reviewRequest } from "../../shared/handoff";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { Agents } from "../agents";

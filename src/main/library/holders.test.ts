@@ -1,15 +1,17 @@
 import { expect, test } from "vitest";
 import type { Answer } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import type { MailConnection } from "../providers/provider";
 import { holderRequests } from "./holders";
 import type { Uses } from "./useLog";
 
 const START = 10_000;
 
 test("an agent holds an old text once the playbook changed, and is silent when its plugin never called", async () => {
-  const agents = ["ann", "bob", "cat", "dan", "sub"].map(
-    (id) => ({ id, name: id, repoPath: "/shop", ...(id === "sub" && { parent: "ann" }) }) as AgentRecord,
-  );
+  const agents = ["ann", "bob", "cat", "dan", "sub", "builder"].map((id) => {
+    const hidden = { ...(id === "sub" && { parent: "ann" }), ...(id === "builder" && { builder: true }) };
+    return { id, name: id, repoPath: "/shop", ...hidden } as AgentRecord;
+  });
   const starts = new Map([...agents.map(({ id }) => [id, START] as const), ["gone", START], ["cat", 3 * START]]);
   const requests = holderRequests({
     playbooks: { changedAt: () => 2 * START },
@@ -21,7 +23,7 @@ test("an agent holds an old text once the playbook changed, and is silent when i
     busyAt: (id) => (id === "ann" ? START + 5_000 : 5 * START),
     calledAt: (id) => (id === "dan" ? START + 1 : undefined),
     keyOf: (project) => project.slice(1),
-    providerOf: ({ id }) => ({ id: "claude", reportsByPlugin: id !== "cat" }),
+    providerOf: ({ id }) => ({ id: "claude", ...(id !== "cat" && { mail: {} as MailConnection }) }),
   });
   const asker = { id: "window" };
   const holders = (await requests["library:holders"]!(asker, "/shop")) as Answer<"library:holders">;

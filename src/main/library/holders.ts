@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import type { AgentProvider } from "../providers/provider";
 import type { Playbooks } from "./playbooks";
 import type { UseLog } from "./useLog";
@@ -16,7 +17,7 @@ export interface HoldersDeps {
   /** When the plugin in its program last called. */
   calledAt(agentId: string): number | undefined;
   keyOf(project: string): string;
-  providerOf(agent: AgentRecord): Pick<AgentProvider, "id" | "reportsByPlugin">;
+  providerOf(agent: AgentRecord): Pick<AgentProvider, "id" | "mail">;
 }
 
 /** Who took the library's text at the start, and whether it still holds. */
@@ -28,7 +29,7 @@ export function holderRequests(deps: HoldersDeps): Handlers {
     if (typeof folder !== "string" || !folder) return [];
     return [...(await log.read()).startsIn(keyOf(folder))].flatMap(([id, at]) => {
       const agent = byId(id);
-      return agent && !agent.parent ? { agent, at } : [];
+      return agent && !isHidden(agent) ? { agent, at } : [];
     });
   }
 
@@ -44,7 +45,7 @@ export function holderRequests(deps: HoldersDeps): Handlers {
       (await begun(folder))
         .filter(({ agent, at }) => {
           const hasWorked = (busyAt(agent.id) ?? 0) > at + FIRST_CALL_MS;
-          return providerOf(agent).reportsByPlugin && hasWorked && (calledAt(agent.id) ?? 0) < at;
+          return providerOf(agent).mail !== undefined && hasWorked && (calledAt(agent.id) ?? 0) < at;
         })
         .map(({ agent: { id, name } }) => ({ id, name })),
   };

@@ -31,7 +31,7 @@ export interface ServiceDeps {
   log: UseLog;
   byId(agentId: string): AgentRecord | undefined;
   /** As the log names the agent's program and account. */
-  runsOn(agent: AgentRecord): { provider: string; account?: string };
+  runsOn(agent: AgentRecord): { provider: string; account: string };
   /** Names the project's files. */
   keyOf(project: string): string;
   /** The skills that the agent's task grants it. */

@@ -60,14 +60,14 @@ export function startLibraryForAgents(app: Needs): void {
   const isOn = () => prefs.get().libraryEnabled;
   const service = createLibraryService({
     ...{ library, playbooks, log, byId },
-    async ownSkills(agent) {
-      const login = agent.configDir ?? providerOf(agent).accounts?.ownHome();
-      return login ? skillsOfClaude(library, login, agent.cwd, agent.repoPath) : new Set();
+    ownSkills(agent) {
+      const login = agent.configDir ?? providerOf(agent).accounts.ownHome();
+      return skillsOfClaude(library, login, agent.cwd, agent.repoPath);
     },
     runsOn(agent) {
-      const { id, accounts } = providerOf(agent);
-      const { accounts: known, ownNames } = prefs.get();
-      return { provider: id, account: accounts && accountName(known, agent.account ?? "", id, ownNames) };
+      const { id } = providerOf(agent);
+      const { accounts, ownNames } = prefs.get();
+      return { provider: id, account: accountName(accounts, agent.account ?? "", id, ownNames) };
     },
     keyOf: slug,
     grants: workflows.skillsOf,

@@ -1,6 +1,6 @@
 // Watches whether the windows come to rest under the look that they show, and frees them from one under which they don't.
 import type { DesktopWindow } from "../../desktop";
-import { askPage } from "../app/menus";
+import { askPage } from "../app/pageMenus";
 import { every, type Stop } from "../base/timers";
 import type { LookStore } from "./store";
 

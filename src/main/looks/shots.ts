@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Push } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
-import { askPage } from "../app/menus";
+import { askPage } from "../app/pageMenus";
 
 export interface ShotDeps {
   windows: { front(): Pick<DesktopWindow, "destroyed" | "capture" | "ask"> | undefined };

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
-import { askPage } from "../app/menus";
+import { askPage } from "../app/pageMenus";
 import type { Frame } from "../app/start";
 import type { Office } from "../office/start";
 import { lookTools } from "./agentTools";

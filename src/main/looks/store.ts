@@ -9,7 +9,7 @@ import { Refusal } from "../../shared/refusal";
 import type { Stop } from "../base/timers";
 import { checkMod } from "./checks/checkMod";
 import { edited, editProblems, type LookEdit } from "./edit";
-import { lookFiles, type StoredLook, withMeta } from "./files";
+import { lookFiles, type StoredLook, withMeta } from "./lookFiles";
 import { MOST_OUTCOMES, metaIn, nameIn, outcomeSentence, outcomesIn, reasonIn, unsignedMeta } from "./records";
 import { createStuck } from "./stuck";
 import { about, createVersions, holdsNothing, modIn } from "./versions";

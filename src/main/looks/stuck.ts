@@ -1,7 +1,7 @@
 // Style sheets under which the windows got stuck: an agent's sheet can keep a window at work for minutes, and the buttons
 // that would take it away with it.
 import { createHash } from "node:crypto";
-import type { LookFiles } from "./files";
+import type { LookFiles } from "./lookFiles";
 
 const MOST = 50;
 

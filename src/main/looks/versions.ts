@@ -4,7 +4,7 @@ import { isRecord } from "../../shared/clean";
 import type { ChatMod } from "../../shared/looks/look";
 import type { LookVersion, VersionMeta } from "../../shared/looks/state";
 import { checkMod } from "./checks/checkMod";
-import type { LookFiles, StoredLook } from "./files";
+import type { LookFiles, StoredLook } from "./lookFiles";
 import { metaIn, unsignedMeta } from "./records";
 import { swatchOf } from "./swatch";
 

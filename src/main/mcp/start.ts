@@ -6,7 +6,7 @@ import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import type { Accounts } from "../programs/accounts";
 import type { ProgramEnvironment } from "../programs/environment";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import { PROBE_MS, probe } from "./probe";
 import { mcpRequests } from "./requests";
 import { createServers } from "./servers";
@@ -18,12 +18,12 @@ interface Needs extends Frame {
   environment: ProgramEnvironment;
   records: Records;
   services: Services;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 /** What agents may use of their programs' tools and of MCP servers, and what they used. */
 export function startMcp(app: Needs): void {
-  const { home, prefs, dispatch, quit, accounts, environment, records, services, workspaces } = app;
+  const { home, prefs, dispatch, quit, accounts, environment, records, services, projects } = app;
   const policy = createToolPolicy(join(home, "tool-policy.json"));
   const log = createToolLog(join(home, "tool-calls.jsonl"));
   void log.prune().catch((error) => console.error("tool calls:", error));
@@ -38,7 +38,7 @@ export function startMcp(app: Needs): void {
           provider === DEFAULT_PROVIDER ? (accounts.dirOf(provider, id) ?? []) : [],
         ),
     ],
-    projects: workspaces.all,
+    projects: projects.all,
   });
 
   services.addToLaunch(async ({ provider = DEFAULT_PROVIDER }) => {

@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import { carryMarks } from "../../shared/notes/edits";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -32,20 +33,20 @@ export interface NotesRequestsDeps {
   agents(): readonly AgentRecord[];
   mainWindows: { front(): DesktopWindow | undefined; showing(project: string | undefined): DesktopWindow | undefined };
   /** What a window shows, and can choose from. */
-  workspaces: { of(windowId: string): string | null; paths(windowId: string): string[] };
+  projects: { of(windowId: string): string | null; paths(windowId: string): string[] };
   projectKey(folder: string): string;
 }
 
 /** What the notes window asks. */
 export function notesRequests(deps: NotesRequestsDeps): Handlers {
-  const { store, window, shortcut, todos, agents, mainWindows, workspaces, projectKey } = deps;
+  const { store, window, shortcut, todos, agents, mainWindows, projects, projectKey } = deps;
   const noteKey = (folder: string) => projectKey(String(folder)).replace(/[^A-Za-z0-9._-]/g, "_");
   return {
     "notes:context": () => {
       const front = mainWindows.front();
       if (!front) return { folder: null, projects: [] };
-      const projects = workspaces.paths(front.id).map((path) => ({ path, name: basename(path) }));
-      return { folder: workspaces.of(front.id), projects };
+      const known = projects.paths(front.id).map((path) => ({ path, name: basename(path) }));
+      return { folder: projects.of(front.id), projects: known };
     },
     "notes:list": (_, folder) => store.list(noteKey(folder)),
     "notes:read": (_, folder, id) => store.read(noteKey(folder), String(id)),
@@ -69,7 +70,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
     },
     "notes:agents": (_, folder) =>
       agents()
-        .filter(({ repoPath, parent, builder }) => repoPath === folder && !parent && !builder)
+        .filter((agent) => agent.repoPath === folder && !isHidden(agent))
         .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
     "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
       const how = mode === "work" ? "work" : "ask";

@@ -5,7 +5,7 @@ import type { Records } from "../agents/crew/records";
 import type { Frame } from "../app/start";
 import type { ChatFollower } from "../chat/follower";
 import { slug } from "../git/worktrees";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import { type NotesTodos, notesRequests } from "./requests";
 import { sessionRequests } from "./sessionRequests";
 import { createNoteStore } from "./store";
@@ -15,7 +15,7 @@ interface Needs extends Frame {
   chats: ChatFollower;
   agents: Agents;
   records: Records;
-  workspaces: Workspaces;
+  projects: Projects;
   todos: NotesTodos;
 }
 
@@ -45,7 +45,7 @@ export function startNotes(app: Needs): void {
       todos: app.todos,
       agents: records.all,
       mainWindows: windows,
-      workspaces: app.workspaces,
+      projects: app.projects,
       projectKey: slug,
     }),
   );

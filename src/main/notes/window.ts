@@ -3,7 +3,7 @@ import type { Bounds, Desktop, DesktopWindow } from "../../desktop";
 import { isRecord } from "../../shared/clean";
 import type { PanelSide } from "../../shared/notes/notes";
 import { readJson, writeWhole } from "../base/files";
-import { type Growth, growBounds, LEAST, placeFor, screenOf, shrinkBounds } from "./place";
+import { type Growth, growBounds, LEAST, placeFor, screenOf, shrinkBounds } from "./windowBounds";
 
 const SAVE_MS = 300;
 /** So long the keyboard may take to come to the window; some desktops keep it where it is. */

@@ -1,6 +1,6 @@
-import type { Agents, TurnNow } from "../agents";
-import { delegates } from "../agents/agent";
-import { hasFinished } from "../agents/crew/family";
+import { isColleague } from "../../shared/crew";
+import type { Agents } from "../agents";
+import { doing } from "../agents/agent";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -11,7 +11,7 @@ import { providerOf, providers } from "../providers/registry";
 import { officeTools } from "./agentTools";
 import { officeLaunch } from "./launch";
 import { startMcpServer } from "./mcpServer";
-import type { McpServerOptions, OfficeAgent } from "./options";
+import type { McpServerOptions } from "./options";
 import { officeRequests } from "./requests";
 
 export interface Office {
@@ -28,9 +28,6 @@ interface Needs extends Frame {
   programPath(provider: AgentProvider): string;
 }
 
-const whatItDoes = (turn: TurnNow | undefined): OfficeAgent["activity"] =>
-  turn ? (delegates({ turn }) ? "delegating" : (turn.activity ?? "idle")) : "offline";
-
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {
   const { agents, memory, records, services, quit } = app;
@@ -46,13 +43,11 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
     listAgents: (callerId) =>
       records
         .all()
-        .filter((agent) => agent.id === callerId || (!agent.builder && !hasFinished(agent)))
-        .map(({ id, name, branch }) => ({
-          name,
-          activity: whatItDoes(agents.turnOf(id)),
-          branch,
-          you: id === callerId,
-        })),
+        .filter((agent) => agent.id === callerId || isColleague(agent))
+        .map(({ id, name, branch }) => {
+          const turn = agents.turnOf(id);
+          return { name, activity: turn ? doing(turn) : "offline", branch, you: id === callerId };
+        }),
     send: (fromId, toName, message, expectsReply) => mailbox.send(fromId, toName, message, { expectsReply }),
     broadcast(fromId, message, expectsReply) {
       const { id, rows } = mailbox.broadcast(fromId, message, { expectsReply });

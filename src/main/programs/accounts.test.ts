@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { Detection } from "../../shared/providers";
 import { createPreferences, type PreferencesStore } from "../app/preferences";
+import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { type Accounts, createAccounts } from "./accounts";
 import { createDetector, installCommand, installLaunch, programKeep } from "./programs";
@@ -28,27 +29,24 @@ let asked: number;
 let signedIn: Set<string>;
 let time: number;
 
-const claude = {
-  id: "claude",
-  bin: "claude",
+const claude: AgentProvider = {
+  ...claudeProgram,
   accounts: {
     ownHome: () => join(dir, "user", ".claude"),
     shared: ["CLAUDE.md", "skills"],
-    env: (folder: string) => ({ CONFIG: folder }),
+    env: (folder) => ({ CONFIG: folder }),
     firstFiles: () => ({ "config.json": '{"answered":true,"theme":"dark"}' }),
-    lacksAnswers: (folder: string) => !readFileSync(join(folder, "config.json"), "utf8").includes("answered"),
+    lacksAnswers: (folder) => !readFileSync(join(folder, "config.json"), "utf8").includes("answered"),
     signInArgs: ["auth", "login"],
-    status: async (program: string, env: Record<string, string | undefined>) => {
+    status: async (program, env) => {
       asked++;
       if (program !== "/bin/claude") throw new Error("not there");
       const loggedIn = signedIn.has(env.CONFIG ?? "own");
       return { loggedIn, email: loggedIn ? "a@b" : "", ...(signedIn.has("cloud") && { cloud: true }) };
     },
-    shareConversation: ({ sessionId }: AgentRecord, from?: string, to?: string) =>
-      void moved.push([from, to, sessionId]),
+    shareConversation: ({ sessionId }, from, to) => void moved.push([from, to, sessionId]),
   },
-} as unknown as AgentProvider;
-const agy = { id: "agy", label: "Antigravity", bin: "agy" } as AgentProvider;
+};
 
 beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "accounts-"));
@@ -62,7 +60,7 @@ beforeEach(() => {
   accounts = createAccounts({
     home: dir,
     userHome: join(dir, "user"),
-    providers: [claude, agy],
+    providers: [claude],
     prefs,
     binFor: () => "/bin/claude",
     environment: async () => ({ PATH: "/bin" }),
@@ -165,7 +163,7 @@ test("windows that ask again and again who has to sign in don't start the progra
 test("agents work on a login that is signed in, or needs no sign-in", async () => {
   const work = accounts.add("claude", "Work");
   const refused: [string, string, string][] = [
-    ["agy", "", "Antigravity does not keep separate accounts."],
+    ["agy", "", "That program does not keep separate accounts."],
     ["claude", "gone", "That account was removed."],
     ["claude", "", "This computer is signed out."],
     ["claude", work, "Work is signed out. Sign in to it first, in Settings under Accounts."],
@@ -225,7 +223,7 @@ test("a program whose own login is out is ready on a signed-in account", async (
     looks++;
     return out;
   };
-  const program = { ...claude, detect: look } as AgentProvider;
+  const program = { ...claude, detect: look };
   expect(await detect(program)).toEqual(out);
 
   signedIn.add(folder(accounts.add("claude", "Work")));

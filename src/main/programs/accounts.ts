@@ -5,7 +5,8 @@ import { lockSync } from "proper-lockfile";
 import { accountName, isUsable, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
-import type { Account, AccountRow, Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
+import type { Account, AccountRow } from "../../shared/projects";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { PreferencesStore } from "../app/preferences";
@@ -43,7 +44,7 @@ export function createAccounts(deps: AccountsDeps) {
   const ownName = (id: string) => prefs.get().ownNames[id] || OWN_LOGIN;
   const logins = shared<LoginStatus>(KNOWN_MS, now);
 
-  function supported(id: string): AccountSupport {
+  function supported(id?: string): AccountSupport {
     const found = support(id);
     if (!found) throw new Refusal("That program does not keep separate accounts.");
     return found;
@@ -77,7 +78,6 @@ export function createAccounts(deps: AccountsDeps) {
 
   async function askStatus(of: AgentProvider, id: string): Promise<LoginStatus> {
     const signedOut = { loggedIn: false, email: "" };
-    if (!of.accounts) return signedOut;
     const environment = { ...(await deps.environment()), ...envFor(of.id, dirOf(of.id, id)) };
     return of.accounts.status(deps.binFor(of), environment).catch(() => signedOut);
   }
@@ -89,7 +89,6 @@ export function createAccounts(deps: AccountsDeps) {
   /** Every login of every program that keeps several: its own first, then the added ones. */
   const everyLogin = () =>
     providers.flatMap((of) => {
-      if (!of.accounts) return [];
       const own: Account = { id: "", name: ownName(of.id), provider: of.id };
       return [own, ...accounts().filter((account) => account.provider === of.id)].map((account) => ({ of, account }));
     });
@@ -103,9 +102,7 @@ export function createAccounts(deps: AccountsDeps) {
 
   /** Refuses a login that the program doesn't have. */
   function check(providerId: string | undefined, id: string): void {
-    if (!support(providerId)) {
-      throw new Refusal(`${provider(providerId)?.label ?? "That program"} does not keep separate accounts.`);
-    }
+    supported(providerId);
     if (id && !dirOf(providerId, id)) throw new Refusal("That account was removed.");
   }
 
@@ -182,7 +179,7 @@ export function createAccounts(deps: AccountsDeps) {
           const login = await status(of, account.id, KNOWN_MS);
           const runsOn = (agent: AgentRecord) =>
             (agent.provider ?? DEFAULT_PROVIDER) === of.id && (agent.account ?? "") === account.id;
-          const dir = (dirOf(of.id, account.id) ?? of.accounts!.ownHome()).replace(deps.userHome, "~");
+          const dir = (dirOf(of.id, account.id) ?? of.accounts.ownHome()).replace(deps.userHome, "~");
           return { ...account, dir, ...login, agents: agents.filter(runsOn).length };
         }),
       );
@@ -255,7 +252,7 @@ export function accountId(name: string, taken: readonly string[]): string {
 /** Makes an account's folder and links what it has in common with the program's own. What is there already stays. */
 function prepareAccount(folder: string, { ownHome, shared, firstFiles }: AccountSupport): void {
   mkdirSync(folder, { recursive: true });
-  for (const [name, text] of Object.entries(firstFiles?.() ?? {})) {
+  for (const [name, text] of Object.entries(firstFiles())) {
     const file = join(folder, name);
     if (isThere(file)) attempt(() => addAnswers(file, text));
     else writeWhole(file, text, PRIVATE);
@@ -282,7 +279,7 @@ function addAnswers(file: string, text: string): void {
 
 /** The program makes a lost folder itself, but then asks its first-run questions of every agent there. */
 function mendFolder(folder: string, program: AccountSupport): void {
-  if (!existsSync(folder) || program.lacksAnswers?.(folder)) attempt(() => prepareAccount(folder, program));
+  if (!existsSync(folder) || program.lacksAnswers(folder)) attempt(() => prepareAccount(folder, program));
 }
 
 /** For what the program can do without. */

@@ -1,5 +1,6 @@
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import { withoutBuilders } from "../../shared/crew";
 import type { Accounts } from "./accounts";
 
 export interface AccountsRequestsDeps {
@@ -12,7 +13,7 @@ const text = (value: unknown) => (typeof value === "string" ? value : "");
 /** The logins of agent programs. */
 export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Handlers {
   /** A workflow builder is the office's own: no list has it, and it moves on by itself. */
-  const ownAgents = () => agents().filter(({ builder }) => !builder);
+  const ownAgents = () => withoutBuilders(agents());
   return {
     "accounts:list": () => accounts.list(ownAgents()),
     "accounts:needing-sign-in": () => accounts.needingSignIn(),

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Push } from "../../bridge/table";
 import type { Detection } from "../../shared/providers";
 import { createPreferences } from "../app/preferences";
+import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { createTerminals } from "../terminals/terminals";
 import { createAccounts } from "./accounts";
@@ -34,20 +35,18 @@ function requests() {
     if (!existsSync(program)) return { state: "not-installed", install: "get it" };
     return { state: existsSync(join(home, "signed-in")) ? "ready" : "needs-sign-in", path: program };
   };
-  const claude = {
-    id: "claude",
-    label: "Claude Code",
+  const claude: AgentProvider = {
+    ...claudeProgram,
     bin: program,
-    capabilities: { mail: true },
     detect,
     accounts: {
+      ...claudeProgram.accounts,
       ownHome: () => home,
-      shared: [],
-      env: (folder: string) => ({ LOGIN: folder }),
-      signInArgs: ["auth", "login"],
+      env: (folder) => ({ LOGIN: folder }),
       status: async () => ({ loggedIn: false, email: "" }),
+      firstFiles: () => ({}),
     },
-  } as unknown as AgentProvider;
+  };
   const binFor = () => program;
   const environment = () => ({ PATH: process.env.PATH, SIGNED: join(home, "signed-in") });
   const prefs = createPreferences(join(home, "preferences.json"));

@@ -35,17 +35,9 @@ export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
   const summary = async (provider: AgentProvider): Promise<ProviderSummary> => {
     const { id, label, capabilities, models, modes, liveModes, relaunchModes, hireModes, autonomy } = provider;
     const { handbook, remoteNote } = provider;
-    const lists = { models, modes, liveModes, relaunchModes, hireModes, autonomy, handbook };
-    const detection = await detect(provider);
-    return {
-      id,
-      label,
-      capabilities,
-      detection,
-      ...lists,
-      ...(remoteNote && { remoteNote }),
-      mail: mailState(provider),
-    };
+    const words = { id, label, handbook, remoteNote };
+    const lists = { models, modes, liveModes, relaunchModes, hireModes, autonomy };
+    return { ...words, ...lists, capabilities, detection: await detect(provider), mail: mailState(provider) };
   };
 
   /** The person acted on a program: whatever was known of it may be wrong now. */
@@ -62,7 +54,7 @@ export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
 
     "provider:sign-in": async (_, id, account = "") => {
       const provider = known(id);
-      const signIn = provider.accounts || account ? accounts.signIn(id, account) : { env: {}, args: [] };
+      const signIn = accounts.signIn(id, account);
       if ((await detect(provider)).state === "not-installed") throw new Refusal(`${provider.label} is not installed.`);
       const { file, prefix } = resolveCommand(binFor(provider));
       const folder = join(home, "sign-in");

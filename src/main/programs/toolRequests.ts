@@ -34,7 +34,6 @@ export function toolRequests({ agentOf, providerOf, binFor, environment }: ToolR
     "list-tools": async (_asker, id) => {
       const agent = known(id);
       const { tools } = providerOf(agent);
-      if (!tools) return { mcp: [], plugins: [] };
       // Servers that don't answer may make the program fail after it has listed them.
       const listed = ({ servers, plugins }: { servers: string[]; plugins: string[] }) =>
         [servers, plugins].map((args) => ask(agent, args, LIST).catch((error) => printed(error)));
@@ -44,7 +43,6 @@ export function toolRequests({ agentOf, providerOf, binFor, environment }: ToolR
     "manage-tools": async (_asker, id, action) => {
       const agent = known(id);
       const { tools } = providerOf(agent);
-      if (!tools) throw new Refusal("This agent cannot manage tools from here.");
       const args = tools.manage(isRecord(action) ? action : {});
       try {
         return (await ask(agent, args, CHANGE)).trim();

@@ -1,14 +1,14 @@
 import type { Handlers, Push } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { PreferencesStore } from "../app/preferences";
 import type { IdentityStore } from "./identity";
+import type { Projects } from "./projects";
 import type { Roles } from "./roles";
-import type { Workspaces } from "./workspaces";
 
 export interface ProjectsRequestsDeps {
   prefs: PreferencesStore;
-  workspaces: Workspaces;
+  projects: Projects;
   /** Removes an agent with all its work. */
   discardAgent(id: string): Promise<unknown>;
   identity: IdentityStore;
@@ -22,24 +22,24 @@ export const shownPrefs = (prefs: Preferences): Preferences =>
 
 /** Preferences, projects, identities and roles. */
 export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
-  const { prefs, workspaces, discardAgent, identity, roles, push } = deps;
+  const { prefs, projects, discardAgent, identity, roles, push } = deps;
   const identityState = async () => ({ identity: identity.get(), logins: await identity.logins() });
   return {
     "prefs:get": () => shownPrefs(prefs.get()),
     "prefs:set": (_, patch) => prefs.change(isRecord(patch) ? patch : {}),
 
-    "workspaces:get": ({ id }) => workspaces.list(id),
+    "workspaces:get": ({ id }) => projects.list(id),
     "workspaces:activate": ({ id }, path) => {
-      workspaces.activate(id, String(path));
-      return workspaces.list(id);
+      projects.activate(id, String(path));
+      return projects.list(id);
     },
     "workspaces:forget": ({ id }, path) => {
-      workspaces.forget(String(path));
-      return workspaces.list(id);
+      projects.forget(String(path));
+      return projects.list(id);
     },
     "workspaces:remove-missing": async ({ id }, path) => {
-      await workspaces.removeMissing(String(path), discardAgent);
-      return workspaces.list(id);
+      await projects.removeMissing(String(path), discardAgent);
+      return projects.list(id);
     },
 
     "identity:state": identityState,

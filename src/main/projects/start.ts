@@ -8,9 +8,9 @@ import { isGitRepo } from "../git/repository";
 import type { ProgramEnvironment } from "../programs/environment";
 import { providerById } from "../providers/registry";
 import { createIdentity } from "./identity";
+import { createProjects } from "./projects";
 import { projectsRequests, shownPrefs } from "./requests";
 import { createRoles } from "./roles";
-import { createWorkspaces } from "./workspaces";
 
 type Needs = Pick<Frame, "home"> & { records: Records; environment: ProgramEnvironment };
 
@@ -26,7 +26,7 @@ export function startProjects({ home, records, environment }: Needs) {
       userHome,
       models: providerById(undefined).models.map(({ value }) => value),
     }),
-    workspaces: createWorkspaces({
+    projects: createProjects({
       file: join(home, "workspaces.json"),
       agents: records.all,
       isGitRepo,

@@ -15,59 +15,34 @@ import type {
 import type { LimitWindow } from "../../shared/limitWindows";
 import type { ProgramTools } from "../../shared/mcp/manage";
 import type { AccountRow } from "../../shared/projects";
-import type {
-  Capabilities,
-  Detection,
-  HireMode,
-  MailPlan,
-  ModeInfo,
-  ModelEntry,
-  SlashCommand,
-  StaleMail,
-} from "../../shared/providers";
+import type { Detection, MailPlan, ProgramTraits, SlashCommand, StaleMail } from "../../shared/providers";
 import type { Reading } from "./readings";
 import type { Screen } from "./screen";
 
 /** Runs the program with an argument list and gives its standard output; fails when the program fails. */
 export type RunProgram = (args: string[]) => Promise<string>;
 
-export interface AgentProvider {
-  id: string;
-  label: string;
+export interface AgentProvider extends ProgramTraits {
   bin: string;
-  capabilities: Capabilities;
   detect(programPath: string, run?: RunProgram): Promise<Detection>;
-  accounts?: AccountSupport;
+  accounts: AccountSupport;
   /** Asks the program how much is left of a login's allowances. */
-  limits?: { read(run: RunProgram): Promise<LimitWindow[]> };
+  limits: { read(run: RunProgram): Promise<LimitWindow[]> };
   calls: CallTranslator;
   transcript: TranscriptReader;
   screen: ScreenReader;
   keys: ProgramKeys;
-  models: ModelEntry[];
-  modes: ModeInfo[];
   /** Its program reports each request by itself: the totals of its status readings would count it twice. */
-  countsRequests?: boolean;
-  /** The program asks for a confirmation after a rewind target is chosen. */
-  rewindConfirms: boolean;
-  handbook: string;
-  remoteNote?: string;
-  liveModes: string[];
-  relaunchModes: string[];
-  hireModes: HireMode[];
-  autonomy: { ask: string; edit: string; plan: string; full: string };
+  countsRequests: boolean;
   /** How an agent is launched that only reads: its permission mode, and the tools it is denied. */
   reading: { mode: string; deny: string[] };
   commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
-  /** Missing for a program whose servers and plugins can't be managed from outside. */
-  tools?: ToolManager;
+  tools: ToolManager;
   events: { start(options: EventOptions): Promise<EventHandle> };
   env(environment: Environment): Environment;
   prepare(input: PrepareInput): Promise<LaunchFiles>;
   args(input: LaunchInput): string[];
-  /** Its program reports what it does through a plugin of the app's, which the person adds to it. */
-  reportsByPlugin?: boolean;
-  /** For a program whose launches can't be told the way to the office, as the capability `mail` says. */
+  /** Only for a program whose launches can't be told the way to the office, as the capability `mail` says. */
   mail?: MailConnection;
 }
 
@@ -79,7 +54,10 @@ export interface ToolManager {
   manage(action: Record<string, unknown>): string[];
 }
 
-/** The program's one connection to the office, made once, in a list of servers that the person has there. */
+/**
+ * The program's one connection to the office, made once, in a list of servers that the person has there. With it comes
+ * the app's plugin, through which the program reports.
+ */
 export interface MailConnection {
   status(): "connected" | "missing";
   problem(): { kind: "left-behind"; program: string; names: string[] } | { kind: "missing"; names: [] } | null;
@@ -105,9 +83,9 @@ export interface AccountSupport {
   signInArgs: string[];
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
   /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
-  firstFiles?(): Record<string, string>;
+  firstFiles(): Record<string, string>;
   /** The folder lost them: a program that still ran there made it anew. */
-  lacksAnswers?(folder: string): boolean;
+  lacksAnswers(folder: string): boolean;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
@@ -135,13 +113,13 @@ export interface TranscriptFollower {
   start(): void;
   stop(): void;
   /** Settles when the first read is over. */
-  readonly ready?: Promise<void>;
-  readonly hasEarlier?: boolean;
-  readonly bytes?: number;
+  readonly ready: Promise<void>;
+  readonly hasEarlier: boolean;
+  readonly bytes: number;
   /** `before` is the first item that the asker still has. */
-  earlier?(before?: string): Promise<{ items: ChatItem[]; replace: boolean }>;
+  earlier(before?: string): Promise<{ items: ChatItem[]; replace: boolean }>;
   /** Items in front of that one can be given without reading. */
-  holdsBefore?(id: string): boolean;
+  holdsBefore(id: string): boolean;
 }
 
 /** With `replace` the items are the whole list, else they follow those given before. */
@@ -154,12 +132,12 @@ export interface QueueStart {
 }
 
 export interface TranscriptReader {
-  exists?(agent: AgentRecord): boolean;
+  exists(agent: AgentRecord): boolean;
   follow(agent: AgentRecord, onItems: OnItems): TranscriptFollower;
   /** The whole conversation; asked again, only what was added is read. */
   readAll(agent: AgentRecord): Promise<ChatItem[]>;
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
-  subagentConversation?(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
+  subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
   /** The newest 40, or all of them. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
@@ -170,11 +148,11 @@ export interface TranscriptReader {
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
-  leftInQueue?(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** How long the conversation's file is. */
-  length?(agent: AgentRecord): number;
+  length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
-  noteFile?(agent: AgentRecord, sessionId: string, file: string): void;
+  noteFile(agent: AgentRecord, sessionId: string, file: string): void;
 }
 
 /** What a driver works on: the screen now, the keyboard, and time. */
@@ -228,29 +206,26 @@ export interface RewindTarget {
 export interface ScreenReader {
   trustPrompt(screen: Screen): FolderPrompt | null;
   answerTrust(io: ScreenIo, trust: boolean): Promise<boolean>;
-  addDirPrompt?(screen: Screen): FolderPrompt | null;
-  answerAddDir?(io: ScreenIo, yes: boolean): Promise<boolean>;
+  addDirPrompt(screen: Screen): FolderPrompt | null;
+  answerAddDir(io: ScreenIo, yes: boolean): Promise<boolean>;
   /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
   inputReady(screen: Screen): boolean;
   looksWorking(screen: Screen): boolean;
   /** Something is open that would take or swallow what is typed. */
   anyMenu(screen: Screen): boolean;
   /** A prompt is still there and takes no keys, until what is being written below it is sent or cleared. */
-  promptWaits?(screen: Screen): boolean;
+  promptWaits(screen: Screen): boolean;
   planMenu(screen: Screen): PlanMenu | null;
   genericMenu(screen: Screen): ScreenMenu | null;
   /** The terminal is too small for what is open: parts of it are scrolled away. */
-  isCut?(screen: Screen): boolean;
+  isCut(screen: Screen): boolean;
   answerMenu(io: ScreenIo, detect: (screen: Screen) => MenuState | null, want: number): Promise<boolean>;
-  /**
-   * Answers the plan menu at that option; words go along with the one that takes them as they are typed. Without this
-   * they are typed into the input box after the answer.
-   */
-  answerPlan?(io: ScreenIo, want: number, words: string): Promise<boolean>;
+  /** Answers the plan menu at that option; words go along with the one that asks for them. */
+  answerPlan(io: ScreenIo, want: number, words: string): Promise<boolean>;
   /** The program's question menu, or null. */
   parseAsk(screen: Screen): object | null;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
-  readMode(screen: Screen, chosen?: string): string | null;
+  readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
   rewindList(screen: Screen): RewindList | null;
@@ -259,41 +234,39 @@ export interface ScreenReader {
   /** False when the message isn't in the open list, or can't be told from others there. */
   driveRewind(io: ScreenIo, target: RewindTarget): Promise<boolean>;
   btwOverlay(screen: Screen): BtwOverlay | null;
-  readRemote?(text: string): { link: string } | { unavailable: string } | null;
+  readRemote(text: string): { link: string } | { unavailable: string } | null;
   /** The input box speaks to one of the program's own subagents, and Esc would stop that one. */
-  inSubagent?(screen: Screen): boolean;
+  inSubagent(screen: Screen): boolean;
   /** Leads the keys back to the input box of the conversation; true when they were there, or something covers it. */
   toMainBox(io: ScreenIo): Promise<boolean>;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
-  typedText?(screen: Screen): string;
+  typedText(screen: Screen): string;
   /** The same for sure, also where the screen alone doesn't tell a hint from a text. */
   readBox(io: ScreenIo): Promise<string>;
   /** Empties the input box; false when something stays that nothing may be typed behind. */
   clearBox(io: ScreenIo): Promise<boolean>;
   /** The input box holds that text, as far as it shows it: a long one may be folded. */
-  holdsText?(screen: Screen, text: string): boolean;
+  holdsText(screen: Screen, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */
-  lastLine?(screen: Screen): string;
+  lastLine(screen: Screen): string;
   /** What the screen shows of the conversation, without the program's own lines around it. */
-  talkText?(screen: Screen): string;
+  talkText(screen: Screen): string;
 }
 
 export interface ProgramKeys {
   paste(text: string): string;
-  submit: string;
-  /** In place of `submit`, where the person's own settings in that config folder can name another key. */
-  submitFor?(configDir?: string): Promise<string>;
+  /** Mostly Enter: the person's own settings in that config folder can name another key. */
+  submit(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;
-  /** Empty when the program can't give queued messages back. */
-  editQueued: string;
-  unqueueStep?(screen: Screen, started: boolean): string | null;
+  /** The next key that gives queued messages back to the input box; null when there is none to press. */
+  unqueueStep(screen: Screen, started: boolean): string | null;
   cancel: string;
   nextMode: string;
   interrupt: { first: string; then: [delayMs: number, keys: string][] };
   /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
-  interrupted?(before: Screen, now: Screen): boolean;
+  interrupted(before: Screen, now: Screen): boolean;
 }
 
 export interface PermissionRules {
@@ -317,7 +290,7 @@ export interface PrepareInput {
 }
 
 export interface LaunchFiles {
-  settingsFile?: string;
+  settingsFile: string;
   mcpFile?: string;
   env: Record<string, string>;
 }
@@ -353,29 +326,29 @@ export interface EventOptions {
   onPermissionSettled(id: string): void;
   onStatus(reading: StatusReading, agentId: string): void;
   /** It wrote its plan: the lines are counted in its status, too. */
-  onPlanWritten?(agentId: string, lines: ChangedLines): void;
+  onPlanWritten(agentId: string, lines: ChangedLines): void;
   /** Where the program writes the conversation, as hooks and status lines report it. */
-  onTranscript?(agentId: string, sessionId: string, file: string): void;
-  onUsage?(agentId: string, records: RequestRecord[], cursor?: number): void;
-  onReadings?(agentId: string, readings: Reading[]): void;
-  onToolInput?(agentId: string, json: string): void;
-  onToolUse?(agentId: string, tool: string, input: Record<string, unknown>): void;
-  onToolFailed?(agentId: string, tool: string, input: Record<string, unknown>, error: string): void;
+  onTranscript(agentId: string, sessionId: string, file: string): void;
+  onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
+  onReadings(agentId: string, readings: Reading[]): void;
+  onToolInput(agentId: string, json: string): void;
+  onToolUse(agentId: string, tool: string, input: Record<string, unknown>): void;
+  onToolFailed(agentId: string, tool: string, input: Record<string, unknown>, error: string): void;
   /** The agent may use that tool without asking. */
-  isAllowed?(agentId: string, tool: string): boolean;
+  isAllowed(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
-  blockEdit?(agentId: string, file: string, folder: string): string | null;
+  blockEdit(agentId: string, file: string, folder: string): string | null;
   /** The agent may write that file without asking, whatever its mode. */
-  writesUnasked?(agentId: string, file: string, folder: string): boolean;
+  writesUnasked(agentId: string, file: string, folder: string): boolean;
   /** How a shell command runs that needs no asking; null for any other. */
-  unasked?(agentId: string, command: string, folder: string): string | null;
-  onCompact?(agentId: string): void;
-  reminderFor?(
+  unasked(agentId: string, command: string, folder: string): string | null;
+  onCompact(agentId: string): void;
+  reminderFor(
     agentId: string,
     prompt: string,
     origin: { fromProgram(): Promise<boolean> },
   ): Promise<string | null> | string | null;
-  callerIsProgram?(agentId: string, port: number): Promise<boolean>;
+  callerIsProgram(agentId: string, port: number): Promise<boolean>;
 }
 
 export interface EventHandle {

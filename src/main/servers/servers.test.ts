@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { DevServer } from "../../shared/servers";
-import { findLocalServers } from "./find";
+import { findLocalServers } from "./findServers";
 import { isFor, type Listener, listenersAt } from "./owners";
 import { createServerWatch } from "./watch";
 

@@ -2,7 +2,7 @@
 import { connect } from "node:net";
 import type { DevServer } from "../../shared/servers";
 import { steadyNow } from "../base/clock";
-import { findLocalServers } from "./find";
+import { findLocalServers } from "./findServers";
 
 /** So much of the last output is searched again: an address may come in two pieces. */
 const TAIL = 160;

@@ -30,7 +30,7 @@ export function subagentRequests({ subagents, byId, providerOf }: SubagentReques
       if (!agent) return [];
       const items = await subagents.conversation(id, subagentId);
       if (items.length > 0) return items;
-      return (await providerOf(agent).transcript.subagentConversation?.(agent, String(subagentId))) ?? [];
+      return providerOf(agent).transcript.subagentConversation(agent, String(subagentId));
     },
   };
 }

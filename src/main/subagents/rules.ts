@@ -1,9 +1,10 @@
 // What holds for agents that work for others: how many there may be, what they are told, and when they are through.
-import type { AgentRecord } from "../../shared/agents";
+import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
-import type { Preferences } from "../../shared/projects";
+import { above } from "../../shared/crew";
+import type { Preferences } from "../../shared/preferences";
 import type { TurnNow } from "../agents";
-import { above } from "../agents/crew/family";
+import { delegates } from "../agents/agent";
 
 export const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */
@@ -33,11 +34,13 @@ export function checkSpawn(
 }
 
 /** Nothing goes on in it any more. A turn that leaves work in the background is followed by another one. */
-export function isThrough({ activity, background, since, seen }: TurnNow, now: number): boolean {
+export function isThrough(turn: TurnNow, now: number): boolean {
+  const { activity, background, since, seen } = turn;
   if (now - since < (seen ? SEEN_MS : SETTLE_MS)) return false;
   if (activity === "blocked") return true;
-  if (activity !== "idle" && activity !== "waiting") return false;
-  return !background?.subagents.length && (!background?.commands || now - since > SERVER_MS);
+  // Before its program's first word it hasn't begun.
+  if (!activity || !isResting(activity)) return false;
+  return !delegates(turn) && (!background?.commands || now - since > SERVER_MS);
 }
 
 /** What it said last since it got its task; null before it got one. */

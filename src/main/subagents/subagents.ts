@@ -2,12 +2,12 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord, TaskEnd } from "../../shared/agents";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
-import type { Preferences } from "../../shared/projects";
+import { above } from "../../shared/crew";
+import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
-import { above } from "../agents/crew/family";
 import { steadyNow } from "../base/clock";
 import { progressOf } from "./progress";
 import { checkSpawn, finalReport, isThrough, SETTLE_MS } from "./rules";

@@ -1,6 +1,6 @@
 import type { Asker, Handlers } from "../../bridge/table";
 import type { Clipboard } from "../../desktop";
-import { type AskablePage, type MenuItem, popUpMenu } from "../app/menus";
+import { type AskablePage, type MenuItem, popUpMenu } from "../app/pageMenus";
 import type { Terminals } from "./terminals";
 
 export interface TerminalRequestDeps {

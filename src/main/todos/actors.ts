@@ -1,9 +1,9 @@
 import type { AgentRecord } from "../../shared/agents";
+import { topOf } from "../../shared/crew";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { Actor, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, without } from "../../shared/todos/find";
-import { topOf } from "../agents/crew/family";
 
 /** An agent as boards write it down, and the project whose board it uses. */
 export interface BoardAgent {

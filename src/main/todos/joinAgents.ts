@@ -1,5 +1,6 @@
 // What agents know of the board without asking, and what the board learns of their turns.
 import type { AgentRecord } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import { reminderLine } from "../../shared/todos/requests";
 import { similarLine } from "../../shared/todos/search";
 import { type TrackingMode, trackingHint } from "../../shared/todos/tracking";
@@ -27,7 +28,7 @@ export function joinAgents({ services, byId, mode, agents, tracking, triageReque
   services.addToPrompt(async (agentId, prompt) => {
     tracking.told(agentId);
     const agent = byId(agentId);
-    if (!agent || agent.parent || agent.builder) return undefined;
+    if (!agent || isHidden(agent)) return undefined;
     if (mode() === "full") triageRequest(agentId, prompt).catch((error) => console.error("todos:", error));
     return [reminderLine(prompt), similarLine(await agents.similarDone(agentId, prompt))].filter(Boolean).join("\n");
   });

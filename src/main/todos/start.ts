@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { isTurnOver } from "../../shared/agents";
 import { latestRound } from "../../shared/workflows/run";
 import type { Agents } from "../agents";
-import { delegates } from "../agents/agent";
+import { doing } from "../agents/agent";
 import type { Records } from "../agents/crew/records";
 import type { WorkSince } from "../agents/doing/work";
 import type { Services } from "../agents/services";
@@ -72,8 +72,7 @@ export function startTodos(app: Needs) {
   });
   const works = (id: string) => {
     const turn = app.agents.turnOf(id);
-    const { activity = "idle" } = turn ?? {};
-    return (activity !== "waiting" && !isTurnOver(activity)) || (turn !== undefined && delegates({ turn }));
+    return turn !== undefined && !isTurnOver(doing(turn));
   };
   const person = createPersonsTodos(boards, actors, works);
   const ofAgents = createAgentsTodos({ boards, actors, messages, finished, maxLists });

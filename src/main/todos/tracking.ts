@@ -1,6 +1,7 @@
 // Keeps the board in step with what is said to agents: a request becomes a task that its agent is on, and the end of the
 // agent's turn closes it. Work that was cut off isn't done: its task stays, marked as stale.
 
+import { isResting } from "../../shared/agents";
 import { YOU } from "../../shared/todos/actors";
 import type { Actor, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished, subtasksOf } from "../../shared/todos/find";
@@ -9,6 +10,7 @@ import { claimTodo, doneTodo, isHeldBy, letGo, markStale, takenAt } from "../../
 import { requestText, requestTitle } from "../../shared/todos/requests";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import type { TurnNow } from "../agents";
+import { delegates, doing } from "../agents/agent";
 import type { Actors } from "./actors";
 import type { Boards } from "./boards";
 import type { Finished } from "./finished";
@@ -39,8 +41,8 @@ export interface TrackingDeps {
 }
 
 export interface Tracking {
-  /** It works, or its own subagents do. */
-  isBusy(agentId: string): boolean;
+  /** It works, or its own subagents do; a turn that failed has left work, too. */
+  goesOn(agentId: string): boolean;
   /** Something is said to the agent now. */
   told(agentId: string): void;
   /** Makes the task of a request, which came at that time, or finds the one that it has; undefined for what is none. */
@@ -68,10 +70,9 @@ export function createTracking(deps: TrackingDeps): Tracking {
   /** When something was last said to each agent since then. */
   const toldAt = new Map<string, number>();
 
-  const delegates = (agentId: string) => (turnOf(agentId)?.background?.subagents.length ?? 0) > 0;
-  const isBusy = (agentId: string) => {
-    const activity = turnOf(agentId)?.activity;
-    return delegates(agentId) || !["idle", "waiting", "asleep", undefined].includes(activity);
+  const goesOn = (agentId: string) => {
+    const turn = turnOf(agentId);
+    return turn !== undefined && !isResting(doing(turn));
   };
 
   /** What the person gave it is begun when the agent was told of it. */
@@ -98,7 +99,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
   }
 
   return {
-    isBusy,
+    goesOn,
     told: (agentId) => void toldAt.set(agentId, Date.now()),
 
     async trackRequest(agentId, prompt, decided = {}, toldAt = Date.now()) {
@@ -144,8 +145,9 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
     async turnEnded(agentId, { interrupted }) {
       const agent = actors.find(agentId);
+      const turn = turnOf(agentId);
       // The end of its subagents begins another turn.
-      if (!agent || (delegates(agentId) && !interrupted)) return;
+      if (!agent || (turn && delegates(turn) && !interrupted)) return;
       const { actor, folder } = agent;
       const { ended } = await changeIfNeeded(folder, (board) => {
         const tasks = inHand(board, agentId);
@@ -185,7 +187,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
         let count = 0;
         for (const [agentId, actor] of holders) {
           const turn = turnOf(agentId);
-          if (isBusy(agentId) || (turn && !turn.activity)) continue;
+          if (goesOn(agentId) || (turn && !turn.activity)) continue;
           const tasks = inHand(next, agentId);
           const isCut = (todo: Todo) => (!turn && !hasSteps(agentId)) || wasCutOff(todo, agentId);
           const cut = tasks.filter(isCut);

@@ -17,7 +17,7 @@ export interface TriageDeps {
   boards: Pick<Boards, "board">;
   actors: Pick<Actors, "known">;
   messages: Pick<Messages, "last">;
-  tracking: Pick<Tracking, "isBusy" | "trackRequest" | "closeLate">;
+  tracking: Pick<Tracking, "goesOn" | "trackRequest" | "closeLate">;
   /** Asks under the agent's own login. */
   ask(agentId: string, prompt: string): Promise<string>;
   /** The title of the agent's open workflow run. */
@@ -57,7 +57,7 @@ export function createTriage({ boards, actors, messages, tracking, ask, runOf }:
       decision.parent = parent;
     }
     const todo = await tracking.trackRequest(agentId, prompt, decision, toldAt);
-    if (todo && !tracking.isBusy(agentId)) await tracking.closeLate(agentId, todo.id, toldAt);
+    if (todo && !tracking.goesOn(agentId)) await tracking.closeLate(agentId, todo.id, toldAt);
     return todo;
   }
 

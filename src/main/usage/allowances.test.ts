@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { AccountLimits } from "../../shared/events";
 import type { LedgerEvent } from "../../shared/ledger";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
+import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { createAllowances } from "./allowances";
 
@@ -30,12 +31,7 @@ beforeEach(() => {
   recorded = [];
   reported = new Map();
   printed = { "": [window("Claude Code", "weekly", 60), window("Claude Code (Opus)", "weekly", 9)] };
-  const program = {
-    id: "claude",
-    capabilities: { liveLimits: true },
-    accounts: {},
-    limits: { read: async (run) => JSON.parse(await run([])) },
-  } as AgentProvider;
+  const program: AgentProvider = { ...claudeProgram, limits: { read: async (run) => JSON.parse(await run([])) } };
   get = createAllowances({
     providers: [program],
     accounts: () => [

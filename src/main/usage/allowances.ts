@@ -51,8 +51,8 @@ export function createAllowances(deps: AllowancesDeps) {
   let forced = false;
 
   /** The program's own login first. */
-  function loginsOf({ id, accounts: several }: AgentProvider): string[] {
-    const added = accounts().filter(({ provider }) => several && provider === id);
+  function loginsOf({ id }: AgentProvider): string[] {
+    const added = accounts().filter(({ provider }) => provider === id);
     return ["", ...added.map((account) => account.id)];
   }
 
@@ -60,7 +60,7 @@ export function createAllowances(deps: AllowancesDeps) {
     const key = keyOf(provider.id, account);
     const at = now();
     try {
-      const windows = await provider.limits!.read(deps.runAs(provider, account));
+      const windows = await provider.limits.read(deps.runAs(provider, account));
       asked.set(key, {
         at: steady(),
         windows: windows.map((window) => ({ ...withReset(window, at, now()), account })),
@@ -78,7 +78,7 @@ export function createAllowances(deps: AllowancesDeps) {
       all || !capabilities.liveLimits || steady() - (reported(account).at ?? Number.NEGATIVE_INFINITY) >= FRESH_MS;
     await Promise.all(
       providers.map(async (provider) => {
-        if (!provider.limits || !(await deps.inUse(provider))) return;
+        if (!(await deps.inUse(provider))) return;
         const logins = loginsOf(provider).filter((account) => needed(provider, account));
         await Promise.all(logins.map((account) => askLogin(provider, account)));
       }),

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { withoutBuilders } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
@@ -17,7 +18,7 @@ import type { ChatFollower } from "../chat/follower";
 import type { Office } from "../office/start";
 import type { Asker } from "../programs/ask";
 import type { ProgramEnvironment } from "../programs/environment";
-import type { Workspaces } from "../projects/workspaces";
+import type { Projects } from "../projects/projects";
 import type { Todos } from "../todos/start";
 import type { Usage } from "../usage/usage";
 import { createWorkflows } from ".";
@@ -56,12 +57,12 @@ interface Needs extends Frame {
   todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
   usage: Usage;
   workSince: WorkSince;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {
-  const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, workspaces, chats } = app;
+  const { home, prefs, push, dispatch, quit, agents, office, records, services, usage, projects, chats } = app;
   const { environment, workSince, library, playbooks } = app;
   const { byId } = records;
   const chosen = () => prefs.get().workflows;
@@ -162,14 +163,13 @@ export function startWorkflows(app: Needs) {
       prefs: chosen,
       definitions: (project) => store.list(project).map((entry) => withSkills(entry, project)),
       agentsIn: (project) =>
-        records
-          .all()
-          .filter(({ repoPath, builder }) => repoPath === project && !builder)
+        withoutBuilders(records.all())
+          .filter(({ repoPath }) => repoPath === project)
           .map(({ id, name }) => {
             const launchedAt = agents.startedAt(id);
             return { id, name, online: launchedAt !== undefined, launchedAt: launchedAt ?? 0 };
           }),
-      projectsOf: (windowId) => workspaces.paths(windowId).filter(isFolder),
+      projectsOf: (windowId) => projects.paths(windowId).filter(isFolder),
     }),
   );
   const forAgents = createForAgents({

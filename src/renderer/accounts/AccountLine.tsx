@@ -3,10 +3,8 @@ import { errText } from "../../bridge/errors";
 import { accountColor, isUsable } from "../../shared/accounts";
 import type { AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
 import { IconButton } from "../ui/Icons";
-
-const NOBODY = [] as const;
 
 /** Where one of them is chosen. */
 export const choiceOf = (row: AccountRow): string => (isUsable(row) ? row.name : `${row.name} (signed out)`);
@@ -23,7 +21,7 @@ interface AccountLineProps {
 
 /** One login: who it is, who works on it, and what can be done about it. */
 export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: AccountLineProps) {
-  const accounts = useProjects(({ prefs }) => prefs?.accounts ?? NOBODY);
+  const accounts = useSetting("accounts");
   const [naming, setNaming] = useState(false);
   const { id, name, email, dir, agents, cloud, loggedIn } = row;
   const who = cloud && !loggedIn ? "Cloud platform, needs no sign-in" : email;

@@ -2,7 +2,8 @@ import { useCallback, useEffect, useState } from "react";
 import type { AccountRow } from "../../shared/projects";
 import { useTeam } from "../state/agents";
 import { open } from "../state/open";
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, usePrefs } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { countSignIns } from "../state/signIns";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -19,7 +20,8 @@ export function Accounts() {
   const [rows, setRows] = useState<AccountRow[]>();
   const [signingIn, setSigningIn] = useState<AccountRow>();
   const [ask, question] = useConfirm();
-  const { prefs, providers = [] } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders() ?? [];
   const hired = useTeam(({ all }) => all.length);
   const underway = useMoves(({ sent }) => sent?.arrived === false);
 

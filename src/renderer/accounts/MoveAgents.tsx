@@ -2,7 +2,8 @@ import { useEffect, useState } from "react";
 import { accountColor, accountName, isUsable, planSwitch, type SwitchAgent } from "../../shared/accounts";
 import type { Account, AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
-import { folderName, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { folderName } from "../state/projects";
 import { Check, Labelled, Spinner } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { OutlineIcon } from "../ui/Icons";
@@ -15,7 +16,6 @@ import { forgetMoves, sendOff, stopMoves, useMoves } from "./moves";
 import "./accounts.css";
 
 const LOOK_MS = 2_000;
-const NOBODY: readonly Account[] = [];
 
 /** Who moves is shown before anybody does, and how far each is after that. */
 export function MoveAgents({ onClose }: { onClose(): void }) {
@@ -187,8 +187,8 @@ function Candidate({ onPick, ...facts }: CandidateProps) {
 }
 
 function Login({ agent: { account, provider } }: { agent: SwitchAgent }) {
-  const accounts = useProjects(({ prefs }) => prefs?.accounts ?? NOBODY);
-  const ownNames = useProjects(({ prefs }) => prefs?.ownNames);
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
   return (
     <span className="login">
       <span className="dot" style={{ color: accountColor(accounts, account) }} />

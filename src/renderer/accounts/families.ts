@@ -1,5 +1,6 @@
 // Agents with those that work for them: they move together, and the person sees one.
 import { isWorking, type SwitchAgent, type SwitchReport } from "../../shared/accounts";
+import { topOf } from "../../shared/crew";
 
 export interface Family {
   top: SwitchAgent;
@@ -8,23 +9,9 @@ export interface Family {
 }
 
 export function familiesOf(agents: readonly SwitchAgent[]): Family[] {
-  const known = new Map(agents.map((agent) => [agent.id, agent]));
-  const topOf = (agent: SwitchAgent): SwitchAgent => {
-    let top = agent;
-    const seen = new Set<string>();
-    for (
-      let parent = known.get(top.parent ?? "");
-      parent && !seen.has(parent.id);
-      parent = known.get(top.parent ?? "")
-    ) {
-      seen.add(parent.id);
-      top = parent;
-    }
-    return top;
-  };
   const families = new Map<string, Family>();
   for (const agent of agents) {
-    const top = topOf(agent);
+    const top = topOf(agents, agent);
     const family = families.get(top.id) ?? { top, members: [] };
     family.members.push(agent);
     families.set(top.id, family);

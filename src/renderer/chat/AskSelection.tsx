@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
 import { keysOf } from "../ui/shortcuts";
-import { markRanges } from "./log/marks";
+import { markRanges } from "./log/wordMarks";
 
 /** What can be asked about: replies, notes, shell lines and tool cards, not the person's own words. */
 const ASKABLE = ".msg.assistant, .msg.note, .msg.shell, .tc";

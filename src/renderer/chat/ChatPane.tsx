@@ -15,13 +15,14 @@ import {
 } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere, useFocusTick } from "../state/agents";
+import { isAsleep } from "../state/fold";
 import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
 import { useMail } from "../state/mail";
 import { needActions } from "../state/needActions";
 import { open } from "../state/open";
-import { useProjects } from "../state/projects";
+import { useRoles } from "../state/roles";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { late } from "../ui/late";
@@ -37,11 +38,9 @@ const ChatView = memo(late(() => import("./ChatView").then((chat) => chat.ChatVi
 function useActions(agent: ListedAgent): AgentActions {
   const { id, builder } = agent;
   const ask = useContext(AskContext);
-  const roles = useProjects((store) => store.roles);
+  const roles = useRoles();
   const here = useAgentsHere();
-  const awake = useWorld(
-    useShallow(({ world }) => here.filter((one) => (world.get(one.id)?.activity ?? "asleep") !== "asleep")),
-  );
+  const awake = useWorld(useShallow(({ world }) => here.filter((one) => !isAsleep(world.get(one.id)))));
   return useMemo(
     () => ({
       roles,

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { isTurnOver } from "../../shared/agents";
 import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
@@ -55,7 +56,7 @@ export function ChatView(props: ChatViewProps) {
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
 
-  const inTurn = working || props.activity === "permission";
+  const inTurn = !isTurnOver(props.activity);
   const { all, found, rows } = useRows(state, props.own, inTurn, asleep);
   const { layout, widgets } = useChatMod();
   const hasBehind = widgets.some(({ slot }) => slot === "chat-behind");

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import type { AgentActivity } from "../../shared/agents";
+import { spanLabel } from "./messageWords";
 import { useClock } from "./useClock";
-import { spanLabel } from "./words";
 
 const VERB: Partial<Record<AgentActivity, string>> = {
   thinking: "is thinking",

@@ -1,7 +1,7 @@
 // What other folders show in an agent's chat. Each brings it along with its view; the order is that of the page's table.
 import type { ComponentType } from "react";
 import type { IconName } from "../ui/icons";
-import { groupSteps } from "./cards/steps";
+import { groupSteps } from "./cards/foldedSteps";
 import { registerToolCard, type ToolCardEntry } from "./cards/tools/registry";
 import type { ChatRow, UserRow } from "./row";
 

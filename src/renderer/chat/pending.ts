@@ -2,8 +2,8 @@
 
 import { changeQueue } from "../../shared/queue";
 import { isOffices } from "../../shared/workflows/workflowMessage";
+import { norm, wordsOf } from "./messageWords";
 import type { PageItem, PendingSend, UserRow } from "./row";
-import { norm, wordsOf } from "./words";
 
 /** How much earlier than a send its saved message may be stamped. */
 export const EARLIER_MS = 2000;

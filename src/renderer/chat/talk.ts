@@ -5,9 +5,9 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
+import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
-import { norm, wordsOf } from "./words";
 
 /** How long a sent message alone shows the agent working. */
 const EAGER_MS = 8_000;

@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
-import type { AgentActivity } from "../../shared/agents";
-import { WORKING } from "../../shared/agents";
+import { type AgentActivity, isResting, WORKING } from "../../shared/agents";
 import { type AgentChat, chatOf, enter } from "./agentChats";
 import { PENDING_MS, type TalkState } from "./talk";
 
@@ -32,7 +31,7 @@ export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedT
     return shown.current;
   });
   const working = WORKING.has(activity);
-  const rests = activity === "idle" || activity === "waiting" || activity === "asleep";
+  const rests = activity === "asleep" || isResting(activity);
   const busy = working || (state.eagerAt > 0 && rests);
 
   useEffect(() => enter(chat), [chat]);

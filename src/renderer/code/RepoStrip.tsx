@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import type { ChildRepo } from "../../shared/code";
+import { Caret } from "../ui/Icons";
 import { moveFocus, Popup } from "../ui/Popup";
 import { useDismiss, useTabOut } from "../ui/popups";
 import { chipsOf } from "./repos";
@@ -61,7 +62,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
               setOpen(!open);
             }}
           >
-            +{more.length} more ▾
+            +{more.length} more <Caret />
           </button>
           {open && (
             <Popup label="More repositories" className="end repos-more">

@@ -1,10 +1,10 @@
 import { type CSSProperties, type DragEvent, memo, type RefObject, useCallback, useRef, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { gridCardSpot } from "../profile/cardPlace";
 import { ProfileCard } from "../profile/ProfileCard";
-import { gridCardSpot } from "../profile/place";
 import { useStanding } from "../state/attention";
 import { folderName, useFolder } from "../state/projects";
-import { isShell } from "../text/terminal/names";
+import { isShell } from "../text/terminal/shells";
 import { followPointer } from "../ui/Grip";
 import { SideSizer, useSideWidth } from "../ui/SideSizer";
 import { AGENT_DRAG, droppedOf, isForGrid, NEW_TERMINAL_DRAG, startDrag, zoneAt } from "./drop";

@@ -1,5 +1,5 @@
 import { listed } from "../../shared/words";
-import { isBusy } from "../text/terminal/names";
+import { isBusy } from "../text/terminal/shells";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";

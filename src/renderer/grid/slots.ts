@@ -1,5 +1,5 @@
 // What each project's grid looks like, as the page's storage keeps it. Whatever can't be read is as if it weren't there.
-import { isShell } from "../text/terminal/names";
+import { isShell } from "../text/terminal/shells";
 import { even, keepOnly, leaf, type TileNode, type Tree, tilesOf } from "./tiling";
 
 export interface GridLayout {

@@ -3,7 +3,7 @@ import { create } from "zustand";
 import { agentsHere, useTeam } from "../state/agents";
 import { setGridShown } from "../state/layout";
 import { folderNow, useFolder, useProjects } from "../state/projects";
-import { isShell } from "../text/terminal/names";
+import { isShell } from "../text/terminal/shells";
 import { keepSlot, recall, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";

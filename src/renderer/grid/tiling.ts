@@ -1,5 +1,5 @@
 // How tiles share a rectangle: a tree of splits, each of which cuts its place in two. A tree is never changed in place.
-import { isShell } from "../text/terminal/names";
+import { isShell } from "../text/terminal/shells";
 
 type Direction = "row" | "col";
 

@@ -1,6 +1,6 @@
 // The app's own styles for what stands behind a wall, under names that no look can know: it could otherwise give the
 // app's variables another type, or draw other letters under the names of the app's fonts.
-import { LOOK_SHEET } from "./names";
+import { LOOK_SHEET } from "./lookSheet";
 
 const SECRET = `q${crypto.randomUUID().slice(0, 8)}`;
 const FONTS = /(Inter|JetBrains Mono) Variable/g;

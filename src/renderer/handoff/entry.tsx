@@ -1,6 +1,7 @@
 import { handOver } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
-import { useProjects } from "../state/projects";
+import { isAsleep } from "../state/fold";
+import { useProviders } from "../state/providers";
 import type { View } from "../state/views";
 import { useWorld } from "../state/world";
 import { late } from "../ui/late";
@@ -16,7 +17,7 @@ const HandoffDialog = late(() => import("./HandoffDialog").then((file) => file.H
 
 function Handoff({ agentId, onClose }: { agentId: string; onClose(): void }) {
   const here = useAgentsHere();
-  const providers = useProjects((store) => store.providers);
+  const providers = useProviders();
   const world = useWorld((doings) => doings.world);
   const author = here.find(({ id }) => id === agentId);
   if (!author || !providers) return null;
@@ -24,7 +25,7 @@ function Handoff({ agentId, onClose }: { agentId: string; onClose(): void }) {
     <HandoffDialog
       author={author}
       others={here.filter((agent) => agent !== author)}
-      asleep={(id) => (world.get(id)?.activity ?? "asleep") === "asleep"}
+      asleep={(id) => isAsleep(world.get(id))}
       providers={providers}
       onSend={(to, kind, note) => handOver(agentId, to, kind, note)}
       onClose={onClose}

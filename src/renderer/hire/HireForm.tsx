@@ -4,8 +4,9 @@ import { accountColor, accountName } from "../../shared/accounts";
 import type { HireOptions, LeftoverChoice } from "../../shared/agents";
 import type { RepoBranches } from "../../shared/code";
 import { effortsFor } from "../../shared/models";
-import { RISKY } from "../../shared/modes";
-import type { Account, Preferences, Role } from "../../shared/projects";
+import { isRisky } from "../../shared/modes";
+import type { Preferences } from "../../shared/preferences";
+import type { Account, Role } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
@@ -274,7 +275,7 @@ export function HireForm(props: HireFormProps) {
             about="what it may do without asking"
             name="mode"
             value={mode.value}
-            cards={modes.map((one) => ({ ...one, risky: RISKY.has(one.value) }))}
+            cards={modes.map((one) => ({ ...one, risky: isRisky(one.value) }))}
             onChange={(value) => set({ mode: value })}
           />
           <Labelled label="Extra instructions">

@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
 import type { OpeningPreview, RuleMode } from "../../shared/library/playbook";
-import { folderName, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { folderName } from "../state/projects";
 import { qm } from "../ui/qm";
 
 /** What the project's playbook tells a new agent. */
 export function PlaybookNote({ folder, program }: { folder: string; program: string }) {
-  const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
+  const enabled = useSetting("libraryEnabled");
   const [preview, setPreview] = useState<OpeningPreview>();
   const [open, setOpen] = useState(false);
   useEffect(() => {

@@ -2,8 +2,10 @@ import { useEffect } from "react";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import { hire as hireAgent } from "../state/agentActions";
 import { close, open, toggle, useOpen } from "../state/open";
-import { saveRole } from "../state/projectActions";
-import { reloadRoles, useFolder, useProjects } from "../state/projects";
+import { usePrefs } from "../state/preferences";
+import { useFolder } from "../state/projects";
+import { useProviders } from "../state/providers";
+import { reloadRoles, saveRole, useRoles } from "../state/roles";
 import type { View } from "../state/views";
 import { DialogHead, Modal } from "../ui/Modal";
 import { HireForm } from "./HireForm";
@@ -33,7 +35,9 @@ function HireButton() {
 
 function HireDialog({ onClose }: { onClose(): void }) {
   const folder = useFolder();
-  const { prefs, providers = [], roles } = useProjects();
+  const prefs = usePrefs() ?? DEFAULT_PREFS;
+  const providers = useProviders() ?? [];
+  const roles = useRoles();
   useEffect(() => void reloadRoles(), []);
   return (
     <Modal label="Hire an agent dialog" className="hire" onClose={onClose}>
@@ -46,12 +50,12 @@ function HireDialog({ onClose }: { onClose(): void }) {
           close("hire");
           open("setup", { program });
         }}
-        defaultProvider={prefs?.defaults.provider || prefs?.setup.defaultProvider || ""}
+        defaultProvider={prefs.defaults.provider || prefs.setup.defaultProvider}
         roles={roles}
-        defaults={prefs?.defaults ?? DEFAULT_PREFS.defaults}
-        roleModels={prefs?.roleModels ?? {}}
-        accounts={prefs?.accounts ?? []}
-        own={prefs?.ownNames ?? {}}
+        defaults={prefs.defaults}
+        roleModels={prefs.roleModels}
+        accounts={prefs.accounts}
+        own={prefs.ownNames}
         onHire={hireAgent}
         onCancel={onClose}
         onSaveRole={saveRole}

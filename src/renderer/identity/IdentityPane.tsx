@@ -1,35 +1,23 @@
 import { useContext, useEffect, useState } from "react";
 import { billboardLine } from "../../shared/identity";
-import type { Identity, IdentityProfile } from "../../shared/projects";
-import { folderName, setIdentity, useFolder, useProjects } from "../state/projects";
+import type { IdentityProfile } from "../../shared/projects";
+import { reloadIdentity, saveIdentity, useIdentity } from "../state/identity";
+import { folderName, useFolder } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
-import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { ProfileForm } from "./ProfileForm";
 import "./identity.css";
 
-/** Shows at once: the answer waits for GitHub's program, which is asked for the logins' tokens. */
-async function save(identity: Identity): Promise<void> {
-  const before = useProjects.getState().identity!;
-  setIdentity({ ...before, identity });
-  try {
-    setIdentity(await qm.identity.save(identity));
-  } catch (error) {
-    setIdentity(before);
-    throw error;
-  }
-}
-
 /** Who commits and which GitHub login acts, for each project. */
 export function IdentityPane() {
   const ask = useContext(AskContext);
   const folder = useFolder();
-  const state = useProjects((store) => store.identity);
+  const state = useIdentity();
   const [edited, setEdited] = useState<IdentityProfile>();
   useEffect(() => {
     // Somebody may have signed in since.
-    qm.identity.state().then(setIdentity, () => {});
+    reloadIdentity().catch(() => {});
   }, []);
   if (!state) return null;
   const { identity, logins } = state;
@@ -39,7 +27,7 @@ export function IdentityPane() {
   const keep = (profile: IdentityProfile) => {
     const next = isNew ? [...profiles, profile] : profiles.map((one) => (one.id === profile.id ? profile : one));
     setEdited(undefined);
-    save({ ...identity, profiles: next }).catch((error) => {
+    saveIdentity({ ...identity, profiles: next }).catch((error) => {
       toast(error);
       setEdited(profile);
     });
@@ -47,12 +35,12 @@ export function IdentityPane() {
   const remove = async ({ id, name }: IdentityProfile) => {
     const body = "Projects that use it go back to what this computer is set to.";
     if (!(await ask({ title: `Remove the profile ${name}?`, body, confirm: "Remove", danger: true }))) return;
-    await run(() => save({ ...identity, profiles: profiles.filter((one) => one.id !== id) }));
+    await run(() => saveIdentity({ ...identity, profiles: profiles.filter((one) => one.id !== id) }));
   };
   const pick = (id: string) => {
     if (!folder) return;
     const { [folder]: _, ...others } = byProject;
-    void run(() => save({ ...identity, byProject: id ? { ...others, [folder]: id } : others }));
+    void run(() => saveIdentity({ ...identity, byProject: id ? { ...others, [folder]: id } : others }));
   };
   const form = edited && (
     <ProfileForm key={edited.id} profile={edited} logins={logins} onSave={keep} onCancel={() => setEdited(undefined)} />

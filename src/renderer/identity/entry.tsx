@@ -1,6 +1,5 @@
-import { useShallow } from "zustand/react/shallow";
+import { useIdentityLine } from "../state/identity";
 import { open } from "../state/open";
-import { identityLine, useProjects } from "../state/projects";
 import type { View } from "../state/views";
 import { OutlineIcon } from "../ui/Icons";
 import { late } from "../ui/late";
@@ -13,7 +12,7 @@ const SIGNED_OUT = "This GitHub login is signed out on this machine. Click to fi
 
 /** Who the project's agents are on GitHub, when that isn't whoever the computer says. */
 function IdentityChip() {
-  const line = useProjects(useShallow(identityLine));
+  const line = useIdentityLine();
   if (!line) return null;
   return (
     <button

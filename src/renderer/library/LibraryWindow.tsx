@@ -1,6 +1,8 @@
 import { type ComponentType, useEffect, useRef } from "react";
 import { open } from "../state/open";
-import { useFolder, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useFolder } from "../state/projects";
+import { useProviders } from "../state/providers";
 import { Tabs } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { Room } from "../ui/Room";
@@ -36,8 +38,8 @@ const SECTIONS: readonly Section[] = [
 
 /** Where the person looks after what agents are told, and may use. */
 export function LibraryWindow({ onClose }: { onClose(): void }) {
-  const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
-  const agyMissing = useProjects(({ providers }) =>
+  const enabled = useSetting("libraryEnabled");
+  const agyMissing = useProviders((providers) =>
     providers?.some(({ id, detection, mail }) => id === "agy" && detection.state === "ready" && mail === "missing"),
   );
   const section = useShowing((showing) => showing.section);

@@ -1,5 +1,5 @@
 import { OpenButton } from "../state/OpenButton";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 
@@ -13,7 +13,7 @@ declare module "../state/open" {
 const LibraryWindow = late(() => import("./LibraryWindow").then((file) => file.LibraryWindow));
 
 function LibraryButton() {
-  const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
+  const enabled = useSetting("libraryEnabled");
   return (
     <OpenButton
       opens="library"

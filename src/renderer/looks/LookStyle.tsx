@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import { aroundCss } from "../guard/around";
 import { coloursOf, declare } from "../guard/colours";
 import { useGuarded } from "../guard/guarded";
-import { LOOK_SHEET } from "../guard/names";
+import { LOOK_SHEET } from "../guard/lookSheet";
 import { colourWalls } from "../guard/sheet";
 import { useChatMod } from "../state/looks";
 

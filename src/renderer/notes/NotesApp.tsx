@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { noteLines, noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo, PanelSide } from "../../shared/notes/notes";
 import { useTodos } from "../state/todos";
-import { followTodoRefs } from "../text/todos/links";
+import { followTodoRefs } from "../text/todos/taskLinks";
 import { IconButton } from "../ui/Icons";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";

@@ -6,12 +6,12 @@ import type { CardProps, ToolRow, ToolRun } from "../chat/row";
 import { openTodo, todoPath, useTodoBrief, useTodos } from "../state/todos";
 import type { ShowPicture } from "../text/pictures/pictures";
 import { UmbrellaLink } from "../text/todos/TodoLink";
-import { OutlineIcon } from "../ui/Icons";
+import { Caret, OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { type AreaRow, areasOf } from "./areas";
 import { toolOf } from "./calls";
+import { outcomeOf, todoOf, whisperOf } from "./callWords";
 import { type Area, areaOf } from "./tools";
-import { outcomeOf, todoOf, whisperOf } from "./words";
 import "./office-line.css";
 
 const AREA_ICON: Readonly<Record<Area, IconName>> = {
@@ -119,9 +119,7 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
         aria-label={`${area}: ${text}${failed ? `, ${failed}` : ""}`}
         onClick={() => setOpen(!open)}
       >
-        <span className="of-caret" aria-hidden="true">
-          {open ? "▾" : "▸"}
-        </span>
+        <Caret open={open} className="of-caret" />
         <OutlineIcon name={AREA_ICON[area]} size={14} />
         <b className="of-nm">{area}</b>
         <span className={`grow of-sum ${open ? "" : "cut"}`}>{text}</span>

@@ -1,12 +1,12 @@
 // What a run of office calls did, a line for each area.
 
 import { clipped } from "../../shared/words";
-import { humanize } from "../chat/cards/mcp/names";
+import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
 import { toolOf } from "./calls";
+import { whisperOf } from "./callWords";
 import { type Area, areaOf, said, taskNumber, wordsFor } from "./tools";
-import { whisperOf } from "./words";
 
 export interface AreaRow {
   area: Area;

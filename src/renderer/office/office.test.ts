@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ChatRow, ToolRow } from "../chat/row";
 import { areasOf } from "./areas";
 import { groupOffice } from "./calls";
-import { outcomeOf, todoOf, whisperOf } from "./words";
+import { outcomeOf, todoOf, whisperOf } from "./callWords";
 
 let count = 0;
 /** A call of an office tool; a text that begins with "!" is a failure. */

@@ -68,11 +68,11 @@ export const shortcuts: View = {
 
 const live = () => ({
   agents: agentsHere(),
-  workspaces: useProjects.getState().workspaces?.items ?? [],
+  projects: useProjects.getState()?.items ?? [],
   selected: useTeam.getState().selected,
   folder: folderNow(),
 });
-const go = { agent: select, space: openProject };
+const go = { agent: select, project: openProject };
 
 /** Leads from agent to agent, or from project to project, while its keys are held. */
 function SwitchBar() {

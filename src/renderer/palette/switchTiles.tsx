@@ -57,7 +57,7 @@ function projectTile(item: WorkspaceItem, here: string): SwitchTile {
 
 /** The tiles of a switch under way, in its order. */
 export function tilesOf({ kind, ids, start }: Flight): SwitchTile[] {
-  const items = useProjects.getState().workspaces?.items ?? [];
+  const items = useProjects.getState()?.items ?? [];
   return ids.flatMap((id) => {
     const here = id === start ? " · here now" : "";
     const agent = kind === "agents" ? agentOf(id) : undefined;

@@ -20,14 +20,14 @@ export interface Flight {
 
 interface Live {
   agents: ListedAgent[];
-  workspaces: WorkspaceItem[];
+  projects: WorkspaceItem[];
   selected: string | null;
   folder: string | null;
 }
 
 interface Go {
   agent(id: string): void;
-  space(path: string): void;
+  project(path: string): void;
 }
 
 type Dir = 1 | -1;
@@ -86,7 +86,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     const was = flight;
     cancel();
     if (!was || at === null || at === was.start) return typed?.end();
-    if (was.kind === "projects") return go.space(at);
+    if (was.kind === "projects") return go.project(at);
     // From here on the person writes to that agent.
     (typed ?? holdKeys()).name(at);
     go.agent(at);
@@ -99,12 +99,12 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     if (pending !== mine) return;
     pending = null;
     if (!listed) return mine.typed?.end();
-    const { agents, workspaces, selected, folder } = live();
+    const { agents, projects, selected, folder } = live();
     const start = kind === "agents" ? selected : folder;
     const ids =
       kind === "agents"
         ? agentOrder(agents, new Map(listed.map(({ id, activeAt = 0 }) => [id, activeAt])))
-        : spaceOrder(workspaces, activityByProject(listed));
+        : spaceOrder(projects, activityByProject(listed));
     become({ kind, ids, start, at: stepped(ids, start, mine.dirs), shown: mine.dirs.length > 1 });
     if (mine.released) return finish(undefined, mine.typed);
     timer = setTimeout(() => flight && become({ ...flight, shown: true }), SHOW_MS);
@@ -147,7 +147,7 @@ export function useSwitcher(live: () => Live, go: Go): { flight: Flight | null; 
   const [switcher] = useState(() =>
     createSwitcher(
       () => latest.current.live(),
-      { agent: (id) => latest.current.go.agent(id), space: (path) => latest.current.go.space(path) },
+      { agent: (id) => latest.current.go.agent(id), project: (path) => latest.current.go.project(path) },
       setFlight,
     ),
   );

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { ICONS } from "./activityIcons";
 import { GLYPHS, textPixels, textWidth } from "./font";
-import { ICONS } from "./icons";
 import { paletteFor } from "./palette";
 import { characterPixels, hash, type Pose, type Role, stamp, type View } from "./sprites";
 

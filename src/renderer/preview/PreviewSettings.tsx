@@ -1,7 +1,7 @@
 import { useContext, useEffect, useState } from "react";
 import type { PreviewSite } from "../../shared/preview";
 import { counted } from "../../shared/words";
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, usePrefs } from "../state/preferences";
 import { AskContext } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { Setting } from "../ui/Setting";
@@ -77,7 +77,7 @@ function Sites() {
 }
 
 export function PreviewSettings() {
-  const prefs = useProjects((store) => store.prefs);
+  const prefs = usePrefs();
   if (!prefs) return null;
   return (
     <>

@@ -6,7 +6,7 @@ import type { DevServer } from "../../shared/servers";
 import { select } from "../state/agentActions";
 import { useTeam } from "../state/agents";
 import { showPanel, showView, useLayout } from "../state/layout";
-import { useProjects } from "../state/projects";
+import { settingNow } from "../state/preferences";
 import { focusedElement } from "../ui/focus";
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
@@ -82,7 +82,7 @@ async function onOpenPage(agentId: string, path: string): Promise<void> {
 function onActivity(activity: BrowserActivity): void {
   const { agentId } = activity;
   const { busy } = usePages.getState();
-  const wanted = useProjects.getState().prefs?.openPreviewOnBrowse === true;
+  const wanted = settingNow("openPreviewOnBrowse");
   if (wanted && opensPreview(busy[agentId], activity)) offerPreview(agentId);
   usePages.setState({ busy: { ...busy, [agentId]: joined(busy[agentId], activity) } });
 }

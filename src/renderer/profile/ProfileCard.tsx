@@ -3,6 +3,7 @@ import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
+import { modeInfo } from "../../shared/modes";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { ModeChip } from "../chat/composer/ModeChip";
 import { ModelChip } from "../chat/composer/ModelChip";
@@ -12,7 +13,8 @@ import { changeAgent } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { lookLimits } from "../state/limits";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
 import { ago, durationLabel } from "../ui/ages";
 import { shortCount } from "../ui/allowance";
@@ -21,9 +23,9 @@ import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { WordBox } from "../ui/WordBox";
+import type { CardForm } from "./cardPlace";
 import { levelOf } from "./level";
 import { Portrait } from "./Portrait";
-import type { CardForm } from "./place";
 import { useCardEnd, useCardKeyboard } from "./useCardEnd";
 import { useProfile } from "./useProfile";
 import "./profile.css";
@@ -53,12 +55,13 @@ function Name({ agent }: { agent: ListedAgent }) {
 /** The login that the agent runs on, where there are several. */
 function LoginChip({ agent }: { agent: ListedAgent }) {
   const { id, provider = DEFAULT_PROVIDER, account = "" } = agent;
-  const { prefs, providers } = useProjects();
-  const accounts = prefs?.accounts ?? [];
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
+  const providers = useProviders();
   const own = accounts.filter((one) => one.provider === provider);
   const can = providers?.find((one) => one.id === provider)?.capabilities.accounts;
   if (!can || !own.length) return null;
-  const named = (login: string) => accountName(accounts, login, provider, prefs?.ownNames ?? {}) || OWN_LOGIN;
+  const named = (login: string) => accountName(accounts, login, provider, ownNames) || OWN_LOGIN;
   const dot = (login: string) => <span className="dot" style={{ color: accountColor(accounts, login) }} />;
   const choose = (login: string) =>
     run(async () => {
@@ -105,7 +108,6 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
 function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
   const { id, options = {} } = agent;
   const mode = useWorld(({ world }) => world.get(id)?.mode);
-  const hired = options.permissionMode === "manual" ? undefined : options.permissionMode;
   const shown = {
     ...info,
     // Until its program says what it runs with.
@@ -124,7 +126,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
             }),
         }}
       />
-      <ModeChip agentId={id} mode={mode ?? hired} info={info} onError={toast} />
+      <ModeChip agentId={id} mode={mode ?? modeInfo(options.permissionMode).id} info={info} onError={toast} />
       <LoginChip agent={agent} />
     </div>
   );

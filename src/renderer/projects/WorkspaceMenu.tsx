@@ -14,7 +14,7 @@ import { ForgetButton } from "./ForgetButton";
 import "./projects.css";
 
 interface WorkspaceMenuProps {
-  workspaces: WorkspaceList | undefined;
+  projects: WorkspaceList | undefined;
   /** By project folder. */
   activity: Readonly<Record<string, ProjectActivity>>;
   /** The mark for the other projects. */
@@ -104,12 +104,12 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
 
 /** The header's project switcher: the one worked in last comes first. */
 export function WorkspaceMenu(props: WorkspaceMenuProps) {
-  const { workspaces, activity, dot, finished, onOpen, onPick, onForget, onNewWindow } = props;
+  const { projects, activity, dot, finished, onOpen, onPick, onForget, onNewWindow } = props;
   const { open, menu, wrap, onKeyDown } = useHoverMenu<HTMLSpanElement>();
   const [search, setSearch] = useState("");
   const activeAt = useActiveAt(open);
-  const items = workspaces?.items ?? [];
-  const active = workspaces?.active ?? null;
+  const items = projects?.items ?? [];
+  const active = projects?.active ?? null;
   const here = items.find((item) => item.path === active);
   const name = here?.name ?? active?.split(/[\\/]/).filter(Boolean).at(-1) ?? "Choose a project";
   const shown = open ? filterWorkspaces(projectsByRecent(items, activeAt), search) : [];

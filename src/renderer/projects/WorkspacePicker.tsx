@@ -9,7 +9,7 @@ import { ForgetButton } from "./ForgetButton";
 import "./projects.css";
 
 interface WorkspacePickerProps {
-  workspaces: WorkspaceList;
+  projects: WorkspaceList;
   onOpen(path: string): void;
   onPick(): void;
   onForget(path: string): void;
@@ -57,7 +57,7 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
 }
 
 /** The lobby of a window without a project: every project is a floor of the office. */
-export function WorkspacePicker({ workspaces: { items }, onOpen, onPick, onForget }: WorkspacePickerProps) {
+export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget }: WorkspacePickerProps) {
   const [filter, setFilter] = useState("");
   const grid = useRef<HTMLDivElement>(null);
   const searchable = items.length >= FILTER_FROM;

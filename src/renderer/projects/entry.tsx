@@ -9,12 +9,12 @@ import { WorkspacePicker } from "./WorkspacePicker";
 
 function ProjectMenu() {
   const ask = useContext(AskContext);
-  const workspaces = useProjects((store) => store.workspaces);
-  const { projects, projectsDot, finished } = useAttention();
+  const projects = useProjects();
+  const { projects: activity, projectsDot, finished } = useAttention();
   return (
     <WorkspaceMenu
-      workspaces={workspaces}
-      activity={projects}
+      projects={projects}
+      activity={activity}
       dot={projectsDot}
       finished={new Set(finished)}
       onOpen={openProject}
@@ -27,12 +27,12 @@ function ProjectMenu() {
 
 function Lobby() {
   const ask = useContext(AskContext);
-  const workspaces = useProjects((store) => store.workspaces);
+  const projects = useProjects();
   const shown = useInLobby();
-  if (!workspaces || !shown) return null;
+  if (!projects || !shown) return null;
   return (
     <WorkspacePicker
-      workspaces={workspaces}
+      projects={projects}
       onOpen={openProject}
       onPick={pickFolder}
       onForget={(path) => forgetProject(path, ask)}

@@ -1,19 +1,15 @@
-import type { AgentActivity } from "../../shared/agents";
 import { agentOf } from "../state/agents";
+import { isAsleep, isBusy } from "../state/fold";
 import { useWorld } from "../state/world";
 import { ConfirmDialog } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 
-const AT_REST: ReadonlySet<AgentActivity> = new Set(["idle", "waiting"]);
-
 /** Asked before every switch, since the agent's program starts again for it. */
 export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: boolean; onClose(): void }) {
   const name = agentOf(agentId)?.name ?? "this agent";
   const state = useWorld(({ world }) => world.get(agentId));
-  const activity = state?.activity ?? "asleep";
-  const asleep = activity === "asleep";
-  const working = !asleep && (!AT_REST.has(activity) || (state?.interns.size ?? 0) > 0);
+  const working = isBusy(state);
   const turn = on ? "on" : "off";
   const restarts =
     `${name} restarts on the same session to ${on ? "take the phone link" : "let go of it"}. ` +
@@ -22,7 +18,7 @@ export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: bo
     <ConfirmDialog
       title={`Turn ${turn} remote control for ${name}?`}
       body={
-        asleep
+        isAsleep(state)
           ? `${name} is asleep. The change waits until it wakes.`
           : working
             ? restarts

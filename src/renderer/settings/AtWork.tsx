@@ -1,10 +1,10 @@
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, usePrefs } from "../state/preferences";
 import { Setting, SettingLine } from "../ui/Setting";
 import { WholeNumber } from "./WholeNumber";
 
 /** What holds for all agents while they run, and when the app ends. */
 export function AtWork() {
-  const prefs = useProjects((store) => store.prefs);
+  const prefs = usePrefs();
   if (!prefs) return null;
   const { keepAwake, wrapUp, sleepIdleMinutes, subagents } = prefs;
   return (

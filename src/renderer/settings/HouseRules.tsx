@@ -1,11 +1,11 @@
 import { useState } from "react";
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, useSetting } from "../state/preferences";
 import { SettingLine } from "../ui/Setting";
 
 const LONGEST = 4_000;
 
 export function HouseRules() {
-  const saved = useProjects(({ prefs }) => prefs?.houseRules ?? "");
+  const saved = useSetting("houseRules");
   /** Until it is saved. Then the field follows what other windows save, so nothing old is written over that. */
   const [typed, setTyped] = useState<string>();
   const type = async (text: string) => {

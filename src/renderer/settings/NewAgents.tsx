@@ -1,6 +1,8 @@
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, usePrefs } from "../state/preferences";
+import { useProviders } from "../state/providers";
+import { useRoles } from "../state/roles";
 import { Labelled } from "../ui/Controls";
 import { Setting, SettingLine } from "../ui/Setting";
 
@@ -23,7 +25,9 @@ const Models = ({ label, program, value, onChange }: ModelsProps) => (
 
 /** What a hire begins with. */
 export function NewAgents() {
-  const { prefs, providers = [], roles } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders() ?? [];
+  const roles = useRoles();
   const program = providers.find(({ id }) => id === prefs?.defaults.provider) ?? providers[0];
   if (!prefs || !program) return null;
   const { defaults, roleModels } = prefs;

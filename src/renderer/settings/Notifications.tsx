@@ -1,5 +1,5 @@
-import type { Preferences } from "../../shared/projects";
-import { patchPrefs, useProjects } from "../state/projects";
+import type { Preferences } from "../../shared/preferences";
+import { patchPrefs, useSetting } from "../state/preferences";
 import { type Choice, Segments } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";
 
@@ -10,8 +10,7 @@ const CHOICES: readonly Choice<Preferences["notifications"]>[] = [
 ];
 
 export function Notifications() {
-  const notifications = useProjects(({ prefs }) => prefs?.notifications);
-  if (!notifications) return null;
+  const notifications = useSetting("notifications");
   return (
     <>
       <h3>Notifications</h3>

@@ -1,4 +1,4 @@
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, useSetting } from "../state/preferences";
 import { Setting } from "../ui/Setting";
 
 const ABOUT =
@@ -6,7 +6,7 @@ const ABOUT =
   "Off: the office stays as still as the agents. Also off while your system asks for reduced motion.";
 
 export function OfficeSetting() {
-  const isOn = useProjects(({ prefs }) => prefs?.officeLife !== false);
+  const isOn = useSetting("officeLife");
   return (
     <>
       <h3>The office</h3>

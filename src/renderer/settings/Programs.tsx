@@ -2,7 +2,8 @@ import { useEffect, useState } from "react";
 import type { GitInfo } from "../../shared/code";
 import type { ProviderSummary } from "../../shared/providers";
 import { close, open } from "../state/open";
-import { placeProgram, scanProviders, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { placeProgram, scanProviders, useProviders } from "../state/providers";
 import { Labelled } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
@@ -16,7 +17,7 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 /** Where an agent program is, and whether it can be used. */
 function Program({ program }: { program: ProviderSummary }) {
   const { id, label, detection } = program;
-  const saved = useProjects(({ prefs }) => prefs?.providers[id]?.path ?? "");
+  const saved = useSetting("providers")[id]?.path ?? "";
   const [typed, setTyped] = useState<string>();
   const keep = async () => {
     if (typed !== undefined && typed.trim() !== saved) await placeProgram(id, typed);
@@ -63,7 +64,7 @@ function Program({ program }: { program: ProviderSummary }) {
 
 /** The programs that the app runs. */
 export function Programs() {
-  const providers = useProjects((store) => store.providers);
+  const providers = useProviders();
   const [git, setGit] = useState<GitInfo | null>();
   const [looking, setLooking] = useState(false);
   const lookForGit = () => qm.gitInfo().then(setGit, () => setGit(null));

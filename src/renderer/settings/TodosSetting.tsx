@@ -1,13 +1,11 @@
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, useSetting } from "../state/preferences";
 import { Setting } from "../ui/Setting";
 import { TrackingCost } from "./TrackingCost";
 import { WholeNumber } from "./WholeNumber";
 
 /** Whether the person's requests become tasks; `limits` asks how many lists agents may make, too. */
 export function TodosSetting({ limits }: { limits: boolean }) {
-  const tracking = useProjects(({ prefs }) => prefs?.todoTracking);
-  if (!tracking) return null;
-  const isFull = tracking === "full";
+  const isFull = useSetting("todoTracking") === "full";
   return (
     <Setting
       name="Track requests as todos"
@@ -22,7 +20,7 @@ export function TodosSetting({ limits }: { limits: boolean }) {
 }
 
 function ListLimit() {
-  const limit = useProjects(({ prefs }) => prefs?.todoListLimit ?? 0);
+  const limit = useSetting("todoListLimit");
   return (
     <WholeNumber
       label="Most lists that agents may make"

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import { switchWorkflows } from "../../shared/workflows/prefs";
 import type { Run } from "../../shared/workflows/run";
-import { changeWorkflows, useProjects } from "../state/projects";
+import { changeWorkflows, useSetting } from "../state/preferences";
 import { openRuns } from "../state/workflows";
 import { qm } from "../ui/qm";
 import { Setting } from "../ui/Setting";
@@ -13,10 +13,9 @@ const turn = (enabled: boolean) => changeWorkflows((workflows) => switchWorkflow
 
 /** Workflows on or off, and how much care a task gets. `asks` about the tasks that are still open. */
 export function WorkflowsSetting({ asks }: { asks: boolean }) {
-  const workflows = useProjects(({ prefs }) => prefs?.workflows);
+  const workflows = useSetting("workflows");
   const [open, setOpen] = useState<readonly Run[]>([]);
   const [error, setError] = useState("");
-  if (!workflows) return null;
 
   const turnOff = async () => {
     setError("");

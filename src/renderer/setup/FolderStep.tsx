@@ -3,15 +3,15 @@ import { gitTag, parentOf } from "../state/projectWords";
 import { OutlineIcon } from "../ui/Icons";
 
 interface FolderStepProps {
-  workspaces: WorkspaceList | undefined;
+  projects: WorkspaceList | undefined;
   onPick(): void;
   onOpen(path: string): void;
 }
 
 const MOST = 4;
 
-export function FolderStep({ workspaces, onPick, onOpen }: FolderStepProps) {
-  const known = (workspaces?.items ?? []).filter((item) => item.exists).slice(0, MOST);
+export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
+  const known = (projects?.items ?? []).filter((item) => item.exists).slice(0, MOST);
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { HireOptions } from "../../shared/agents";
-import { RISKY } from "../../shared/modes";
+import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Labelled } from "../ui/Controls";
 import { OptionCards } from "../ui/OptionCards";
@@ -54,7 +54,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
         about="you can change it at any time"
         name="first-mode"
         value={mode}
-        cards={program.hireModes.filter(({ value }) => !RISKY.has(value))}
+        cards={program.hireModes.filter(({ value }) => !isRisky(value))}
         onChange={setMode}
       />
       <div className="end">

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { ProviderSummary } from "../../shared/providers";
 import { TerminalView } from "../text/terminal/lateTerminal";
-import { isShell } from "../text/terminal/names";
+import { isShell } from "../text/terminal/shells";
 import { Labelled, Spinner } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { qm } from "../ui/qm";

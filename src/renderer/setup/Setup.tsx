@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { HireOptions } from "../../shared/agents";
-import type { Preferences, PreferencesPatch, WorkspaceList } from "../../shared/projects";
+import type { Preferences, PreferencesPatch } from "../../shared/preferences";
+import type { WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { PixelSprite, PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
@@ -16,7 +17,7 @@ interface SetupProps {
   providers: ProviderSummary[];
   prefs: Preferences;
   onPrefs(patch: PreferencesPatch): void;
-  workspaces: WorkspaceList | undefined;
+  projects: WorkspaceList | undefined;
   folder: string | null;
   onPick(): void;
   onOpen(path: string): void;
@@ -102,20 +103,8 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
 
 /** The first steps: a program, a folder, the first agent. */
 export function Setup(props: SetupProps) {
-  const {
-    providers,
-    prefs,
-    onPrefs,
-    workspaces,
-    folder,
-    onPick,
-    onOpen,
-    onRescan,
-    onPlace,
-    onHire,
-    onClose,
-    reopened,
-  } = props;
+  const { providers, prefs, onPrefs, projects, folder, onPick, onOpen, onRescan, onPlace, onHire, onClose, reopened } =
+    props;
   const [name, setName] = useState("");
   const ready = providers.filter(({ detection }) => detection.state === "ready");
   const program = ready.find(({ id }) => id === prefs.setup.defaultProvider) ?? ready[0];
@@ -165,7 +154,7 @@ export function Setup(props: SetupProps) {
               </span>
             }
           >
-            <FolderStep workspaces={workspaces} onPick={onPick} onOpen={onOpen} />
+            <FolderStep projects={projects} onPick={onPick} onOpen={onOpen} />
           </Step>
           <Step n={3} title="Your first agent" state={stateOf(3)}>
             {program && (

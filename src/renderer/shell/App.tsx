@@ -3,7 +3,9 @@ import { useShallow } from "zustand/react/shallow";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
 import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
 import { useOpen } from "../state/open";
-import { useInLobby, useProjects } from "../state/projects";
+import { usePrefs } from "../state/preferences";
+import { useInLobby } from "../state/projects";
+import { useProviders } from "../state/providers";
 import { AskContext } from "../ui/AskContext";
 import { Spinner } from "../ui/Controls";
 import { late, loadLateViews } from "../ui/late";
@@ -12,13 +14,13 @@ import { Toasts } from "../ui/Toasts";
 import { Dialogs } from "./Dialogs";
 import { Each } from "./Each";
 import { Header } from "./Header";
-import { listenForKeys } from "./keys";
 import { peekAtEdge } from "./peek";
 import { Rail } from "./Rail";
 import { SaidWaits } from "./SaidWaits";
 import { SidePanel } from "./SidePanel";
 import { Stage } from "./Stage";
 import { startWindow } from "./start";
+import { listenForKeys } from "./windowKeys";
 import "./shell.css";
 import "./aside.css";
 import "./agents.css";
@@ -41,7 +43,8 @@ type Beginning = "starting" | "setup" | undefined;
 
 /** What stands before the window: nothing can be done in it without a program, and the first time without a setup. */
 function useBeginning(): Beginning {
-  const { prefs, providers } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
   const loaded = useTeam((team) => team.loaded);
   const nobody = useTeam((team) => team.all.length === 0);
   const again = useOpen("setup") !== undefined;

@@ -5,12 +5,16 @@ import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
 import { takeFocus } from "../state/layout";
 import { close, useOpen } from "../state/open";
+import { patchPrefs, usePrefs } from "../state/preferences";
 import { openProject, pickFolder } from "../state/projectActions";
-import { patchPrefs, placeProgram, scanProviders, useFolder, useProjects } from "../state/projects";
+import { useFolder, useProjects } from "../state/projects";
+import { placeProgram, scanProviders, useProviders } from "../state/providers";
 
 /** What the person decides before the window can be used, over the state of the app. */
 export function FirstSteps() {
-  const { prefs, providers, workspaces } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
+  const projects = useProjects();
   const folder = useFolder();
   const asked = useOpen("setup");
   if (!prefs || !providers) return null;
@@ -19,7 +23,7 @@ export function FirstSteps() {
       providers={providers}
       prefs={prefs}
       onPrefs={patchPrefs}
-      workspaces={workspaces}
+      projects={projects}
       folder={folder}
       onPick={pickFolder}
       onOpen={openProject}

@@ -1,9 +1,9 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
+import { ON_TASK } from "../../shared/agents";
 import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, standingOf, useAttention } from "../state/attention";
-import { BUSY } from "../state/finished";
 import { roleOf } from "../state/fold";
 import {
   hideOffice,
@@ -16,7 +16,8 @@ import {
 } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
 import { close, openNow } from "../state/open";
-import { useFolder, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useFolder } from "../state/projects";
 import { useWorld } from "../state/world";
 import { limitView } from "../ui/allowance";
 import { keysOf } from "../ui/shortcuts";
@@ -27,13 +28,13 @@ function stateOf(id: string): FaceState {
   const { activity, ask } = standingOf(id);
   if (ask) return "waiting";
   if (activity === "asleep") return "asleep";
-  return BUSY.has(activity) ? "working" : "idle";
+  return ON_TASK.has(activity) ? "working" : "idle";
 }
 
 function useUsage() {
   const current = useCurrent();
   const limits = useLimitsOf(current);
-  const account = useProjects(({ prefs }) => prefs?.accounts.find((one) => one.id === current?.account)?.name);
+  const account = useSetting("accounts").find((one) => one.id === current?.account)?.name;
   // Without any reading there is nothing to show.
   if (!limits.fiveHour && !limits.sevenDay) return undefined;
   const now = Date.now();

@@ -8,7 +8,9 @@ import { useAgentsHere, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { byGroup } from "../state/order";
-import { folderName, useFolder, useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { folderName, useFolder } from "../state/projects";
+import { useProviders } from "../state/providers";
 import { useWorld } from "../state/world";
 import { Swatch } from "../ui/Swatch";
 
@@ -21,16 +23,16 @@ const ROLES = {
 function useProgram(agent: ListedAgent): { id: string; label: string } | undefined {
   const id = agent.provider ?? DEFAULT_PROVIDER;
   const mixed = useTeam(({ all }) => all.some((one) => (one.provider ?? DEFAULT_PROVIDER) !== id));
-  const ready = useProjects(({ providers }) => providers?.filter((one) => one.detection.state === "ready").length ?? 0);
-  const label = useProjects(({ providers }) => providers?.find((one) => one.id === id)?.label ?? "Claude Code");
+  const ready = useProviders((providers) => providers?.filter((one) => one.detection.state === "ready").length ?? 0);
+  const label = useProviders((providers) => providers?.find((one) => one.id === id)?.label ?? "Claude Code");
   return mixed || ready > 1 ? { id, label } : undefined;
 }
 
 /** The login that an agent runs on, where its program has several. */
 function useLogin({ provider = DEFAULT_PROVIDER, account = "" }: ListedAgent) {
-  const prefs = useProjects((known) => known.prefs);
-  if (!prefs?.accounts.some((one) => one.provider === provider)) return undefined;
-  const { accounts, ownNames } = prefs;
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
+  if (!accounts.some((one) => one.provider === provider)) return undefined;
   return { name: accountName(accounts, account, provider, ownNames), color: accountColor(accounts, account) };
 }
 

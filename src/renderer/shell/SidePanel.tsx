@@ -203,7 +203,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
   const current = useCurrent();
   const folder = useFolder();
   // Before that nobody knows whether there is anyone to welcome.
-  const projectsKnown = useProjects(({ workspaces }) => workspaces !== undefined);
+  const projectsKnown = useProjects((projects) => projects !== undefined);
   const known = useTeam(({ loaded }) => loaded) && projectsKnown;
   const solo = form === "solo";
   return (

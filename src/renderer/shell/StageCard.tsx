@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 import { create } from "zustand";
-import { type CardLayout, cardLayout, cardMaxHeight, type OverlayForm } from "../profile/place";
+import { type CardLayout, cardLayout, cardMaxHeight, type OverlayForm } from "../profile/cardPlace";
 import { useCurrent } from "../state/agents";
 import { useAsk } from "../state/attention";
 import { close, useOpen } from "../state/open";

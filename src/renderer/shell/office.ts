@@ -3,9 +3,11 @@ import type { ListedAgent, MailMessage } from "../../shared/agents";
 import { agentsHere, setSelected, useTeam } from "../state/agents";
 import { standingOf, useAttention } from "../state/attention";
 import type { AgentState, OfficeAgent } from "../state/fold";
+import { identityLineNow, useIdentity } from "../state/identity";
 import { showPanel, showView } from "../state/layout";
 import { onFlight, useMail } from "../state/mail";
-import { folderName, folderNow, identityLine, useProjects } from "../state/projects";
+import { settingNow, usePrefs } from "../state/preferences";
+import { folderName, folderNow, useProjects } from "../state/projects";
 import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
@@ -51,8 +53,8 @@ function feed(office: OfficeWorld): () => void {
   };
   const settings = () => {
     const folder = folderNow();
-    office.setWorkspace(folder && folderName(folder), identityLine() ?? undefined);
-    office.setOfficeLife(useProjects.getState().prefs?.officeLife !== false);
+    office.setWorkspace(folder && folderName(folder), identityLineNow() ?? undefined);
+    office.setOfficeLife(settingNow("officeLife"));
   };
 
   // Several stores change in one turn: the office hears of it once.
@@ -81,6 +83,8 @@ function feed(office: OfficeWorld): () => void {
       settings();
       later();
     }),
+    useIdentity.subscribe(settings),
+    usePrefs.subscribe(settings),
   ];
   return () => {
     for (const stop of stops) stop();

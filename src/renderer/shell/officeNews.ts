@@ -5,11 +5,12 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { useTeam } from "../state/agents";
 import { useLimits } from "../state/limits";
 import { open, openNow } from "../state/open";
-import { useProjects } from "../state/projects";
+import { settingNow, usePrefs } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { keep, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
-import type { Server } from "../world/library/marks";
 import { freshItems } from "../world/library/shelves";
+import type { Server } from "../world/library/wallMarks";
 import type { OfficeWorld } from "../world/OfficeWorld";
 
 type Stop = () => void;
@@ -28,12 +29,12 @@ function sendParcels(office: OfficeWorld): Stop {
 /** One bank of tanks for each program that can be used. */
 function fillTanks(office: OfficeWorld): Stop {
   const fill = () => {
-    const { providers = [], prefs } = useProjects.getState();
+    const providers = useProviders.getState() ?? [];
     const { windows, tightest } = useLimits.getState();
     const ready = providers.filter(({ detection }) => detection.state === "ready").map(({ id }) => id);
     const left = windows.length ? windows : claudeWindows(tightest);
     const filled = banks(left, ready.length ? ready : [DEFAULT_PROVIDER], Date.now());
-    const colored = (id: string) => accountColor(prefs?.accounts ?? [], id);
+    const colored = (id: string) => accountColor(settingNow("accounts"), id);
     office.life.plant.setBanks(
       filled.map((bank) => ({ ...bank, logins: bank.logins.map((login) => ({ ...login, color: colored(login.id) })) })),
     );
@@ -43,8 +44,9 @@ function fillTanks(office: OfficeWorld): Stop {
     useLimits.subscribe((now, before) => {
       if (now.windows !== before.windows || now.tightest !== before.tightest) fill();
     }),
-    useProjects.subscribe((now, before) => {
-      if (now.providers !== before.providers || now.prefs?.accounts !== before.prefs?.accounts) fill();
+    useProviders.subscribe(fill),
+    usePrefs.subscribe((now, before) => {
+      if (now?.accounts !== before?.accounts) fill();
     }),
   ];
   return () => {

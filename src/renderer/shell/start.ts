@@ -6,20 +6,14 @@ import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam
 import { watchAttention } from "../state/attention";
 import { follow } from "../state/follow";
 import { dropHeld, hold } from "../state/held";
+import { forgetIdentity, reloadIdentity, takeIdentity } from "../state/identity";
 import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
 import { closeAll, open } from "../state/open";
-import {
-  folderNow,
-  forgetProjects,
-  reloadRoles,
-  reloadWorkspaces,
-  scanProviders,
-  setIdentity,
-  setPrefs,
-  setWorkspaces,
-  useProjects,
-} from "../state/projects";
+import { forgetPrefs, setPrefs } from "../state/preferences";
+import { folderNow, forgetProjects, reloadProjects, setProjects, useProjects } from "../state/projects";
+import { forgetProviders, scanProviders } from "../state/providers";
+import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
@@ -43,11 +37,11 @@ async function insist<T>(load: () => Promise<T>, stopped: () => boolean): Promis
   }
 }
 
-async function loadWorkspaces(stopped: () => boolean): Promise<void> {
+async function loadProjects(stopped: () => boolean): Promise<void> {
   const list = await insist(() => qm.getWorkspaces(), stopped);
   // Older windows kept their folder in the page.
   const legacy = list.active ? null : recall("qm.folder");
-  setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
+  setProjects(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
 }
 
 /** Other windows hire, rename and remove agents, too. */
@@ -56,11 +50,7 @@ async function loadAgents(): Promise<void> {
   const { loaded, all } = useTeam.getState();
   seedWorld(agents);
   setAgents(agents);
-  if (loaded && all.length !== useTeam.getState().all.length) await reloadWorkspaces();
-}
-
-async function loadIdentity(): Promise<void> {
-  setIdentity(await qm.identity.state());
+  if (loaded && all.length !== useTeam.getState().all.length) await reloadProjects();
 }
 
 function onEvent(event: AgentEvent): void {
@@ -76,7 +66,7 @@ function onEvent(event: AgentEvent): void {
 async function onSelectAgent(id: string): Promise<void> {
   const agent = agentOf(id) ?? (await qm.listAgents().catch(() => [])).find((one) => one.id === id);
   const folder = agent?.repoPath;
-  if (folder && folder !== folderNow()) await run(async () => setWorkspaces(await qm.activateWorkspace(folder)));
+  if (folder && folder !== folderNow()) await run(async () => setProjects(await qm.activateWorkspace(folder)));
   if (agent?.builder) open("workflows", { builder: agent });
   else select(id);
 }
@@ -90,10 +80,7 @@ function pushes(): (() => void)[] {
     qm.onAgentStats(queueReading),
     qm.onBudgetAlert(setBudgetAlert),
     qm.onPrefs(setPrefs),
-    qm.onIdentity((identity) => {
-      const before = useProjects.getState().identity;
-      if (before) setIdentity({ ...before, identity });
-    }),
+    qm.onIdentity(takeIdentity),
     qm.onAgentMessage(holdMail),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),
@@ -128,7 +115,7 @@ export function startWindow(): () => void {
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
-  load(loadWorkspaces(gone));
+  load(loadProjects(gone));
   const stops = [
     ...pushes(),
     follow(loadAgents, qm.onAgents),
@@ -136,16 +123,16 @@ export function startWindow(): () => void {
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {
-      if (now.workspaces?.active === before.workspaces?.active) return;
+      if (now?.active === before?.active) return;
       settleSelection();
       load(reloadRoles());
-      load(loadIdentity());
+      load(reloadIdentity());
     }),
     ...VIEWS.flatMap(({ start }) => start?.() ?? []),
   ];
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
-  load(loadIdentity());
+  load(reloadIdentity());
   load(scanProviders());
 
   const listeners: [EventTarget, string, (event: never) => void][] = [
@@ -161,6 +148,7 @@ export function startWindow(): () => void {
     stopped = true;
     for (const stop of stops) stop();
     for (const [target, name, listener] of listeners) target.removeEventListener(name, listener as EventListener);
-    for (const forget of [stopWorld, stopMail, dropHeld, closeAll, forgetAgents, forgetProjects]) forget();
+    for (const forget of [stopWorld, stopMail, dropHeld, closeAll, forgetAgents]) forget();
+    for (const forget of [forgetProjects, forgetPrefs, forgetProviders, forgetRoles, forgetIdentity]) forget();
   };
 }

@@ -17,14 +17,15 @@ import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
 import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, useTeam } from "./agents";
 import { openSubagent } from "./besideChat";
-import { isAtWork } from "./fold";
+import { isBusy } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } from "./layout";
 import { close, open } from "./open";
-import { folderNow, reloadWorkspaces, useProjects } from "./projects";
+import { folderNow, reloadProjects } from "./projects";
+import { useProviders } from "./providers";
 import { subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
-import { showIdle, useWorld } from "./world";
+import { activityOf, showIdle, useWorld } from "./world";
 
 /** The one way an agent becomes the selected one. */
 export function select(id: string): void {
@@ -93,7 +94,7 @@ export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Pr
 export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
   const agent = agentOf(id);
   if (!agent) throw new Error(GONE);
-  if ((useWorld.getState().world.get(id)?.activity ?? "asleep") === "asleep") {
+  if (activityOf(id) === "asleep") {
     await qm.wakeAgent(id);
     showIdle(agent);
   }
@@ -127,7 +128,7 @@ export function toNextWaiting(id: string): boolean {
 
 function welcome(record: AgentRecord): void {
   addAgent(record);
-  run(reloadWorkspaces);
+  run(reloadProjects);
 }
 
 /** Fails with the refusal: the form that hires shows it. */
@@ -210,8 +211,7 @@ export const sleep = (id: string) => run(() => qm.sleepAgent(id));
 export function sleepOrWakeSelected(): void {
   const { selected } = useTeam.getState();
   if (!selected) return;
-  const activity = useWorld.getState().world.get(selected)?.activity;
-  void (sleepOrWake(activity) === "wake" ? wake(selected) : sleep(selected));
+  void (sleepOrWake(activityOf(selected)) === "wake" ? wake(selected) : sleep(selected));
 }
 
 /** What else ends with an agent's terminal. */
@@ -238,9 +238,7 @@ export function restart(id: string, ask: Ask): Promise<void> {
 /** Removes an agent, and asks first when that ends its work. */
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const { world } = useWorld.getState();
-    // Its subagents go with it.
-    if (isAtWork(world.get(id))) {
+    if (isBusy(useWorld.getState().world.get(id))) {
       const sure = await ask({
         title: `Remove ${agentOf(id)?.name}?`,
         body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,
@@ -263,7 +261,7 @@ export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<v
     }
     close("dirty");
     dropAgent(id);
-    await reloadWorkspaces();
+    await reloadProjects();
   });
 }
 
@@ -286,9 +284,7 @@ What every agent here should know: how to build and test, conventions, things to
 /** Opens the file that an agent's program reads at every start; it is made when it isn't there. */
 export function openHandbook(id: string): Promise<void> {
   return run(async () => {
-    const provider = useProjects
-      .getState()
-      .providers?.find((one) => one.id === (agentOf(id)?.provider ?? DEFAULT_PROVIDER));
+    const provider = useProviders.getState()?.find((one) => one.id === (agentOf(id)?.provider ?? DEFAULT_PROVIDER));
     const path = provider?.handbook || "CLAUDE.md";
     if (!(await qm.code.files(id)).includes(path)) await qm.code.write(id, path, HANDBOOK);
     // Another agent's worktree has such a file too.

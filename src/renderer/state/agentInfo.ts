@@ -11,7 +11,7 @@ import {
   type ProviderSummary,
 } from "../../shared/providers";
 import { sleepBlocker } from "../../shared/sleep";
-import { useProjects } from "./projects";
+import { useProviders } from "./providers";
 import { type BudgetAlert, useActivity, useWorld } from "./world";
 
 export interface AgentInfo {
@@ -41,7 +41,7 @@ export interface AgentInfo {
   handbook?: string;
   liveLimits?: boolean;
   models?: ModelEntry[];
-  modes?: ModeInfo[];
+  modes?: readonly ModeInfo[];
   /** The modes it can only be started again into. */
   relaunch?: string[];
 }
@@ -89,7 +89,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     linesAdded: reading?.linesAdded ?? 0,
     linesRemoved: reading?.linesRemoved ?? 0,
     branch: agent.branch,
-    canSwitch: activity === "waiting" || isTurnOver(activity),
+    canSwitch: activity !== "asleep" && isTurnOver(activity),
     asleep: activity === "asleep",
     lastLine: agent.lastLine,
     sleepBlock: sleepBlocker({ activity, hasChildren: hasHelpers }) || undefined,
@@ -111,7 +111,7 @@ export function useInfoOf(agent: ListedAgent): AgentInfo {
   const activity = useActivity(id);
   const reading = useWorld(({ stats }) => stats.get(id));
   const budgetAlert = useWorld(({ budgets }) => budgets.get(id));
-  const program = useProjects(({ providers }) => providers?.find((one) => one.id === provider));
+  const program = useProviders((providers) => providers?.find((one) => one.id === provider));
   const hasHelpers = useWorld(({ world }) => (world.get(id)?.interns.size ?? 0) > 0);
   return useMemo(
     () => infoOf({ agent, activity, reading, budgetAlert, program, hasHelpers }),

@@ -2,6 +2,7 @@
 import { useMemo } from "react";
 import { create } from "zustand";
 import type { AgentRecord, ListedAgent } from "../../shared/agents";
+import { withoutBuilders } from "../../shared/crew";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";
@@ -40,7 +41,7 @@ export const useAgent = (id: string | null) => useTeam((team) => team.all.find((
 export const useCurrent = () => useAgent(useTeam((team) => team.selected));
 
 export function setAgents(listed: ListedAgent[]): void {
-  const all = listed.filter((agent) => !agent.builder);
+  const all = withoutBuilders(listed);
   const builders = listed.filter((agent) => agent.builder);
   useTeam.setState(({ loaded, selected }) => {
     const remembered = recall(SELECTED);

@@ -1,9 +1,9 @@
 // What asks for the person's eyes, worked out once for every view that marks it.
 import { create } from "zustand";
-import type { AgentActivity } from "../../shared/agents";
+import { type AgentActivity, ON_TASK } from "../../shared/agents";
 import { waitWord } from "../../shared/waits";
 import { agentsHere, useTeam } from "./agents";
-import { agentDot, agentMarks, BUSY, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
+import { agentDot, agentMarks, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
 import { activityOf, useActivity, useWorld } from "./world";
@@ -48,7 +48,7 @@ function look(): void {
   for (const { id, repoPath, activity } of observed) {
     projects[repoPath] ??= { waiting: 0, working: 0 };
     if (asks[id]) projects[repoPath].waiting++;
-    else if (BUSY.has(activity)) projects[repoPath].working++;
+    else if (ON_TASK.has(activity)) projects[repoPath].working++;
   }
   const agents = agentsHere().map(({ id }) => ({ id, asks: asks[id] !== undefined }));
   const marks = agentMarks({ selected, agents, finished: tracker.agents() });

@@ -1,16 +1,7 @@
 // Which agents finished while nobody looked, and the marks that come of it. A reload forgets everything.
-import type { AgentActivity } from "../../shared/agents";
+import { type AgentActivity, isResting, ON_TASK } from "../../shared/agents";
 
 export type Mark = "need" | "done";
-
-/** Compacting is the program's own work: nothing the person asked for ends with it. */
-export const BUSY: ReadonlySet<AgentActivity> = new Set([
-  "thinking",
-  "researching",
-  "implementing",
-  "running",
-  "delegating",
-]);
 
 export interface Observed {
   id: string;
@@ -26,8 +17,7 @@ export function createDoneTracker() {
     observe(agents: readonly Observed[]) {
       for (const { id, repoPath, activity } of agents) {
         const before = last.get(id);
-        if (before && BUSY.has(before) && (activity === "idle" || activity === "waiting"))
-          finished.set(id, { repoPath, projectSeen: false });
+        if (before && ON_TASK.has(before) && isResting(activity)) finished.set(id, { repoPath, projectSeen: false });
         last.set(id, activity);
       }
       const known = new Set(agents.map((agent) => agent.id));

@@ -1,4 +1,4 @@
-import { type AgentActivity, WORKING } from "../../shared/agents";
+import { type AgentActivity, isResting, isTurnOver, WORKING } from "../../shared/agents";
 import type { AgentEvent, AskQuestion } from "../../shared/events";
 
 /** One subagent running inside an agent's session. */
@@ -75,9 +75,6 @@ function foldTask(tasks: AgentTask[], event: Extract<AgentEvent, { type: "task" 
 /** What an agent is at while its folder changes: the event that tells of a file comes before the file is written. */
 const WRITING: ReadonlySet<AgentActivity | undefined> = new Set<AgentActivity>(["implementing", "running"]);
 
-/** Between turns: it has nothing to do. */
-export const isResting = (activity: AgentActivity): boolean => activity === "idle" || activity === "waiting";
-
 function foldActivity(
   state: AgentState,
   interns: Map<string, Intern>,
@@ -144,15 +141,23 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
 export function placeFor(activity: AgentActivity, intern: boolean, mode?: string, reading = false): PlaceWord {
   if (intern) return "intern";
   if (activity === "asleep") return "gone";
-  if (activity === "idle" || activity === "waiting" || activity === "blocked") return "lounge";
+  if (isTurnOver(activity)) return "lounge";
   if (reading) return "shelf";
   return mode === "plan" ? "whiteboard" : "desk";
 }
 
-/** Whether the agent or one of its subagents is at something. */
+/** The agent or one of its subagents is at something: files may change. */
 export function isAtWork(state?: AgentState): boolean {
   return state !== undefined && (WORKING.has(state.activity) || state.interns.size > 0);
 }
+
+/** Its program's end would cut something off: a turn, or the work of its subagents. */
+export function isBusy(state?: AgentState): boolean {
+  return state !== undefined && (!isTurnOver(state.activity) || state.interns.size > 0);
+}
+
+/** As long as nothing is known of it, it sleeps. */
+export const isAsleep = (state?: AgentState): boolean => !state || state.activity === "asleep";
 
 export function roleOf(state: AgentState): "boss" | "senior" {
   return state.interns.size ? "boss" : "senior";

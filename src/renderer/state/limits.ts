@@ -10,7 +10,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { startClock, whileShown } from "../ui/clock";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
-import { useProjects } from "./projects";
+import { useSetting } from "./preferences";
 
 interface Allowances {
   windows: readonly LimitWindow[];
@@ -81,10 +81,8 @@ export function limitsOf(
   return accounts.some((one) => one.provider === provider) ? NONE : tightest;
 }
 
-const NOBODY: readonly Account[] = [];
-
 export function useLimitsOf(agent: Login | undefined): AccountLimits {
   const known = useLimits(useShallow(({ windows, tightest }) => ({ windows, tightest })));
-  const accounts = useProjects(({ prefs }) => prefs?.accounts ?? NOBODY);
+  const accounts = useSetting("accounts");
   return useMemo(() => (agent ? limitsOf(known, agent, accounts) : NONE), [known, agent, accounts]);
 }

@@ -1,14 +1,14 @@
 // What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
-import type { HireOptions } from "../../shared/agents";
+import { isHidden } from "../../shared/crew";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { dropAgent, useTeam } from "./agents";
 import { takeFocus, useLayout } from "./layout";
-import { reloadRoles, setWorkspaces, useProjects } from "./projects";
+import { setProjects, useProjects } from "./projects";
 
 async function activate(path: string): Promise<void> {
-  setWorkspaces(await qm.activateWorkspace(path));
+  setProjects(await qm.activateWorkspace(path));
   // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
   if (useLayout.getState().view !== "terminal") takeFocus();
 }
@@ -24,10 +24,10 @@ export function pickFolder(): Promise<void> {
 
 export function forgetProject(path: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const project = useProjects.getState().workspaces?.items.find((item) => item.path === path);
-    if (!project || project.exists) return setWorkspaces(await qm.forgetWorkspace(path));
+    const project = useProjects.getState()?.items.find((item) => item.path === path);
+    if (!project || project.exists) return setProjects(await qm.forgetWorkspace(path));
     const names = (await qm.listAgents())
-      .filter((agent) => agent.repoPath === path && !agent.parent)
+      .filter((agent) => agent.repoPath === path && !isHidden(agent))
       .map((agent) => agent.name);
     const [works, their] = names.length === 1 ? ["works", "its"] : ["work", "their"];
     const agents = names.length
@@ -40,16 +40,11 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
       danger: true,
     });
     if (!sure) return;
-    setWorkspaces(await qm.removeMissingProject(path));
+    setProjects(await qm.removeMissingProject(path));
     for (const agent of useTeam.getState().all) if (agent.repoPath === path) dropAgent(agent.id);
   });
 }
 
 export function newWindow(): void {
   void run(() => qm.newWindow());
-}
-
-export async function saveRole(title: string, options: HireOptions): Promise<void> {
-  await qm.saveRole({ title, blurb: (options.instructions ?? "").slice(0, 120), options });
-  await reloadRoles();
 }

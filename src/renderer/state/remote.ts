@@ -5,7 +5,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { run, toast } from "../ui/toasts";
 import { useHeld } from "./held";
 import { open } from "./open";
-import { useProjects } from "./projects";
+import { useProviders } from "./providers";
 
 /** What nobody has told of yet: an agent that sleeps since the app began. */
 const untold = (agent: ListedAgent): RemoteState => ({ state: agent.options?.remote ? "starting" : "off" });
@@ -14,7 +14,7 @@ const untold = (agent: ListedAgent): RemoteState => ({ state: agent.options?.rem
 export function useRemote(agent: ListedAgent | undefined): RemoteState | undefined {
   const state = useHeld(({ remotes }) => remotes[agent?.id ?? ""]);
   const provider = agent?.provider ?? DEFAULT_PROVIDER;
-  const can = useProjects(({ providers }) => providers?.find(({ id }) => id === provider)?.capabilities.remote);
+  const can = useProviders((providers) => providers?.find(({ id }) => id === provider)?.capabilities.remote);
   return agent && can ? (state ?? untold(agent)) : undefined;
 }
 

@@ -11,8 +11,9 @@ import { dropHeld, hold, holdCard, needsOf } from "./held";
 import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
 import { closeAll, open, openNow } from "./open";
+import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
-import { forgetProjects, patchPrefs, setPrefs, setWorkspaces, useProjects } from "./projects";
+import { forgetProjects, setProjects } from "./projects";
 import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -40,7 +41,7 @@ const project = (path: string, exists = true): WorkspaceItem => ({
   agents: 0,
   saved: true,
 });
-const show = (active: string, items = [project("/a"), project("/b")]) => setWorkspaces({ active, items });
+const show = (active: string, items = [project("/a"), project("/b")]) => setProjects({ active, items });
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -188,8 +189,13 @@ test("an agent is removed in the middle of its work only when the person is sure
   );
   expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
   foldNow({ type: "subagent-stop", ...kid });
+  foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "permission" });
   await askToRemove("x", ask);
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(ask).toHaveBeenCalledTimes(2);
+  // Its turn failed: nothing goes on that could be cut off.
+  foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "blocked" });
+  await askToRemove("x", ask);
+  expect(ask).toHaveBeenCalledTimes(2);
   expect(asked.map(([channel]) => channel)).toContain("remove-agent");
 });
 
@@ -207,7 +213,11 @@ test("the starter crew goes on after a refused hire", async () => {
 
 test("a project whose folder is gone is removed with its agents, after a question that names them", async () => {
   show("/b", [project("/a", false), project("/b")]);
-  answers["list-agents"] = () => [agent("x"), agent("y"), { ...agent("sub"), parent: "x" }, agent("z", "/b")];
+  const hidden = [
+    { ...agent("sub"), parent: "x" },
+    { ...agent("builder"), builder: true },
+  ];
+  answers["list-agents"] = () => [agent("x"), agent("y"), ...hidden, agent("z", "/b")];
   answers["workspaces:remove-missing"] = () => ({ active: "/b", items: [project("/b")] });
   setAgents([agent("x"), agent("z", "/b")]);
   const ask = vi.fn(async () => true);
@@ -247,7 +257,7 @@ test("a change of the preferences holds at once, also over an older record, and 
   const saving = patchPrefs({ keepAwake: false });
   // Another window's change, made before this one arrived.
   setPrefs({ ...DEFAULT_PREFS, wrapUp: false });
-  const kept = () => useProjects.getState().prefs;
+  const kept = () => usePrefs.getState();
   expect([kept()?.keepAwake, kept()?.wrapUp]).toEqual([false, false]);
   await saving;
   expect(kept()?.keepAwake).toBe(true);

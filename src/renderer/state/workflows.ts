@@ -9,7 +9,7 @@ import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summa
 import { qm } from "../ui/qm";
 import { follow } from "./follow";
 import { grouped } from "./grouped";
-import { useProjects } from "./projects";
+import { settingNow, useSetting } from "./preferences";
 
 interface Known extends WorkflowSummary {
   /** The runs of each agent, oldest first; the same list as long as they are the same. */
@@ -42,17 +42,15 @@ const ctxIn =
   ({ unapproved, economy }: Judged) =>
   ({ id }: Pick<Run, "id">): StepCtx => ({ auditOn: !economy, approved: !unapproved.includes(id) });
 
-const isEconomy = ({ prefs }: ReturnType<typeof useProjects.getState>) => prefs?.workflows.dial === "economy";
-
 /** What a run's steps are judged by. */
 export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
   const unapproved = useWorkflows((known) => known.unapproved).join("\n");
-  const economy = useProjects(isEconomy);
+  const economy = useSetting("workflows").dial === "economy";
   return useMemo(() => ctxIn({ unapproved: unapproved.split("\n"), economy }), [unapproved, economy]);
 }
 
 export const ctxNow = (): ((run: Pick<Run, "id">) => StepCtx) =>
-  ctxIn({ unapproved: useWorkflows.getState().unapproved, economy: isEconomy(useProjects.getState()) });
+  ctxIn({ unapproved: useWorkflows.getState().unapproved, economy: settingNow("workflows").dial === "economy" });
 
 /** The steps of the run's latest round. */
 export const statesOf = perRun((run, ctx) => stepStates(run, ctx));

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isBusy } from "../text/terminal/names";
+import { isBusy } from "../text/terminal/shells";
 import { dragHeight, dragWidth, keyWidth, sideWidth } from "./sizes";
 
 test("the drawer's sizes, and when a shell is busy", () => {

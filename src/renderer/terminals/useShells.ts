@@ -1,7 +1,7 @@
 // The shells of one project: their tabs, which one shows, and what runs in them.
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
-import { isBusy, type ShellProcess } from "../text/terminal/names";
+import { isBusy, type ShellProcess } from "../text/terminal/shells";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { holdKeys } from "../ui/typeAhead";

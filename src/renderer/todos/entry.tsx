@@ -6,7 +6,7 @@ import { toggle } from "../state/open";
 import { folderNow, useFolder, useProjects } from "../state/projects";
 import { forgetTodos, loadTodos, openTodo, useTodos } from "../state/todos";
 import type { View } from "../state/views";
-import { followTodoRefs } from "../text/todos/links";
+import { followTodoRefs } from "../text/todos/taskLinks";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { keysOf, matches } from "../ui/shortcuts";
@@ -51,7 +51,7 @@ function start(): () => void {
       (look) => {
         const deaf = qm.onTodosChanged(look);
         const stay = useProjects.subscribe((now, before) => {
-          if (now.workspaces?.active !== before.workspaces?.active) look();
+          if (now?.active !== before?.active) look();
         });
         return () => {
           deaf();

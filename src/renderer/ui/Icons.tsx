@@ -18,6 +18,13 @@ export function OutlineIcon({ name, size = 16 }: { name: IconName; size?: number
   );
 }
 
+/** At a head that folds, whether it is open; at a button, that a menu opens. */
+export const Caret = ({ open = true, className = "" }: { open?: boolean; className?: string }) => (
+  <span className={`caret ${open ? "" : "folded"} ${className}`} aria-hidden="true">
+    <OutlineIcon name="chevron" size={12} />
+  </span>
+);
+
 export interface IconButtonProps {
   icon: IconName;
   /** The accessible name; a count that the badge shows is part of it. */

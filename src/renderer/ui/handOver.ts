@@ -36,7 +36,7 @@ async function drawSmaller(picture: ImageBitmap, name: string): Promise<File> {
 async function asTaken(file: File): Promise<File> {
   if (!file.type.startsWith("image/") || file.type === "image/svg+xml") return file;
   const picture = await createImageBitmap(file).catch(() => undefined);
-  if (!picture && !PICTURES.test(file.type)) return file;
+  if (!picture && file.size && !PICTURES.test(file.type)) return file;
   if (!picture) throw new Error(`${file.name} ${file.size ? "can't be read" : "is empty"}, so it can't be sent.`);
   const taken = file.size <= MOST_BYTES && PICTURES.test(file.type) && PICTURE_NAMES.test(file.name);
   try {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { AppInfo, ReleaseNotes } from "../../shared/providers";
 import { open } from "../state/open";
-import { patchPrefs, useProjects } from "../state/projects";
+import { patchPrefs, usePrefs } from "../state/preferences";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
 import { NoticeLine } from "../ui/NoticeLine";
@@ -20,7 +20,7 @@ const WhatsNew = late(() => import("./WhatsNew").then((file) => file.WhatsNew));
 
 /** Says once that the app is a newer one than the person knew. */
 function UpdateBanner() {
-  const seen = useProjects(({ prefs }) => prefs?.seenVersion);
+  const seen = usePrefs((prefs) => prefs?.seenVersion);
   const [running, setRunning] = useState<AppInfo>();
   const [news, setNews] = useState(false);
   useEffect(() => {

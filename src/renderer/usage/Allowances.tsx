@@ -3,7 +3,8 @@ import { accountName } from "../../shared/accounts";
 import type { LimitWindow } from "../../shared/limitWindows";
 import type { ShareReport } from "../../shared/usage/reports";
 import { useLimits } from "../state/limits";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
@@ -20,10 +21,11 @@ type Allowance = ShareReport["allowances"][number];
 const percent = (value: number) => `${Math.round(value)}%`;
 
 function Month({ days, allowance }: { days: readonly number[]; allowance: Allowance }) {
-  const { prefs, providers = [] } = useProjects();
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
   const { provider, account, group, peaks } = allowance;
-  const label = providers.find(({ id }) => id === provider)?.label;
-  const login = accountName(prefs?.accounts ?? [], account, provider, prefs?.ownNames ?? {});
+  const label = useProviders((all) => all?.find(({ id }) => id === provider)?.label);
+  const login = accountName(accounts, account, provider, ownNames);
   const highest = Math.max(...peaks.map((peak) => peak ?? 0));
   const day = dayTitle(days[peaks.indexOf(highest)]!);
   return (

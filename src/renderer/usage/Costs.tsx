@@ -1,7 +1,8 @@
 import { useMemo, useState } from "react";
 import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
-import { useProjects } from "../state/projects";
+import { usePrefs } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { durationLabel } from "../ui/ages";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
@@ -9,11 +10,6 @@ import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
-import { LimitsNow } from "./LimitsNow";
-import { SpenderTable } from "./SpenderTable";
-import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
-import { TokenKinds } from "./TokenKinds";
-import { useAnswer } from "./useAnswer";
 import {
   allTokens,
   areUnknown,
@@ -25,7 +21,12 @@ import {
   tokenChange,
   tokenCount,
   tokensUsed,
-} from "./words";
+} from "./figureWords";
+import { LimitsNow } from "./LimitsNow";
+import { SpenderTable } from "./SpenderTable";
+import { type Known, type Measure, type Row, rowsOf, seriesOf } from "./spenders";
+import { TokenKinds } from "./TokenKinds";
+import { useAnswer } from "./useAnswer";
 
 const BY: Record<Dimension, string> = {
   agent: "Agent",
@@ -149,7 +150,8 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
 /** Money and tokens of the last days: by day, and by whom. */
 export function Costs({ days }: { days: number }) {
   const { answer: reports, problem } = useAnswer(() => load(days), String(days));
-  const { prefs, providers } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
   const [measure, setMeasure] = useState<Measure>("money");
   const [hues] = useState<Known>(() => new Map());
   const [by, setBy] = useState<Dimension>("agent");

@@ -1,7 +1,8 @@
 import { accountColor, accountName } from "../../shared/accounts";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
 import { useLimits } from "../state/limits";
-import { useProjects } from "../state/projects";
+import { useSetting } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { limitView, shareLeft } from "../ui/allowance";
 import "./limits.css";
 
@@ -40,8 +41,9 @@ function Strip({ window }: { window: LimitWindow }) {
 /** Every login with its allowances, each as a strip of lights. */
 export function LimitBoard() {
   const pool = useLimits(({ windows }) => windows);
-  const { prefs, providers = [] } = useProjects();
-  const { accounts = [], ownNames = {} } = prefs ?? {};
+  const accounts = useSetting("accounts");
+  const ownNames = useSetting("ownNames");
+  const providers = useProviders() ?? [];
   const logins = [...new Set(pool.map(({ provider, account = "" }) => JSON.stringify([provider, account])))];
   return (
     <div className="limit-board">

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { price, tokensUsed } from "./figureWords";
 import { type Measure, ONE_HUE, type Row } from "./spenders";
-import { price, tokensUsed } from "./words";
 
 const FIRST = 6;
 

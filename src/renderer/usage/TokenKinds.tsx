@@ -1,10 +1,11 @@
 import { useState } from "react";
 import type { DailySpender, TokenMix, Tokens } from "../../shared/usage/reports";
-import { useProjects } from "../state/projects";
+import { usePrefs } from "../state/preferences";
+import { useProviders } from "../state/providers";
 import { qm } from "../ui/qm";
+import { allTokens, percentOf, spenderName, tokenCount } from "./figureWords";
 import { HUES } from "./spenders";
 import { useAnswer } from "./useAnswer";
-import { allTokens, percentOf, spenderName, tokenCount } from "./words";
 
 const KINDS: [keyof Tokens, string][] = [
   ["cacheRead", "Read from the cache"],
@@ -22,7 +23,8 @@ interface TokenKindsProps {
 
 /** Tokens of four kinds, which cost very differently. */
 export function TokenKinds({ days, all, logins }: TokenKindsProps) {
-  const { prefs, providers } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
   const [login, setLogin] = useState("");
   const { answer: own } = useAnswer(async () => (login ? qm.tokenMix(days, login) : undefined), `${days} ${login}`);
   const answer = (login && own) || all;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DailyReport, DailySpender } from "../../shared/usage/reports";
+import { change, money, namesFor, tokenCount } from "./figureWords";
 import { type Known, rowsOf, seriesOf } from "./spenders";
-import { change, money, namesFor, tokenCount } from "./words";
 
 const report = (agents: Record<string, number[]>): DailyReport => {
   const agent = Object.entries(agents).map(

@@ -8,8 +8,8 @@ import {
   updateRenderGroupTransforms,
 } from "pixi.js";
 import { cssColor } from "../pixel/canvas";
-import { SceneWatch } from "./changes";
 import { GRASS } from "./outside/grounds";
+import { SceneWatch } from "./sceneChanges";
 import { paintArea } from "./softPaint";
 
 /** Every so many frames what has left is forgotten, also while no pointer comes. */

@@ -1,6 +1,6 @@
 import { Texture, TilingSprite } from "pixi.js";
 import { cssColor } from "../pixel/canvas";
-import { type Box, boxAt, type Drawn, meet } from "./changes";
+import { type Box, boxAt, type Drawn, meet } from "./sceneChanges";
 import { LivePaint } from "./surface";
 
 const patterns = new WeakMap<object, CanvasPattern>();

@@ -25,17 +25,8 @@ const left: LeftoverInUse = {
   dirty: 1,
 };
 
-const hireModes = [
-  { value: "", label: "Claude's default", hint: "Usually auto: a classifier approves safe actions" },
-  { value: "manual", label: "Ask for everything", hint: "Every edit, command and fetch waits for your approval" },
-  { value: "acceptEdits", label: "Accept edits", hint: "File edits go through; commands still ask" },
-  { value: "plan", label: "Plan first", hint: "Reads and plans; asks before changing anything" },
-  { value: "auto", label: "Auto", hint: "A classifier reviews each action instead of you" },
-  { value: "dontAsk", label: "Don't ask", hint: "Only pre-allowed tools run; the rest are denied" },
-];
-const program: ProviderSummary = { ...claude, hireModes };
 const agy: ProviderSummary = {
-  ...program,
+  ...claude,
   id: "agy",
   label: "agy (Antigravity)",
   detection: { state: "not-installed", install: "npm install -g agy" },
@@ -44,7 +35,7 @@ const agy: ProviderSummary = {
 const answers = (options = {}): Answers => ({
   ...crew(options),
   ...library(),
-  "list-providers": () => [program],
+  "list-providers": () => [claude],
   "repo:branches": () => branches,
   "hire:leftover": (_folder, name) => (name === "scout" ? left : null),
   "add-agent": (_folder, _options, name) => {
@@ -75,7 +66,7 @@ const setup = (detection: Detection, folder: string | null): Scene => {
   return {
     answers: {
       ...answers({ count: 0, done: false, folder }),
-      "list-providers": () => [{ ...program, detection: state }],
+      "list-providers": () => [{ ...claude, detection: state }],
       "provider:install": () => "term:install",
       "provider:sign-in": () => "term:sign-in",
       "pty-buffer": () => {
@@ -93,7 +84,7 @@ export const scenes: Record<string, Scene> = {
   form: hire(),
   leftover: hire({}, () => setTimeout(() => type(".hire-form .field", "scout"), 200)),
   programs: hire({
-    "list-providers": () => [program, agy],
+    "list-providers": () => [claude, agy],
     "prefs:get": async () => ({
       ...(await crew()["prefs:get"]!()),
       accounts: [{ id: "work", name: "Work", provider: "claude" }],

@@ -1,6 +1,7 @@
 // An agent's profile card: over the office in both sizes, in the side panel, and with long names.
+
+import type { CardForm } from "../../../src/renderer/profile/cardPlace";
 import { ProfileCard } from "../../../src/renderer/profile/ProfileCard";
-import type { CardForm } from "../../../src/renderer/profile/place";
 import { App } from "../../../src/renderer/shell/App";
 import { select, showCard } from "../../../src/renderer/state/agentActions";
 import { showPanel, togglePanel } from "../../../src/renderer/state/layout";

@@ -5,7 +5,7 @@ import { useAttention } from "../../../src/renderer/state/attention";
 import { open } from "../../../src/renderer/state/open";
 import { loadTodos } from "../../../src/renderer/state/todos";
 import { Markdown } from "../../../src/renderer/text/markdown/Markdown";
-import { followTodoRefs } from "../../../src/renderer/text/todos/links";
+import { followTodoRefs } from "../../../src/renderer/text/todos/taskLinks";
 import { TodoCard } from "../../../src/renderer/todos/cards/TodoCard";
 import { qm } from "../../../src/renderer/ui/qm";
 import type { Actor, TodoBoard } from "../../../src/shared/todos/board";

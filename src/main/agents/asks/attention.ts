@@ -1,10 +1,10 @@
 // When the person is needed: notifications, the number at the app's icon, and a computer that stays awake.
 
-import type { AgentActivity, AgentRecord } from "../../../shared/agents";
+import { type AgentActivity, type AgentRecord, isTurnOver } from "../../../shared/agents";
+import { topOf } from "../../../shared/crew";
 import type { Wait } from "../../../shared/waits";
 import { steadyNow } from "../../base/clock";
-import { type Agent, delegates, seemsAtRest } from "../agent";
-import { topOf } from "../crew/family";
+import { type Agent, doing } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { OpenWait } from "./waits";
@@ -87,8 +87,7 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
     },
     refresh() {
       lookAtWaits();
-      const works =
-        preferences().keepAwake && roster.running().some((agent) => !seemsAtRest(agent) || delegates(agent));
+      const works = preferences().keepAwake && roster.running().some(({ turn }) => !isTurnOver(doing(turn)));
       if (works && !awake) awake = desktop.keepAwake("Agents are working.");
       if (works || !awake) return;
       awake.stop();

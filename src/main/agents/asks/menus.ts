@@ -22,9 +22,6 @@ import type { Permissions } from "./permissions";
 const AFTER_CANCEL_MS = 300;
 const NEED_WAIT_MS = 2_000;
 const NEED_LOOK_MS = 100;
-/** The option of a plan menu that goes on planning and takes words with it. */
-const KEEP_PLANNING = 2;
-const FEEDBACK_MS = 400;
 const BY_HAND_MS = 10_000;
 const HELD_UP_MS = 1_500;
 
@@ -131,13 +128,6 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     }
   }
 
-  async function giveFeedback(io: ScreenIo, { keys }: AgentProvider, feedback: string) {
-    await io.sleep(FEEDBACK_MS);
-    io.write(keys.paste(feedback));
-    await io.sleep(keys.submitDelayMs);
-    io.write(await io.submitKey());
-  }
-
   const menus: Menus = {
     stintOver(agent, stint) {
       if (stint.menus.offering()) show(agent, null);
@@ -157,7 +147,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
-      if (!isByHand(stint) && provider.screen.isCut?.(screen)) offerWhole(agent, menu).catch(() => {});
+      if (!isByHand(stint) && provider.screen.isCut(screen)) offerWhole(agent, menu).catch(() => {});
       else offer(agent, menu);
     },
     lookAside(agent, screen) {
@@ -241,17 +231,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     },
     async answerPlan(agent, option, feedback) {
       const stint = running(agent);
-      const provider = providerOf(agent.record);
-      const { screen: ui } = provider;
+      const { screen: ui } = providerOf(agent.record);
       const words = typeable(feedback ?? "").trim();
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
-        if (words && ui.answerPlan) return stint.withRoom(() => ui.answerPlan!(io, option, words));
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
-        if (!(await stint.withRoom(() => ui.answerMenu(io, ui.planMenu, option)))) return false;
-        if (option === KEEP_PLANNING && words) await giveFeedback(io, provider, words);
-        return true;
+        return stint.withRoom(() => ui.answerPlan(io, option, words));
       });
       if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
     },

@@ -1,10 +1,12 @@
 // What waits for the person, of all agents. It is worked out here alone: the windows, the badge and the notifications
 // tell what this says.
+
+import { topOf } from "../../../shared/crew";
 import type { PermissionCard } from "../../../shared/events";
 import type { Wait, WaitKind } from "../../../shared/waits";
 import { waitSentence } from "../../../shared/workflows/waits";
 import { type Agent, seemsAtRest } from "../agent";
-import { shownTo, topOf } from "../crew/family";
+import { shownTo } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 

@@ -1,28 +1,9 @@
 // Subagents are agents with a parent; what they ask of the person is asked by the agent at the top.
 import type { AgentRecord } from "../../../shared/agents";
+import { above, topOf } from "../../../shared/crew";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { isBelow } from "../../base/folders";
-
-const MAX_DEPTH = 20;
-
-/** The agents above one, its parent first; a chain without end breaks off. */
-export function above(agents: readonly AgentRecord[], id: string): AgentRecord[] {
-  const chain: AgentRecord[] = [];
-  const byId = (id?: string) => agents.find((agent) => agent.id === id);
-  for (let at = byId(byId(id)?.parent); at && chain.length < MAX_DEPTH; at = byId(at.parent)) chain.push(at);
-  return chain;
-}
-
-/** It did what it was started for: it gets no mail, isn't woken, and is nobody's colleague any more. */
-export const hasFinished = ({ taskEnd }: Pick<AgentRecord, "taskEnd">): boolean => taskEnd !== undefined;
-
-/** The name is that of its branch and folder, too: whoever got it might delete work that nobody has merged. */
-export const keepsName = (agent: AgentRecord): boolean => !hasFinished(agent) || agent.branch !== null;
-
-/** The one that the windows list: an agent itself, or the top of a subagent's chain. */
-export const topOf = (agents: readonly AgentRecord[], agent: AgentRecord): AgentRecord =>
-  above(agents, agent.id).at(-1) ?? agent;
 
 /** The card as the person sees it: a subagent's request stands on the card of the agent at the top of its chain. */
 export function shownTo(agents: readonly AgentRecord[], card: PermissionCard): PermissionCard {

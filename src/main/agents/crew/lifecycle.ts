@@ -1,15 +1,15 @@
 // What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
 import type { HireOptions, ListedAgent } from "../../../shared/agents";
 import type { ListedSession } from "../../../shared/chat";
+import { hasFinished } from "../../../shared/crew";
 import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { withRole } from "../../../shared/roles";
-import { type Agent, activityEvent, delegates, forgetMode, isAtRest, isAwake } from "../agent";
+import { type Agent, activityEvent, forgetMode, isAwake, isBusy } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
-import { hasFinished } from "./family";
 import { checkName, type Names } from "./names";
 import type { Roster } from "./roster";
 
@@ -48,7 +48,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
 
   function mayRelaunch(agent: Agent) {
     if (!isAwake(agent)) throw new Refusal("That agent is not running.");
-    if (!isAtRest(agent) || delegates(agent)) throw new Refusal("Wait until it finishes its turn.");
+    if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn.");
   }
 
   return {

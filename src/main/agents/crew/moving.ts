@@ -3,14 +3,13 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import { isWorking, planSwitch, type SwitchAgent, type SwitchReport } from "../../../shared/accounts";
-import type { AgentActivity } from "../../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { Refusal } from "../../../shared/refusal";
 import { clipped, oneLine } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import { fewAtOnce } from "../../base/fewAtOnce";
 import { BLANK } from "../../providers/screen";
-import { type Agent, delegates, isAtRest, isAwake, seemsAtRest } from "../agent";
+import { type Agent, doing, isAtRest, isAwake, isBusy, seemsAtRest } from "../agent";
 import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
 import { lastLines } from "../program/terminal";
@@ -61,9 +60,7 @@ export function createMoving(
   async function relocate(agent: Agent, account: string, stopped: boolean) {
     await accounts.checkSignIn(agent.record.provider, account);
     if (agent.leaving) throw new Refusal("Unknown agent.");
-    if (!stopped && isAwake(agent) && (!isAtRest(agent) || delegates(agent))) {
-      throw new Refusal("Wait until it finishes its turn.");
-    }
+    if (!stopped && isAwake(agent) && isBusy(agent)) throw new Refusal("Wait until it finishes its turn.");
     await launcher.between(agent, () => settle(agent, account));
   }
 
@@ -137,7 +134,7 @@ export function createMoving(
       if (!isThere(agent, account)) await relocate(agent, account, false);
     },
     async switchAll(account, stopWorking, ids) {
-      const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).accounts !== undefined;
+      const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).capabilities.accounts;
       const { stop, quiet } = planSwitch(listed(), account, canSwitch, ids);
       const mine = { stop: false };
       current = mine;
@@ -162,16 +159,9 @@ export function createMoving(
 function asListed(agent: Agent): SwitchAgent {
   const { id, name, provider = DEFAULT_PROVIDER, account = "", repoPath: project, parent } = agent.record;
   const online = isAwake(agent);
-  const activity = online ? doingOf(agent) : null;
+  const wasJustTold = seemsAtRest(agent) && !isAtRest(agent);
+  const activity = online ? (wasJustTold ? "thinking" : doing(agent.turn)) : null;
   return { id, name, provider, account, project, ...(parent && { parent }), online, activity };
-}
-
-function doingOf(agent: Agent): AgentActivity {
-  const { activity = "idle" } = agent.turn;
-  // Its subagents would end with its program.
-  if (isAtRest(agent)) return delegates(agent) ? "delegating" : activity;
-  // It was told something just now.
-  return seemsAtRest(agent) ? "thinking" : activity;
 }
 
 /** Whether it comes true in time. */

@@ -1,7 +1,7 @@
 // Agents' names: short, typeable, and each of one agent in its project.
 import type { AgentRecord } from "../../../shared/agents";
+import { above, hasFinished } from "../../../shared/crew";
 import { Refusal } from "../../../shared/refusal";
-import { above, hasFinished, keepsName } from "./family";
 
 export const NAMES = ["bob", "ada", "max", "ivy", "leo", "mia", "sam", "zoe", "finn", "ruby", "hugo", "nora"];
 const MAX_NAME = 20;
@@ -25,6 +25,9 @@ export interface Names {
   /** Gives `use` a name that nobody else gets until it has ended: the wanted one, else the next free one. */
   reserve<T>(project: string, wanted: string | undefined, use: (name: string) => Promise<T>): Promise<T>;
 }
+
+/** The name is that of its branch and folder, too: whoever got it might delete work that nobody has merged. */
+const keepsName = (agent: AgentRecord): boolean => !hasFinished(agent) || agent.branch !== null;
 
 /**
  * `taken` tells whether an earlier agent left a branch or a folder of that name. `forget` drops the record of a subagent

@@ -64,7 +64,7 @@ export async function profileOf(
   return {
     ...hiredAtOf(record, made, items),
     workedMs: workedNow(turn.clock, steadyNow()),
-    ...profileCounts(items, record.configDir ?? accounts?.ownHome()),
+    ...profileCounts(items, record.configDir ?? accounts.ownHome()),
     subagents: (await transcript.subagents(record)).length + own,
     commits,
   };

@@ -12,8 +12,6 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 
-/** The word of a screen-read program for a footer that names no mode. */
-const NO_MODE = "request-review";
 /** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
 /** Between the dialogs of two requests the screen is free for a moment. */
@@ -52,7 +50,7 @@ export function createWatch(
     const { prompts } = stint;
     const source = eventsOf(provider);
     if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
-    else if (provider.screen.anyMenu(screen) || provider.screen.promptWaits?.(screen)) prompts.menuWhileHeld = "open";
+    else if (provider.screen.anyMenu(screen) || provider.screen.promptWaits(screen)) prompts.menuWhileHeld = "open";
     else if (prompts.menuWhileHeld === "open") {
       prompts.menuWhileHeld = "gone";
       stint.later(ANSWERED_MS, () => {
@@ -63,17 +61,14 @@ export function createWatch(
   }
 
   function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const named = ui.readMode(screen);
-    if (named && named !== NO_MODE) stint.prompts.leftStartMode = true;
-    const started = stint.prompts.leftStartMode ? undefined : (agent.keptMode ?? agent.record.options?.permissionMode);
-    const mode = ui.readMode(screen, started);
+    const mode = ui.readMode(screen);
     stint.prompts.firstMode ??= mode ?? undefined;
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }
 
   function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { screen: ui } = provider;
-    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote?.(screen.text);
+    const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote(screen.text);
     const silent = stint.remoteSilent ? { unavailable: saysNothing(provider) } : null;
     tellRemote(push, agent, remoteState(agent.record.options?.remote === true, read ?? silent));
   }
@@ -105,14 +100,14 @@ export function createWatch(
   }
 
   function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const prompt = ui.addDirPrompt?.(screen);
+    const prompt = ui.addDirPrompt(screen);
     if (!prompt || stint.prompts.addingFolder || !isInside(resolve(home), resolve(prompt.path))) return;
     stint.prompts.addingFolder = true;
     stint.keyboard
       .take(async (io) => {
         // Its turn may come when another folder is asked for.
-        const now = ui.addDirPrompt?.(io.screen());
-        if (now && isInside(resolve(home), resolve(now.path))) await ui.answerAddDir?.(io, true);
+        const now = ui.addDirPrompt(io.screen());
+        if (now && isInside(resolve(home), resolve(now.path))) await ui.answerAddDir(io, true);
       })
       .catch(() => {})
       .finally(() => {
@@ -177,7 +172,7 @@ export function createWatch(
       trust(agent, stint, provider, screen);
       addedFolder(stint, provider, screen);
       // What it asked is still to be answered.
-      if (provider.screen.promptWaits?.(screen)) return;
+      if (provider.screen.promptWaits(screen)) return;
       questions(agent, stint, provider, screen);
       plan(agent, stint, provider, screen);
     },
@@ -186,7 +181,7 @@ export function createWatch(
       if (!stint || stint.remoteLink || !record.options?.remote) return;
       const printed = stint.tail + text;
       stint.tail = printed.slice(-LINK_CHARS);
-      const found = providerOf(record).screen.readRemote?.(printed);
+      const found = providerOf(record).screen.readRemote(printed);
       if (found && "link" in found) stint.remoteLink = found.link;
     },
     stintOver(agent, { prompts, btw }) {
@@ -230,7 +225,7 @@ export function createWatch(
 }
 
 const saysNothing = ({ label, remoteNote }: AgentProvider) =>
-  [`${label} says nothing about remote control.`, remoteNote].filter(Boolean).join(" ");
+  `${label} says nothing about remote control. ${remoteNote}`;
 
 export function tellMode(push: Push, agent: Agent, mode: string): void {
   agent.mode = mode;

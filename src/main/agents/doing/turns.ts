@@ -1,7 +1,6 @@
 // What an agent is doing, from the events of its program and, where none come, from its screen.
 
-import type { AgentActivity } from "../../../shared/agents";
-import { WORKING } from "../../../shared/agents";
+import { type AgentActivity, isResting, WORKING } from "../../../shared/agents";
 import type { ActivityEvent, AgentEvent, BackgroundWork } from "../../../shared/events";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { Screen } from "../../providers/screen";
@@ -105,9 +104,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (agent.stint) agent.stint.scheduled = background.scheduled === true;
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
-    if (!resting.has(activity)) turn.busyAt = steadyNow();
+    if (!isResting(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
-    if (activity === "idle" || activity === "waiting") {
+    if (isResting(activity)) {
       mailbox.turnEnded(record.id);
       deps.services.tell("turnEnded", record, { activity, interrupted: false });
     }
@@ -150,7 +149,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (talk !== stint.rests.talk) stint.rests = { talk, since: now };
       if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
-      if (ui.promptWaits?.(screen)) return;
+      if (ui.promptWaits(screen)) return;
       mailbox.looksIdle(record.id);
       if (!seemsBusy(agent)) return;
       becomes(agent, "idle");
@@ -166,7 +165,5 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   };
 }
 
-const resting: ReadonlySet<AgentActivity | undefined> = new Set(["idle", "waiting", "asleep", undefined]);
-
 export const finishedTurn = (before: AgentActivity | undefined, now: AgentActivity): boolean =>
-  !resting.has(before) && (now === "idle" || now === "waiting");
+  !isResting(before) && isResting(now);

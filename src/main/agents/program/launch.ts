@@ -146,8 +146,7 @@ export function createLauncher(
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
-    const { submit, submitFor } = provider.keys;
-    const submitKey = async () => (await submitFor?.(record.configDir)) ?? submit;
+    const submitKey = () => provider.keys.submit(record.configDir);
     return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, submitKey };
   }
 
@@ -221,7 +220,7 @@ export function createLauncher(
     if (stint.broken) return "Its terminal broke down.";
     if (stint.ready) return seemsAtRest(agent) ? undefined : "Its program ended in the middle of its work.";
     const { screen, label } = providerOf(agent.record);
-    const said = screen.lastLine?.(stint.screen());
+    const said = screen.lastLine(stint.screen());
     if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
@@ -292,11 +291,11 @@ function matchConversation(
   accounts: Pick<LauncherDeps["accounts"], "findConversation">,
 ): void {
   // The folder of its login may have been deleted: begun anew, the agent would know nothing of what was said.
-  if (record.started && transcript.exists?.(record) === false) accounts.findConversation(record);
+  if (record.started && !transcript.exists(record)) accounts.findConversation(record);
   const source = record.forkOf && { ...record, sessionId: record.forkOf };
-  if (source && transcript.exists?.(source) === false) delete record.forkOf;
-  const exists = transcript.exists?.(record);
-  if (exists === undefined || exists === record.started) return;
+  if (source && !transcript.exists(source)) delete record.forkOf;
+  const exists = transcript.exists(record);
+  if (exists === record.started) return;
   record.started = exists;
   if (exists) delete record.forkOf;
   roster.persistNews();

@@ -90,8 +90,6 @@ export interface Prompts {
   plan?: string[];
   /** The menu that showed while one of its permission requests was held. */
   menuWhileHeld?: "open" | "gone";
-  /** The screen has named a permission mode of its own. */
-  leftStartMode: boolean;
   /** The permission mode that it began in. */
   firstMode?: string;
   trustAnswer?: "under way" | "failed";
@@ -250,7 +248,7 @@ export function startStint(
     submitted: [],
     unsaid: [],
     tail: "",
-    prompts: { question: false, leftStartMode: false, addingFolder: false, refused: false },
+    prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({

@@ -49,8 +49,7 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
 function lastOf(agent: Agent | undefined, talk: boolean): string[] {
   const screen = agent?.stint?.screen();
   if (!agent || !screen) return [];
-  const said = talk ? providerOf(agent.record).screen.talkText?.(screen) : undefined;
-  return lastLines(said ?? screen.text);
+  return lastLines(talk ? providerOf(agent.record).screen.talkText(screen) : screen.text);
 }
 
 /** The last lines that say something. */

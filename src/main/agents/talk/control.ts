@@ -5,7 +5,7 @@ import { Refusal } from "../../../shared/refusal";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
-import { type Agent, activityEvent, becomes, delegates, forgetMode, isAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -86,7 +86,7 @@ export function createControl(
       const { stint } = agent;
       if (!stint) return;
       const provider = providerOf(agent.record);
-      if (provider.screen.inSubagent?.(stint.screen())) {
+      if (provider.screen.inSubagent(stint.screen())) {
         // In the same job: what is typed next is for after the stop.
         const stop = async (io: ScreenIo) => {
           if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
@@ -124,17 +124,17 @@ export function createControl(
           interrupt.done = index === then.length - 1;
         });
       }
-      if (giveBack && provider.screen.typedText) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+      if (giveBack) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
     },
     async unqueue({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);
-      if (!stint || !keys.editQueued || !keys.unqueueStep) return false;
+      if (!stint) return false;
       return stint.keyboard
         .take(async (io) => {
           if (!(await ui.toMainBox(io))) return false;
           for (let step = 0; step < UNQUEUE_STEPS; step++) {
             const screen = io.screen();
-            const key = keys.unqueueStep!(screen, step > 0);
+            const key = keys.unqueueStep(screen, step > 0);
             // A prompt that came up meanwhile got the key, and all of it still waits.
             if (!key) return step > 0 && !ui.anyMenu(screen);
             // What was queued stands in the box now.
@@ -163,19 +163,14 @@ export function createControl(
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
         return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
       });
-      if (switched) {
-        stint.prompts.leftStartMode = true;
-        tellMode(push, agent, mode);
-        return;
-      }
+      if (switched) return tellMode(push, agent, mode);
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }
       if (!provider.relaunchModes.includes(mode)) {
         throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
       }
-      if (!isAtRest(agent) || delegates(agent))
-        throw new Refusal("Wait until it finishes its turn to switch to that mode.");
+      if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
       roster.change(agent, { options: { ...record.options, permissionMode: mode } });
       forgetMode(agent);
       launcher.relaunch(agent);

@@ -2,10 +2,10 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 import { randomUUID } from "node:crypto";
 import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
+import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
-import { hasFinished } from "../crew/family";
 import type { Delivery } from "./typing";
 
 const PAIR_LIMIT = 6;
@@ -226,7 +226,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       const sender = agents().find(({ id }) => id === fromId);
       if (!sender) throw new Refusal("Unknown agent.");
       const others = agents().filter(
-        (agent) => agent.id !== fromId && agent.repoPath === sender.repoPath && !agent.builder && !hasFinished(agent),
+        (agent) => agent.id !== fromId && agent.repoPath === sender.repoPath && isColleague(agent),
       );
       if (others.length === 0) throw new Refusal("There is no other agent in this project to tell.");
       const broadcast = randomUUID();

@@ -43,7 +43,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     const { at, message } = rewind;
     await stint.keyboard.take(async (io) => {
       // Anything else that stands there by now is the person's own.
-      if (provider.screen.holdsText?.(io.screen(), message.text)) await returnPrompt(stint, io, provider);
+      if (provider.screen.holdsText(io.screen(), message.text)) await returnPrompt(stint, io, provider);
     });
     if (stint.rewind === rewind) stint.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));

@@ -65,7 +65,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     stint.btw.closedAt = 0;
     io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
-    const stands = () => ui.holdsText?.(io.screen(), what.text) === true;
+    const stands = () => ui.holdsText(io.screen(), what.text);
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
     return submit(stint, io, { screen: ui, keys }, what.text);
   });
@@ -88,24 +88,24 @@ const heldUp = (io: ScreenIo, ui: Driven["screen"]): Typed =>
 /** It asks a side question. */
 export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
 
-const head = (text = "") => unspaced(text).slice(0, 30);
+const head = (text: string) => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
 async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: string): Promise<Typed> {
-  const read = () => ui.typedText?.(io.screen()) ?? "";
+  const read = () => ui.typedText(io.screen());
   for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
     await io.sleep(LOOK_MS);
   }
   const submitKey = await io.submitKey();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
-  if (!ui.holdsText?.(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
+  if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
   io.write(submitKey);
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
   const stands = () =>
-    held !== "" && !stint.over && !stint.interrupt && head(ui.typedText?.(stint.screen())).startsWith(head(held));
+    held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
   for (let enters = 1; ; enters++) {
     // Whoever comes next, the program's end too, should find a box that has let go of this text.
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
@@ -135,9 +135,9 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
  * typed next would be sent glued to it.
  */
 export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Promise<boolean> {
-  const typed = provider.screen.typedText?.(io.screen());
+  const typed = provider.screen.typedText(io.screen());
   const { rewind, interrupt } = stint;
-  if (rewind && provider.screen.holdsText?.(io.screen(), rewind.message.text)) {
+  if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     stint.wentBackTo = rewind.message.id;
     rewind.giveBack([rewind.message.text], "rewind");
@@ -145,10 +145,7 @@ export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Prom
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack(
-      typed,
-      (text) => unspaced(text).length >= shown && provider.screen.holdsText?.(io.screen(), text) === true,
-    );
+    giveBack(typed, (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
   }
   return provider.screen.clearBox(io);
 }
@@ -165,5 +162,5 @@ export function tookInterrupt(
   { screen: ui, keys }: Driven,
 ): boolean {
   const now = stint.screen();
-  return keys.interrupted?.(before, now) || !ui.looksWorking(now);
+  return keys.interrupted(before, now) || !ui.looksWorking(now);
 }

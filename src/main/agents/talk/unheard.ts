@@ -61,7 +61,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const { queueSince: at, queueFrom } = record;
     if (at === undefined) return [];
     const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
-    return (await providerOf(record).transcript.leftInQueue?.(record, { at, bytes })) ?? [];
+    return providerOf(record).transcript.leftInQueue(record, { at, bytes });
   }
 
   async function look(agent: Agent, stint?: Stint) {
@@ -86,7 +86,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     begins({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();
-      record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length?.(record) ?? 0 };
+      record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);

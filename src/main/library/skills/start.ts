@@ -20,7 +20,7 @@ interface Needs extends Frame {
   /** What outside programs are started with. */
   environment: { get(): NodeJS.ProcessEnv };
   services: Services;
-  workspaces: { all(): string[] };
+  projects: { all(): string[] };
   library: Library;
   playbooks: Playbooks;
   libraryLog: UseLog;
@@ -28,7 +28,7 @@ interface Needs extends Frame {
 
 /** The skills that other programs keep, and the library's in their folders. */
 export function startSkills(app: Needs): void {
-  const { accounts, environment, services, workspaces, library, playbooks, libraryLog: log } = app;
+  const { accounts, environment, services, projects, library, playbooks, libraryLog: log } = app;
   const { prefs, quit, push, dispatch } = app;
   const home = userHome();
   const end = new AbortController();
@@ -45,7 +45,7 @@ export function startSkills(app: Needs): void {
   const skills = createSkills({
     ...{ library, home, logins },
     rules: playbooks.read,
-    projects: workspaces.all,
+    projects: projects.all,
     runInstaller: npxRunner({ home, env: environment.get, signal: end.signal }),
     onChange: () => push("library-sizes"),
   });

@@ -102,10 +102,10 @@ test("a conversation is shared with another login, once", () => {
 });
 
 test("a new login begins with what was answered under the own one, and nothing else of it", () => {
-  expect(claudeAccounts.firstFiles?.()).toEqual({});
+  expect(claudeAccounts.firstFiles()).toEqual({});
   write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });
   write(".claude/settings.json", { skipDangerousModePermissionPrompt: true, env: { TOKEN: "secret" } });
-  const files = Object.entries(claudeAccounts.firstFiles?.() ?? {});
+  const files = Object.entries(claudeAccounts.firstFiles());
   expect(Object.fromEntries(files.map(([name, text]) => [name, JSON.parse(text)]))).toEqual({
     ".claude.json": { hasCompletedOnboarding: true, theme: "light" },
     "settings.json": { skipDangerousModePermissionPrompt: true },

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
+import { plainApp } from "../fixture";
 import type { EventHandle } from "../provider";
 import { startHookServer } from "./hookServer";
 
@@ -18,6 +19,7 @@ beforeEach(async () => {
   cards = [];
   const word = (event: AgentEvent) => (event.type === "activity" ? event.activity : event.type);
   hooks = await startHookServer({
+    ...plainApp,
     agentForToken: (token) => ({ "token-a": "a", "token-b": "b", "token-a2": "a" })[token] ?? null,
     permissionTimeoutMs: HOLD_MS,
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),

@@ -94,14 +94,14 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   function takeTelemetry(agentId: string, body: unknown) {
     const records = parseOtlpLogs(body);
     const readings = parseOtlpReadings(body);
-    if (records.length) options.onUsage?.(agentId, records);
-    if (readings.length) options.onReadings?.(agentId, readings);
+    if (records.length) options.onUsage(agentId, records);
+    if (readings.length) options.onReadings(agentId, readings);
   }
 
   function noteTranscript(agentId: string, { session_id, transcript_path }: Json) {
     const sessionId = wordOf(session_id);
     const file = wordOf(transcript_path);
-    if (sessionId && file) options.onTranscript?.(agentId, sessionId, file);
+    if (sessionId && file) options.onTranscript(agentId, sessionId, file);
   }
 
   const port = await listenHere(server);
@@ -140,7 +140,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     payload.tool_input && recordOf(payload.tool_input) === payload.tool_input
       ? recordOf(payload.tool_input)
       : undefined;
-  if (input) options.onToolInput?.(agentId, JSON.stringify(input));
+  if (input) options.onToolInput(agentId, JSON.stringify(input));
   if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) return askPermission(call);
 
   const toolUseId = textOf(payload.tool_use_id);
@@ -155,39 +155,38 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   }
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
-    options.onToolUse?.(agentId, tool, input);
+    options.onToolUse(agentId, tool, input);
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
     const asked = file && !isOwnPlan(file, configFolderOf(payload));
-    const reason = asked ? options.blockEdit?.(agentId, file, folder) : null;
+    const reason = asked ? options.blockEdit(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
     // The program still asks where a rule of the person's says so.
     const isWrite = file && (tool === "Write" || tool === "Edit");
-    if (isWrite && options.writesUnasked?.(agentId, file, folder))
-      return specific(hook, { permissionDecision: "allow" });
+    if (isWrite && options.writesUnasked(agentId, file, folder)) return specific(hook, { permissionDecision: "allow" });
     const asks = tool === "Bash" ? textOf(input.command) : undefined;
-    const command = asks && options.unasked?.(agentId, asks, folder);
+    const command = asks && options.unasked(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
   if (hook === "PostToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
     if (file && isPlan(file, configFolderOf(payload)))
-      options.onPlanWritten?.(agentId, changedLines(recordOf(payload.tool_response)));
+      options.onPlanWritten(agentId, changedLines(recordOf(payload.tool_response)));
   }
   if (hook === "PostToolUseFailure" && tool !== undefined && input) {
-    options.onToolFailed?.(agentId, tool, input, errorOf(payload));
+    options.onToolFailed(agentId, tool, input, errorOf(payload));
   }
   if (inBackground) return null;
-  if (hook === "PostCompact") options.onCompact?.(agentId);
+  if (hook === "PostCompact") options.onCompact(agentId);
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
     const fromProgram = async () =>
       port !== undefined &&
-      (await options.callerIsProgram?.(agentId, port)) === true &&
+      (await options.callerIsProgram(agentId, port)) &&
       !(await wasScheduled(textOf(payload.transcript_path) ?? "", prompt));
-    const reminder = await options.reminderFor?.(agentId, unwrapPasted(prompt), { fromProgram });
+    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;
@@ -196,7 +195,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
 function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {
   const tool = textOf(payload.tool_name) ?? "";
   // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
-  if (payload.permission_mode === "plan" && options.isAllowed?.(agentId, tool)) return decided("allow");
+  if (payload.permission_mode === "plan" && options.isAllowed(agentId, tool)) return decided("allow");
   const detail = Object.hasOwn(OWN_MENUS, tool) ? OWN_MENUS[tool] : undefined;
   if (detail) {
     const sessionId = String(payload.session_id);

@@ -1,6 +1,5 @@
 // Claude Code, as the app drives it.
 import { USUAL_MODELS } from "../../../shared/models";
-import { MODES } from "../../../shared/modes";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
 import { claudeCalls } from "./calls";
@@ -10,6 +9,7 @@ import { startHookServer } from "./hookServer";
 import { claudeKeys } from "./keys";
 import { agentEnv, launchArgs, prepare } from "./launch";
 import { readLimits } from "./limits";
+import { claudeModes } from "./modes";
 import { claudeScreen } from "./screen";
 import { submitKey } from "./submitKey";
 import { tools } from "./tools";
@@ -44,24 +44,12 @@ export const claudeProgram: AgentProvider = {
   calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
-  keys: { ...claudeKeys, submitFor: submitKey },
+  keys: { ...claudeKeys, submit: submitKey },
   models: [...USUAL_MODELS],
-  modes: [...MODES],
+  ...claudeModes,
   countsRequests: true,
-  rewindConfirms: true,
   handbook: "CLAUDE.md",
   remoteNote: "The account has to be signed in with a claude.ai login.",
-  liveModes: ["default", "acceptEdits", "plan", "auto"],
-  relaunchModes: ["auto", "dontAsk"],
-  hireModes: [
-    { value: "", label: "Claude's default", hint: "Usually auto: a classifier approves safe actions" },
-    { value: "manual", label: "Ask for everything", hint: "Every edit, command and fetch waits for your approval" },
-    { value: "acceptEdits", label: "Accept edits", hint: "File edits go through; commands still ask" },
-    { value: "plan", label: "Plan first", hint: "Reads and plans; asks before changing anything" },
-    { value: "auto", label: "Auto", hint: "A classifier reviews each action instead of you" },
-    { value: "dontAsk", label: "Don't ask", hint: "Only pre-allowed tools run; the rest are denied" },
-  ],
-  autonomy: { ask: "default", edit: "acceptEdits", plan: "plan", full: "auto" },
   // Its plan mode tells the model to write a plan and ask for approval, and a yes there would let it edit.
   reading: { mode: "manual", deny: ["Edit", "Write", "NotebookEdit", "EnterPlanMode"] },
   commands: { list: listCommands },

@@ -14,7 +14,7 @@ const CLEAR_LINE = "\x05\x15\x0b";
 
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 
-export const claudeKeys: ProgramKeys = {
+export const claudeKeys: Omit<ProgramKeys, "submit"> = {
   paste(text) {
     // A long paste is folded, and the program doesn't see that it begins with a command. Typed key by key it would be
     // taken for vim's own commands by a box in that mode.
@@ -23,10 +23,8 @@ export const claudeKeys: ProgramKeys = {
     const end = text.endsWith("\\") ? " " : "";
     return (command && pasted(command)) + pasted(text.slice(command.length) + end);
   },
-  submit: ENTER,
   submitDelayMs: 150,
   clearInput: CLEAR_LINE,
-  editQueued: UP,
   unqueueStep(screen, started) {
     const text = boxText(screen);
     if (/^press enter to edit the selected message/i.test(text)) return ENTER;

@@ -110,7 +110,7 @@ export function launchArgs(input: LaunchInput): string[] {
   return [
     ...session(agent),
     "--settings",
-    files.settingsFile ?? "",
+    files.settingsFile,
     ...given("--mcp-config", files.mcpFile),
     ...given("--remote-control", options.remote ? agent.name : ""),
     ...given("--model", options.model),

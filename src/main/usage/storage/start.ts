@@ -1,30 +1,31 @@
 import { join } from "node:path";
+import { withoutBuilders } from "../../../shared/crew";
 import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { isFolder } from "../../base/files";
 import { slug } from "../../git/worktrees";
-import type { Workspaces } from "../../projects/workspaces";
+import type { Projects } from "../../projects/projects";
 import { createMeasure } from "./measure";
 import { createStorage } from "./storage";
 
 interface Needs extends Frame {
   records: Records;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
-export function startStorage({ home, dispatch, quit, push, records, workspaces }: Needs): void {
+export function startStorage({ home, dispatch, quit, push, records, projects }: Needs): void {
   const end = new AbortController();
   quit.onEnd(() => end.abort());
   const storage = createStorage({
     home,
     worktreesOf: (project) => join(home, "worktrees", slug(project)),
-    projects: () => workspaces.paths().filter(isFolder),
-    agents: () => records.all().filter(({ builder }) => !builder),
+    projects: () => projects.paths().filter(isFolder),
+    agents: () => withoutBuilders(records.all()),
     measure: createMeasure(end.signal),
     onChange: () => push("storage"),
   });
   dispatch.handle({
-    "storage:report": (asker) => ({ ...storage.report(), active: workspaces.of(asker.id) }),
+    "storage:report": (asker) => ({ ...storage.report(), active: projects.of(asker.id) }),
     "storage:measure": () => {
       storage.measure().catch((error) => {
         if (!end.signal.aborted) console.error("storage measure failed:", error);

@@ -5,6 +5,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { createPreferences } from "../../app/preferences";
 import { createAccounts } from "../../programs/accounts";
 import { accountsRequests } from "../../programs/accountsRequests";
+import { claudeProgram } from "../../providers/claude";
 import type { AgentProvider } from "../../providers/provider";
 import { tempFolder } from "../fixture";
 import { leaveRemovedLogins } from "./logins";
@@ -14,15 +15,14 @@ test("a builder keeps no login from being removed, and goes on with the one that
   mkdirSync(join(home, "own"));
   const prefs = createPreferences(join(home, "preferences.json"));
   const moved: unknown[] = [];
-  const provider = {
-    id: "claude",
+  const provider: AgentProvider = {
+    ...claudeProgram,
     accounts: {
+      ...claudeProgram.accounts,
       ownHome: () => join(home, "own"),
-      shared: [],
-      env: () => ({}),
-      shareConversation: ({ name }: AgentRecord, from: string, to: string) => void moved.push([name, from, to]),
+      shareConversation: ({ name }, from, to) => void moved.push([name, from, to]),
     },
-  } as unknown as AgentProvider;
+  };
   const accounts = createAccounts({
     ...{ home, userHome: home, providers: [provider], prefs },
     binFor: () => "",

@@ -8,7 +8,7 @@ import type { Playbooks } from "../../library/playbooks";
 import type { Library } from "../../library/store";
 import type { Office } from "../../office/start";
 import type { Accounts } from "../../programs/accounts";
-import type { Workspaces } from "../../projects/workspaces";
+import type { Projects } from "../../projects/projects";
 import type { AgentProvider } from "../../providers/provider";
 import { providerOf, providers } from "../../providers/registry";
 import type { Approvals } from "../approvals";
@@ -34,7 +34,7 @@ interface Needs extends Frame {
   skillsOfSteps: BuilderSkills["statesOf"];
   workflowApprovals: Approvals;
   workflowStore: WorkflowStore;
-  workspaces: Workspaces;
+  projects: Projects;
 }
 
 /** An agent in each project with whom the person makes its workflows. */
@@ -59,7 +59,7 @@ export function startBuilder(app: Needs): void {
     providers: providers(),
     detect: app.detect,
     defaultProvider: () => prefs.get().setup.defaultProvider,
-    rememberProject: app.workspaces.remember,
+    rememberProject: app.projects.remember,
   });
   dispatch.handle(builderRequests({ builder, open, changed }));
 

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
-import type { AgentActivity } from "../../../shared/agents";
+import { ON_TASK } from "../../../shared/agents";
 import type { Agents } from "../../agents";
-import { delegates } from "../../agents/agent";
+import { doing } from "../../agents/agent";
 import type { Records } from "../../agents/crew/records";
 import type { Frame } from "../../app/start";
 import { every } from "../../base/timers";
@@ -28,13 +28,6 @@ interface Needs extends Frame {
 }
 
 const LOOK_FOR_PUSHES_MS = 20_000;
-const WORKING: readonly (AgentActivity | undefined)[] = [
-  "thinking",
-  "researching",
-  "implementing",
-  "running",
-  "delegating",
-];
 
 /** How agents' branches come to their base: looked at, moved, merged, pushed. */
 export function startFinish(app: Needs) {
@@ -62,7 +55,7 @@ export function startFinish(app: Needs) {
         isWorking: ({ cwd }) =>
           records.all().some((other) => {
             const turn = agents.turnOf(other.id);
-            return other.cwd === cwd && turn && (WORKING.includes(turn.activity) || delegates({ turn }));
+            return other.cwd === cwd && turn && ON_TASK.has(doing(turn));
           }),
         identityFor: identity.envFor,
         tell: agents.mailbox.fromOffice,

@@ -1,11 +1,12 @@
 import { memo, useMemo, useState } from "react";
 import type { ShowPicture } from "../../text/pictures/pictures";
+import { spanLabel } from "../messageWords";
 import type { GroupRow } from "../row";
-import { spanLabel } from "../words";
-import { groupLabel, groupSummary } from "./steps";
+import { groupLabel, groupSummary } from "./foldedSteps";
 import { ToolCard } from "./tools/ToolCard";
 import "./steps.css";
 import { counted } from "../../../shared/words";
+import { Caret } from "../../ui/Icons";
 
 export interface StepGroupViewProps {
   group: GroupRow;
@@ -53,9 +54,7 @@ export const StepGroupView = memo(function StepGroupView({
   return (
     <section className={`steps ${active ? "active" : ""} ${open ? "open" : ""}`} data-row={id}>
       <button type="button" className="steps-head" aria-expanded={open} onClick={() => setChoice(!open)}>
-        <span className="tc-caret" aria-hidden="true">
-          {open ? "▾" : "▸"}
-        </span>
+        <Caret open={open} className="tc-caret" />
         <span className="grow cut">
           {active ? (
             <>

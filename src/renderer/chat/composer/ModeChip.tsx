@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
-import { modeInfo, PICKABLE_MODES } from "../../../shared/modes";
+import { isRisky, modeInfo, PICKABLE_MODES } from "../../../shared/modes";
 import type { AgentInfo } from "../../state/agentInfo";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -11,7 +11,7 @@ const css = (color: number) => `#${color.toString(16).padStart(6, "0")}`;
 
 /** The modes on offer: skipping every question is only for an agent that can be started again into it. */
 function offered({ modes, relaunch = [] }: AgentInfo) {
-  return modes?.filter(({ id }) => !/bypass|skip/.test(id) || relaunch.includes(id)) ?? PICKABLE_MODES;
+  return modes?.filter(({ id }) => !isRisky(id) || relaunch.includes(id)) ?? PICKABLE_MODES;
 }
 
 interface ModeChipProps {

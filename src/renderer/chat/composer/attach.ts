@@ -1,5 +1,6 @@
 // Files and what other views offer, on their way into the message box.
 import { errText } from "../../../bridge/errors";
+import { isImagePath } from "../../../shared/mentions";
 import {
   CONTEXT_ASK,
   CONTEXT_CHANGED,
@@ -18,7 +19,7 @@ export function namesOnly(text: string, files: readonly Pick<File, "name">[], ht
   return text.split("\n").every((line) => !line.trim() || names.some((name) => line.trim().endsWith(name)));
 }
 
-/** Attaches files one after another; one that fails says why, and the next is tried. */
+/** Attaches files one after another; each that fails says why, and the next is tried. */
 export function attachFiles(...all: Parameters<typeof attachEach>): void {
   const [, box] = all;
   box.awaits(attachEach(...all));
@@ -31,15 +32,19 @@ async function attachEach(
   onError: (sentence: string) => void,
   context?: Attachment["context"],
 ): Promise<void> {
+  const failed: string[] = [];
   for (const file of [...files]) {
     try {
       const path = await placeFor(agentId, file);
-      const preview = file.type.startsWith("image/") ? URL.createObjectURL(file) : undefined;
+      // Some kinds of pictures can't be drawn here.
+      const isShown = isImagePath(path) || file.type === "image/svg+xml";
+      const preview = isShown ? URL.createObjectURL(file) : undefined;
       box.attach({ name: file.name || path.split("/").at(-1)!, path, preview, context });
     } catch (error) {
-      onError(errText(error));
+      failed.push(errText(error));
     }
   }
+  if (failed.length) onError(failed.join(" "));
   box.wantFocus();
 }
 

@@ -3,8 +3,8 @@ import { createStore, type StoreApi } from "zustand/vanilla";
 import { unwrapPasted } from "../../../shared/pasted";
 import type { ContextChip } from "../../ui/context";
 import { composeMessage, type Quote } from "../message/compose";
-import { norm } from "../words";
-import { back, FRESH, newer, older, type Step, search, type Walk } from "./history";
+import { norm } from "../messageWords";
+import { back, FRESH, newer, older, type Step, search, type Walk } from "./sentBefore";
 import { type EditKind, UndoStack } from "./undo";
 
 export interface Attachment {

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
-import { markRanges } from "./marks";
 import { findIn } from "./search";
+import { markRanges } from "./wordMarks";
 
 interface SearchBarProps {
   query: string;

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { Jump } from "../../state/layout";
+import { excerpt } from "../messageWords";
 import type { ChatRow, ShownRow } from "../row";
 import type { Talk } from "../talk";
-import { excerpt } from "../words";
 import { chunker, newest } from "./chunks";
 import type { Follow } from "./useFollow";
 

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { Caret } from "../../ui/Icons";
 import type { ChatRow, PackRow } from "../row";
 
 /** Rows folded into one chip; `draw` draws one of them as the chat would. */
@@ -16,9 +17,7 @@ export function PackView({ pack, draw }: { pack: PackRow; draw(row: ChatRow): Re
       >
         <span aria-hidden="true">{icon}</span>
         <b>{count}</b> <span className="cut">{label}</span>
-        <span className="tc-caret" aria-hidden="true">
-          {open ? "▾" : "▸"}
-        </span>
+        <Caret open={open} className="tc-caret" />
       </button>
       {open && <div className="lay-body">{items.map(draw)}</div>}
     </div>

@@ -6,10 +6,10 @@ import { Markdown, Picture, type ShowPicture, StepGroupView, ToolCard } from "..
 import { Delegation } from "../cards/delegation/Delegation";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
+import { spanLabel } from "../messageWords";
 import { messageCardFor } from "../parts";
 import { pendingWords } from "../pending";
 import type { AssistantRow, ChatRow, UserRow } from "../row";
-import { spanLabel } from "../words";
 import { EventChips } from "./EventChips";
 import { JumpButtons } from "./JumpButtons";
 import { HandoffCard, MailRow, SubagentReport } from "./Mail";

@@ -17,8 +17,8 @@ import { useDiff } from "./diff";
 import { type ListForm, OutwardContext, useFolds } from "./Files";
 import { HistoryList } from "./HistoryList";
 import { UncommittedList } from "./UncommittedList";
+import { countOf, useWork } from "./useWork";
 import { type Mode, ViewSwitch } from "./ViewSwitch";
-import { countOf, useWork } from "./work";
 
 const VIEW_KEY = "qm.changes.view";
 

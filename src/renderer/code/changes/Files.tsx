@@ -13,6 +13,7 @@ import {
 import type { FileChange } from "../../../shared/code";
 import { showUnseen } from "../../../shared/unseen";
 import { fileName } from "../../text/sentCode";
+import { Caret } from "../../ui/Icons";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
@@ -211,7 +212,7 @@ export function Files({
           style={depth ? { paddingLeft: 6 + 12 * depth } : undefined}
           onClick={() => folds.toggle(path)}
         >
-          <span className="fold">{open ? "▾" : "▸"}</span>
+          <Caret open={open} />
           <FileIcon path={path} folder open={open} />
           <span className="name">{showUnseen(name)}</span>
           <span className="number">{count}</span>

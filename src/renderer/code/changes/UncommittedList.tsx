@@ -7,7 +7,7 @@ import { matcher } from "../tree/rows";
 import type { Act } from "./act";
 import { CommitBox } from "./CommitBox";
 import { FileList, Files, forGood, type ListForm, RowButton, useFolds } from "./Files";
-import { countOf } from "./work";
+import { countOf } from "./useWork";
 
 /** How a group's files are thrown away. */
 interface Drop {

@@ -5,8 +5,8 @@ import type { DiffPair } from "../../../shared/code";
 import { qm } from "../../ui/qm";
 import { toEditor } from "../files/text";
 import type { Follow } from "../useErrors";
+import type { Work } from "./useWork";
 import type { Mode } from "./ViewSwitch";
-import type { Work } from "./work";
 
 export interface DiffOf {
   agentId: string;

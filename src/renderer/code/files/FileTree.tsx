@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { showUnseen } from "../../../shared/unseen";
+import { Caret } from "../../ui/Icons";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
@@ -103,7 +104,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
               style={{ paddingLeft: 6 + 14 * depth }}
               onClick={() => (dir ? toggle(path) : onOpen(path))}
             >
-              <span className="fold">{dir && (unfolded ? "▾" : "▸")}</span>
+              {dir ? <Caret open={unfolded} /> : <span className="caret" />}
               <FileIcon path={path} folder={dir} open={unfolded} />
               <span className="name">{showUnseen(name)}</span>
             </button>

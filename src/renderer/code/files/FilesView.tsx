@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { fileShows, hasNoText, openTab } from "../../text/editor/files";
+import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
@@ -19,8 +19,8 @@ import { useWidget } from "../useWidget";
 import { FileTabs } from "./FileTabs";
 import { FileTree } from "./FileTree";
 import { PageFrame, Previewed } from "./PageFrame";
-import { holdPlace } from "./place";
 import { type Question, Questions } from "./Questions";
+import { holdPlace } from "./scrollPlace";
 import {
   closeDoc,
   docOf,
@@ -32,6 +32,7 @@ import {
   takeFromDisk,
   useSession,
 } from "./sessions";
+import { isNoText } from "./text";
 
 interface FilesViewProps {
   agentId: string;
@@ -231,6 +232,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   const shows = active === undefined ? "source" : fileShows(active);
   const isPage = active !== undefined && (hasNoText(active) || previewed.has(active));
   const doc = docOf(agentId, active);
+  const isClosed = !isPage && doc !== undefined && isNoText(doc.saved);
   const label = !active
     ? "Editor"
     : hasNoText(active)
@@ -274,8 +276,10 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             <span className="cut path" title={active} data-reveal={active}>
               {active}
             </span>
-            <span className="said">· {hasNoText(active) ? shows : widget?.languageFor(active)}</span>
-            {doc?.locked && (
+            <span className="said">
+              · {hasNoText(active) ? shows : isClosed ? "not text" : widget?.languageFor(active)}
+            </span>
+            {doc?.locked && !isClosed && (
               <span className="code-tag" title="It holds what is not text, which saving would damage">
                 read only
               </span>
@@ -291,7 +295,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
                 Open in Preview
               </button>
             )}
-            {!hasNoText(active) && (
+            {!hasNoText(active) && !isClosed && (
               <button
                 type="button"
                 className="btn small"
@@ -324,7 +328,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
           />
         )}
         <div ref={area} className="editor-area" role="group" aria-label={label} aria-busy={!widget || undefined}>
-          <div ref={host} className="editor-text" hidden={!active || isPage} />
+          <div ref={host} className="editor-text" hidden={!active || isPage || isClosed} />
           {active && isPage && (
             <PageFrame
               key={active}
@@ -336,6 +340,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             />
           )}
           {!active && <p className="diff-hint">Pick a file to edit it</p>}
+          {isClosed && <p className="diff-hint">This file isn’t text in UTF-8, so it can’t be shown here.</p>}
           {asking}
         </div>
         <ContextTray

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { errText } from "../../../bridge/errors";
-import type { FileShows } from "../../text/editor/files";
+import type { FileShows } from "../../text/editor/fileShows";
 import { Markdown } from "../../text/markdown/Markdown";
 import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";
@@ -57,7 +57,13 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
   }, [agentId, path, saves]);
   return (
     <div className="page-picture">
-      {shown.src && <img src={shown.src} alt={fileName(path)} />}
+      {shown.src && (
+        <img
+          src={shown.src}
+          alt={fileName(path)}
+          onError={() => setShown({ error: `${fileName(path)} can't be read as a picture.` })}
+        />
+      )}
       {shown.error && (
         <p className="wrong" role="alert">
           {shown.error}

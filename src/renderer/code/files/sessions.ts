@@ -2,7 +2,7 @@
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
 import { agentOf } from "../../state/agents";
-import { closeTab, type TabState } from "../../text/editor/files";
+import { closeTab, type TabState } from "../../text/editor/fileShows";
 import { qm } from "../../ui/qm";
 import type { Widget } from "../useWidget";
 import { isDamaged, toDisk, toEditor } from "./text";

@@ -15,6 +15,9 @@ export function toEditor(text: string): string {
 /** What was not text in UTF-8 would be lost by saving it. */
 export const isDamaged = (text: string) => text.includes("\uFFFD");
 
+/** An archive, a film or the like, of which an editor would show pages of signs. */
+export const isNoText = (text: string) => isDamaged(text) && text.includes("\0");
+
 /** The edited text as it goes to disk: a line that stayed keeps its end, a new one takes its neighbour's. */
 export function toDisk(before: string, edited: string): string {
   const text = before.slice(markOf(before).length);

@@ -1,5 +1,5 @@
 import { memo } from "react";
-import { fileIconName, filePicture } from "./icons";
+import { fileIconName, filePicture } from "./fileIcons";
 
 interface FileIconProps {
   path: string;

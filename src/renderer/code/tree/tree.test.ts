@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { fileIconName, filePicture } from "./icons";
+import { fileIconName, filePicture } from "./fileIcons";
 import { changeRows, visibleRows } from "./rows";
 
 const drawn = (rows: { name: string; depth: number; dir: boolean; count?: number }[]) =>

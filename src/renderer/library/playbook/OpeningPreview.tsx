@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../../shared/library/playbook";
-import { useProjects } from "../../state/projects";
+import { useProviders } from "../../state/providers";
 import { qm } from "../../ui/qm";
 import { ProviderTag } from "../../ui/Swatch";
 import { useLibrary } from "../known";
@@ -16,7 +16,7 @@ const TYPING_MS = 150;
 
 const NO_PROGRAMS: never[] = [];
 const useReadyPrograms = () =>
-  useProjects(({ providers }) => providers ?? NO_PROGRAMS).filter(({ detection }) => detection.state === "ready");
+  useProviders((providers) => providers ?? NO_PROGRAMS).filter(({ detection }) => detection.state === "ready");
 
 function useProgram(): string {
   const chosen = useShowing((showing) => showing.program);

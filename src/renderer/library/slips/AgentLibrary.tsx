@@ -4,7 +4,7 @@ import type { LibraryUse } from "../../../shared/library/uses";
 import { counted } from "../../../shared/words";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { open } from "../../state/open";
-import { useProjects } from "../../state/projects";
+import { useSetting } from "../../state/preferences";
 import { Segments } from "../../ui/Controls";
 import { clockLabel } from "../../ui/days";
 import { TabPage } from "../../ui/TabPage";
@@ -20,7 +20,7 @@ const NONE: readonly LibraryUse[] = [];
 
 /** What the library told an agent, beside what the agent did about it. */
 export function AgentLibrary({ agent: { id, name: agentName } }: { agent: ListedAgent }) {
-  const enabled = useProjects(({ prefs }) => prefs?.libraryEnabled !== false);
+  const enabled = useSetting("libraryEnabled");
   const uses = useLibraryUses(id) ?? NONE;
   const items = useItemNames();
   const nameOf = useCallback((item: string) => items.get(item)?.name ?? item, [items]);

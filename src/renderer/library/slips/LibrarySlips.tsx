@@ -4,6 +4,7 @@ import type { RowSlips } from "./slips";
 import { notes, tokensOf } from "./slipWords";
 import { useItemNames } from "./uses";
 import "./slips.css";
+import { Caret } from "../../ui/Icons";
 
 const RULEBOOK = "rulebook";
 
@@ -31,7 +32,7 @@ export function LibrarySlips({ refresh, ...around }: RowSlips) {
           <PixelIcon name="book" />
           <b>Rulebook sent</b>
           <span className="cut">{names}</span>
-          <span aria-hidden="true">{open === RULEBOOK ? "▾" : "▸"}</span>
+          <Caret open={open === RULEBOOK} />
         </button>
       )}
       {list.map(({ key, icon, tone, title, says }) => (

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type RefObject, useEffect, useState } from "react";
 import { followPointer } from "../../ui/Grip";
-import { clampBar, type Place, storedPlace, storePlace } from "./place";
+import { clampBar, type Place, storedPlace, storePlace } from "./barPlace";
 
 const STEP = 12;
 const LEAP = 48;

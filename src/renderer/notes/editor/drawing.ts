@@ -2,7 +2,7 @@
 import { type Extension, type Range, RangeSet } from "@codemirror/state";
 import { Decoration, type DecorationSet, EditorView, ViewPlugin, type ViewUpdate, WidgetType } from "@codemirror/view";
 import { hint } from "../../ui/shortcuts";
-import { type LineButton, type Mark, marksOf, type Span } from "./marks";
+import { type LineButton, type Mark, marksOf, type Span } from "./lineMarks";
 
 export type LineActions = Record<LineButton, (line: number) => void>;
 

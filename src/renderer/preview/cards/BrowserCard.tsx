@@ -3,11 +3,11 @@ import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { ToolCard } from "../../chat/cards";
 import { toldAs, unmade } from "../../chat/cards/tools/verbs";
+import { spanLabel } from "../../chat/messageWords";
 import type { CardProps } from "../../chat/row";
-import { spanLabel } from "../../chat/words";
 import { useAgent } from "../../state/agents";
 import type { ShowPicture } from "../../text/pictures/pictures";
-import { OutlineIcon } from "../../ui/Icons";
+import { Caret, OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
 import { showPreview } from "../page";
 import { type BrowserStep, hostOf, stepsOf } from "./runs";
@@ -127,7 +127,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
       </ol>
       {live && <span className="act-bar" aria-hidden="true" />}
       <button type="button" className="browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
-        {open ? "▾ Hide" : "▸ Show"} the {counted(calls.length, "command")}
+        <Caret open={open} /> {open ? "Hide" : "Show"} the {counted(calls.length, "command")}
       </button>
       {open && calls.map(({ id, run }) => <ToolCard key={id} run={run} working={false} onImage={onImage} />)}
     </article>

@@ -1,6 +1,6 @@
 // Each run of calls of the agents' browser tool is one card in the chat, with a line for every step.
 import type { ComponentType } from "react";
-import { textOf } from "../../chat/cards/tools/read";
+import { textOf } from "../../chat/cards/tools/readCall";
 import { toldAs, unmade } from "../../chat/cards/tools/verbs";
 import type { CardProps, CardRow, ChatRow, ThinkingRow, ToolRow, ToolRun } from "../../chat/row";
 import { browserCalls } from "./commandLine";

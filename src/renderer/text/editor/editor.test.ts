@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { closeTab, fileShows, openTab, type TabState } from "./files";
+import { closeTab, fileShows, openTab, type TabState } from "./fileShows";
 import { CONTEXT_KEY, FOLD_KEY, readFold } from "./options";
 
 test.each([

@@ -4,7 +4,7 @@ import { linkHint, linkifyFiles } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { codeButtons, fenceOf, quoteButton } from "../code/buttons";
 import { colourCode } from "../code/colour";
-import { linkifyTodos } from "../todos/links";
+import { linkifyTodos } from "../todos/taskLinks";
 import { isDrawn } from "./blocks";
 
 const decoded = (path: string) => {
@@ -25,16 +25,18 @@ export function pathOf(address: string, folder = ""): string {
 const readPicture = async (agentId: string, path: string): Promise<string> =>
   /\.svg$/i.test(path) ? (await qm.fileImage(agentId, path)).src : qm.readImage(agentId, path);
 
-function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string): void {
+async function loadPicture(picture: HTMLImageElement, agentId: string, folder?: string): Promise<void> {
   const path = pathOf(picture.dataset.file!, folder);
   delete picture.dataset.file;
-  readPicture(agentId, path).then(
-    (address) => {
-      if (address) picture.src = address;
-      else picture.classList.add("missing");
-    },
-    () => picture.classList.add("missing"),
-  );
+  // In a project's documents a slash in front mostly stands for the project's folder.
+  const places = folder !== undefined && path.startsWith("/") ? [path, `.${path}`] : [path];
+  for (const place of places) {
+    const address = await readPicture(agentId, place).catch(() => "");
+    if (!address) continue;
+    picture.src = address;
+    return;
+  }
+  picture.classList.add("missing");
 }
 
 /** The code blocks of a text that `decorateCode` hasn't seen. */
@@ -57,7 +59,7 @@ export function decorate(box: HTMLElement, agentId: string, folder?: string): vo
   }
   if (agentId) {
     for (const picture of box.querySelectorAll<HTMLImageElement>("img[data-file]"))
-      loadPicture(picture, agentId, folder);
+      void loadPicture(picture, agentId, folder);
   }
   // What a click opens reads as what it is.
   for (const name of box.querySelectorAll<HTMLElement>("a, :not(pre) > code")) {

@@ -1,7 +1,7 @@
 import type { Terminal } from "@xterm/xterm";
 import { useEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
-import { findMatches, type Match, stepMatch } from "./find";
+import { findMatches, type Match, stepMatch } from "./findMatches";
 
 interface FindBoxProps {
   term: Terminal;

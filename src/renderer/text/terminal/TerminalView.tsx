@@ -8,7 +8,7 @@ import { qm } from "../../ui/qm";
 import { keysOf, typingIn } from "../../ui/shortcuts";
 import { holdKeys, holdsKeysFor, takeKeys } from "../../ui/typeAhead";
 import { FindBox } from "./FindBox";
-import { isShell } from "./names";
+import { isShell } from "./shells";
 import { fontReady } from "./theme";
 import { openWidget, type Widget } from "./widget";
 import "./terminal.css";

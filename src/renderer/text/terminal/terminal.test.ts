@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { PtyBuffer } from "../../../shared/events";
-import { findMatches, markTarget, stepMatch } from "./find";
-import { findLinks, findWrappedLinks } from "./links";
+import { findMatches, markTarget, stepMatch } from "./findMatches";
 import { macKeySequence } from "./macKeys";
 import { createReplay } from "./replay";
+import { findLinks, findWrappedLinks } from "./terminalLinks";
 
 describe("replay and live output", () => {
   /** A program that prints numbers; the buffer keeps the last 20 characters. */

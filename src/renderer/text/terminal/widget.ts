@@ -10,12 +10,12 @@ import { openFileEvent, openPage } from "../../ui/links";
 import { pasteInto } from "../../ui/pasteInto";
 import { qm } from "../../ui/qm";
 import { isMac } from "../../ui/shortcuts";
-import { findWrappedLinks } from "./links";
 import { macKeySequence } from "./macKeys";
-import { createMarks } from "./marks";
-import { isShell } from "./names";
+import { createMarks } from "./promptMarks";
 import { createReplay } from "./replay";
-import { isFocusReport, silenceAnswers, takeTurns } from "./reports";
+import { isShell } from "./shells";
+import { isFocusReport, silenceAnswers, takeTurns } from "./terminalAnswers";
+import { findWrappedLinks } from "./terminalLinks";
 import { FONT, FONT_SIZE, terminalTheme, token } from "./theme";
 
 export interface WidgetOptions {

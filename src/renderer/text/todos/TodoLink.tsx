@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { paintTodoRef } from "./links";
+import { paintTodoRef } from "./taskLinks";
 
 interface TodoLinkProps {
   id: string;

@@ -3,7 +3,8 @@ import { midnight } from "../../../shared/ledger";
 import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
-import { useProjects } from "../../state/projects";
+import { usePrefs } from "../../state/preferences";
+import { useProviders } from "../../state/providers";
 import { durationLabel } from "../../ui/ages";
 import { clockLabel } from "../../ui/days";
 import { qm } from "../../ui/qm";
@@ -11,10 +12,10 @@ import { Empty, Room } from "../../ui/Room";
 import { ColumnChart } from "../chart/ColumnChart";
 import { dayTitle } from "../chart/scale";
 import { Figure } from "../Figure";
+import { allTokens, change, money, namesFor, price, tokenChange, tokensUsed } from "../figureWords";
 import { Stepper } from "../Stepper";
 import { ONE_HUE } from "../spenders";
 import { useAnswer } from "../useAnswer";
-import { allTokens, change, money, namesFor, price, tokenChange, tokensUsed } from "../words";
 import { WorkHours } from "./WorkHours";
 import "../usage.css";
 import "./rewind.css";
@@ -96,7 +97,8 @@ interface RankingProps {
 }
 
 function Ranking({ title, dimension, rows, all = rows, of, words }: RankingProps) {
-  const { prefs, providers } = useProjects();
+  const prefs = usePrefs();
+  const providers = useProviders();
   if (!rows.length) return null;
   const most = Math.max(...rows.map(of)) || 1;
   const nameOf = namesFor(dimension, all, { prefs, providers });

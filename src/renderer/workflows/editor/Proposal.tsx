@@ -5,8 +5,8 @@ import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { folderName } from "../../state/projects";
 import { qm } from "../../ui/qm";
+import { previewOf, reviewSummary } from "./askPreview";
 import { NameEdit } from "./NameEdit";
-import { previewOf, reviewSummary } from "./preview";
 import { ReviewDock } from "./ReviewDock";
 import { StepEditor } from "./StepEditor";
 

@@ -4,9 +4,9 @@ import { counted } from "../../../shared/words";
 import { stepName } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
 import { useDismiss } from "../../ui/popups";
-import { KIND_LABEL } from "../flow/steps";
+import { KIND_LABEL } from "../flow/stepWords";
+import { askRows, type PreviewRow, type ReviewCounts, stopsLine } from "./askPreview";
 import { History } from "./History";
-import { askRows, type PreviewRow, type ReviewCounts, stopsLine } from "./preview";
 import { SkillChips } from "./SkillChips";
 
 interface ReviewDockProps {

@@ -1,5 +1,5 @@
 import type { SkillStates } from "../../../shared/workflows/entries";
-import { SKILL_WORDS } from "../flow/steps";
+import { SKILL_WORDS } from "../flow/stepWords";
 
 export const SkillChips = ({ ids, states }: { ids: readonly string[]; states: SkillStates }) => (
   <p className="skill-chips" role="group" aria-label="Skills">

@@ -49,7 +49,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   }, []);
   const { edited = 0, skills: states } = view;
   const undoing = (edited > 0 || problem) && (
-    <p className="note hint">
+    <p className="note">
       {edited > 0 && `You edited ${counted(edited, "thing")}.`}{" "}
       <button type="button" className="btn link small" onClick={() => void undo()}>
         Undo edits
@@ -121,7 +121,7 @@ function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps 
       <FlowCanvas steps={steps} selected={place} skillStates={states} marks={marks} edits={edits} onSelect={onSelect} />
       {undoing ||
         (place === undefined && (
-          <p className="note hint">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
+          <p className="note">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
         ))}
       {place !== undefined && (
         <Settings

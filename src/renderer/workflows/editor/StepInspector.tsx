@@ -29,7 +29,7 @@ import {
   withRole,
   withWho,
 } from "../flow/stepEdit";
-import { SKILL_WORDS } from "../flow/steps";
+import { SKILL_WORDS } from "../flow/stepWords";
 
 const BRIEF_HINT: Record<StepKind, string> = {
   plan: "What the agent should do here (optional)",

@@ -5,8 +5,10 @@ import type { WorkflowDef } from "../../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { withDefault } from "../../../shared/workflows/prefs";
 import type { Run } from "../../../shared/workflows/run";
-import { changeWorkflows, folderName } from "../../state/projects";
+import { changeWorkflows } from "../../state/preferences";
+import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
+import { Caret } from "../../ui/Icons";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -174,7 +176,7 @@ function Actions({
           { label: "Delete", bad: true, onPick: onDelete },
         ]}
       >
-        More ▾
+        More <Caret />
       </MenuButton>
     </div>
   );

@@ -4,7 +4,8 @@ import { counted } from "../../../shared/words";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { allOffHere, defaultWorkflow, isOffHere, withAllOff, withOff } from "../../../shared/workflows/prefs";
 import type { Run } from "../../../shared/workflows/run";
-import { changeWorkflows, useFolder, useProjects } from "../../state/projects";
+import { changeWorkflows, useSetting } from "../../state/preferences";
+import { useFolder } from "../../state/projects";
 import { Switch } from "../../ui/Controls";
 import { List, Row } from "../../ui/List";
 import { DropMenu } from "../../ui/Popup";
@@ -13,6 +14,13 @@ import { ImportMenu } from "./ImportMenu";
 import { goneSkills, keyOf, type OpenBuilder, SCOPE_LABEL } from "./scopes";
 import { WorkflowDetail } from "./WorkflowDetail";
 import "./editor.css";
+import { Caret } from "../../ui/Icons";
+
+const NEW = (
+  <>
+    + New workflow <Caret />
+  </>
+);
 
 interface WorkflowListProps {
   runs: readonly Run[];
@@ -24,7 +32,7 @@ interface WorkflowListProps {
 /** The workflows that the open project can use. */
 export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
   const folder = useFolder() ?? undefined;
-  const prefs = useProjects((store) => store.prefs?.workflows);
+  const prefs = useSetting("workflows");
   const [entries, setEntries] = useState<readonly WorkflowEntry[]>();
   const [picked, setPicked] = useState(initial);
   const [error, setError] = useState("");
@@ -39,7 +47,6 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
     }
   }, [folder]);
   useEffect(() => void load(), [load]);
-  if (!prefs) return null;
 
   const start: OpenBuilder = async (first, editing) => {
     setStarting(true);
@@ -164,7 +171,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
   return (
     <div className="top-bar">
       {folder && !starting ? (
-        <DropMenu label="New workflow" className="btn small primary" button="+ New workflow ▾">
+        <DropMenu label="New workflow" className="btn small primary" button={NEW}>
           {(close) => (
             <>
               <NewEntry
@@ -193,7 +200,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
           disabled
           title={folder ? undefined : "Open a project to build a workflow"}
         >
-          {starting ? "Starting…" : "+ New workflow ▾"}
+          {starting ? "Starting…" : NEW}
         </button>
       )}
       <span className="pop-anchor">
@@ -257,8 +264,9 @@ interface EntryProps {
 
 function Entry({ entry, folder, shown, isDefault, onPick }: EntryProps) {
   const { id, scope, workflow } = entry;
-  const off = useProjects(({ prefs }) => !!prefs && isOffHere(prefs.workflows, folder, id));
-  const allOff = useProjects(({ prefs }) => !!prefs && allOffHere(prefs.workflows, folder));
+  const prefs = useSetting("workflows");
+  const off = isOffHere(prefs, folder, id);
+  const allOff = allOffHere(prefs, folder);
   const warnings = goneSkills(entry).length;
   const about = [
     workflow ? SCOPE_LABEL[scope] : "Has problems",

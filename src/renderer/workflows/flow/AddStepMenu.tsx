@@ -4,7 +4,7 @@ import { PixelIcon } from "../../pixel/PixelIcon";
 import { DropMenu } from "../../ui/Popup";
 import { DoerIcon } from "./DoerIcon";
 import { whoOf } from "./stepEdit";
-import { DOES, type Insert, KIND_LABEL } from "./steps";
+import { DOES, type Insert, KIND_LABEL } from "./stepWords";
 
 /** The kinds that a new step can take. */
 const Kinds = ({ onPick }: { onPick(kind: StepKind): void }) =>

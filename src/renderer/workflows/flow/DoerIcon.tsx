@@ -1,6 +1,6 @@
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { Doer } from "./stepEdit";
-import { ACTOR_WORD } from "./steps";
+import { ACTOR_WORD } from "./stepWords";
 
 /** Who does a step. */
 export const DoerIcon = ({ doer }: { doer: Doer }) => (

@@ -21,7 +21,7 @@ import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
 import { whoOf } from "./stepEdit";
-import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./steps";
+import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./stepWords";
 import "./flow.css";
 
 export interface FlowEdits {
@@ -207,6 +207,8 @@ export function FlowCanvas(props: FlowCanvasProps) {
         nodesDraggable={!!edits}
         nodesConnectable={!!edits}
         elementsSelectable={!!edits}
+        // The arrows of a raised card would lie over their buttons.
+        elevateNodesOnSelect={false}
         edgesFocusable={false}
         disableKeyboardA11y
         // The page has other places where that key is pressed.

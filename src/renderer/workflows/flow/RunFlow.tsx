@@ -29,7 +29,7 @@ import { gistOf } from "../gates/GateCard";
 import { DoerIcon } from "./DoerIcon";
 import { actionOf, frameOf, layoutRun, type RunAction, skipOf, startOf, wordOf, zoomFor } from "./runCard";
 import { whoOf } from "./stepEdit";
-import { chainEdges, chipsOf, loopEdges } from "./steps";
+import { chainEdges, chipsOf, loopEdges } from "./stepWords";
 import "./flow.css";
 
 const LANE = "#6ad0e0";

@@ -1,7 +1,7 @@
 // What the card of a run's step says and offers, and where the cards stand.
 import { isSkippable, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { Lane, StepView } from "../../../shared/workflows/steps";
-import { failures } from "./steps";
+import { failures } from "./stepWords";
 
 export type RunAction =
   | { kind: "run"; label: string; call: "audit" | "check" | "start" | "again" | "push" }

@@ -6,7 +6,8 @@ import { useTeam } from "../../state/agents";
 import { useAttention } from "../../state/attention";
 import { OpenButton } from "../../state/OpenButton";
 import type { Openable } from "../../state/open";
-import { useFolder, useProjects } from "../../state/projects";
+import { useSetting } from "../../state/preferences";
+import { useFolder } from "../../state/projects";
 import type { View } from "../../state/views";
 import { useWaitingRuns } from "../../state/waits";
 import { useWorkflows } from "../../state/workflows";
@@ -24,7 +25,7 @@ const WorkflowsModal = late(() => import("./WorkflowsModal").then((file) => file
 
 /** How many runs are still open, and whether workflows are off meanwhile. */
 function useEnding() {
-  const enabled = useProjects(({ prefs }) => prefs?.workflows.enabled);
+  const enabled = useSetting("workflows").enabled;
   const open = useWorkflows((known) => known.open);
   return { open, ending: enabled !== undefined && windingDown(enabled, open) };
 }

@@ -1,4 +1,4 @@
-import { useProjects } from "../../state/projects";
+import { useFolder } from "../../state/projects";
 import type { View } from "../../state/views";
 import { useRunsOf } from "../../state/workflows";
 import { late } from "../../ui/late";
@@ -27,7 +27,7 @@ export const agentRuns: View = {
       };
     },
     Content: function Content({ agent }) {
-      const folder = useProjects(({ workspaces }) => workspaces?.active ?? null);
+      const folder = useFolder();
       return <WorkflowTab agentId={agent.id} agentName={agent.name} folder={folder} />;
     },
   },

@@ -1,6 +1,6 @@
 import { Container, type Texture } from "pixi.js";
 import type { AgentActivity } from "../../../shared/agents";
-import { ICONS } from "../../pixel/icons";
+import { ICONS } from "../../pixel/activityIcons";
 import { type Colors, INK } from "../../pixel/palette";
 import { readingCaption } from "../../state/fold";
 import type { Area } from "../paint";

@@ -1,8 +1,8 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import { frontLights } from "../furniture/front";
 import { OFFICE, TILE } from "../layout";
-import { ritualAt } from "../life/clock";
 import type { Moment, Office, Part } from "../life/part";
+import { ritualAt } from "../life/rituals";
 import { drawLampGlows, groundsArea, lampArea, NEAR_LAMPS } from "../outside/grounds";
 import { type Area, ellipse, type Paint } from "../paint";
 import { still } from "../surface";

@@ -1,7 +1,7 @@
 import type { Container } from "pixi.js";
-import type { AgentActivity } from "../../../shared/agents";
+import { type AgentActivity, isResting } from "../../../shared/agents";
 import type { Role } from "../../pixel/sprites";
-import { isResting, type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
+import { type OfficeAgent, type PlaceWord, placeFor, roleOf } from "../../state/fold";
 import { Character } from "../agent/character";
 import type { Fleet, FleetEvent } from "../cars/fleet";
 import { carDoorPoint } from "../cars/motion";

@@ -5,10 +5,10 @@ import { still } from "../surface";
 import { standing } from "../textures";
 import { Ambient } from "./ambient";
 import { drawDecor } from "./decor";
+import * as work from "./desks";
 import * as rest from "./rest";
 import { Screen } from "./screen";
 import { P } from "./tones";
-import * as work from "./work";
 
 type Draw = (g: Paint, x: number, y: number, rand: () => number) => void;
 

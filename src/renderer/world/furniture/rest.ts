@@ -1,6 +1,6 @@
 import { box, ellipse, type Paint, softBox } from "../paint";
+import { mug } from "./desks";
 import { P, WOOD } from "./tones";
-import { mug } from "./work";
 
 const SOFA: [number, number, number] = [P.sofaLit, P.sofa, P.sofaDark];
 

@@ -2,8 +2,8 @@ import { OFFICE, sameTile, type Tile } from "../layout";
 import type { Moment, Office, Part } from "../life/part";
 import { StaffActor } from "../staff/actor";
 import type { Goal, Step } from "../staff/performer";
-import { type Marks, type Server, WallMarks } from "./marks";
 import { floorAt, marksOf, shelfSlot } from "./shelves";
+import { type Marks, type Server, WallMarks } from "./wallMarks";
 import { BEATS, type Beat, type BeatKind, Wishes } from "./wishes";
 
 const READ = new Set(["fetched", "skill", "read"]);

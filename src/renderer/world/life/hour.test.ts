@@ -83,7 +83,7 @@ async function openOffice(random: () => number) {
   const { Fleet } = await import("../cars/fleet");
   const { Shouts } = await import("../cars/shouts");
   const { officeLife } = await import("./officeLife");
-  const { LifeRun } = await import("./run");
+  const { LifeRun } = await import("./lifeRun");
   const layer = () => new Container();
   const layers = { yard: layer(), road: layer(), sorted: layer(), inside: layer(), air: layer() };
   const fleet = new Fleet({ doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 });

@@ -1,5 +1,4 @@
-import { WORKING } from "../../../shared/agents";
-import { isResting } from "../../state/fold";
+import { isResting, WORKING } from "../../../shared/agents";
 import type { Character } from "../agent/character";
 import { type Facing, OFFICE, type Tile } from "../layout";
 import { agentsIn } from "../life/idle/agents";

@@ -1,9 +1,9 @@
 import { sameTile, type Tile } from "../layout";
 import type { Guest } from "../life/carrom/table";
-import { ritualAt } from "../life/clock";
 import type { Moment, Office, Part } from "../life/part";
 import type { Plan } from "../life/people";
 import { PLACES, type Stand } from "../life/places";
+import { ritualAt } from "../life/rituals";
 import { FULL, SuppliesView } from "../life/supplies";
 import { staffSpeed } from "../switches";
 import { StaffActor } from "./actor";

@@ -31,7 +31,7 @@ export const claudeScreen: ScreenReader = {
   answerPlan,
   parseAsk,
   driveAnswers: answerQuestions,
-  readMode: (screen) => readMode(screen),
+  readMode,
   setMode,
   autoUnavailable,
   rewindList,

@@ -1,6 +1,7 @@
 // The input box, and what the lines around it say about the program's state.
 import { oneLine } from "../../../../shared/words";
 import type { Screen } from "../../screen";
+import { modeIn } from "../modes";
 import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
 import { rewinding } from "./rewindList";
 import { inSubagent } from "./subagentView";
@@ -71,19 +72,8 @@ export function talkText(screen: Screen): string {
     .join("\n");
 }
 
-const MODE = /[⏸⏵]+\s*(manual|accept edits|plan|auto|bypass permissions|don['’]?t ask)(?: mode)? on\b/gi;
-const MODE_IDS: Record<string, string> = {
-  manual: "default",
-  "accept edits": "acceptEdits",
-  "bypass permissions": "bypassPermissions",
-};
-
 /** The permission mode that the footer names. */
-export function readMode(screen: Screen): string | null {
-  const name = [...footer(linesOf(screen)).join("\n").matchAll(MODE)].at(-1)?.[1]?.toLowerCase();
-  if (!name) return null;
-  return name.startsWith("don") ? "dontAsk" : (MODE_IDS[name] ?? name);
-}
+export const readMode = (screen: Screen): string | null => modeIn(footer(linesOf(screen)).join("\n"));
 
 export const autoUnavailable = (screen: Screen): boolean =>
   footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));

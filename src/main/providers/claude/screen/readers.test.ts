@@ -12,9 +12,9 @@ function readAll(text: string) {
     menu: ui.anyMenu(screen),
     working: ui.looksWorking(screen),
     mode: ui.readMode(screen),
-    typed: ui.typedText?.(screen),
+    typed: ui.typedText(screen),
     trust: ui.trustPrompt(screen),
-    folder: ui.addDirPrompt?.(screen),
+    folder: ui.addDirPrompt(screen),
     plan: ui.planMenu(screen)?.options,
     ask: ui.parseAsk(screen),
     rewind: ui.rewindList(screen),
@@ -299,7 +299,7 @@ describe("Claude Code's screens", () => {
   test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
-    expect([ui.anyMenu(shown(screen)), ui.isCut?.(shown(screen))]).toEqual([true, true]);
+    expect([ui.anyMenu(shown(screen)), ui.isCut(shown(screen))]).toEqual([true, true]);
     expect(ui.genericMenu(shown(screen))).toMatchObject({ options: [] });
   });
   test.each([
@@ -312,7 +312,7 @@ describe("Claude Code's screens", () => {
     const screen = shown(
       `${rule}\n${asks}\n  ${hint}\n${" ".repeat(70)}◐ medium · /effort\n${rule}\n❯ ${typed}\n${rule}\n  ok`,
     );
-    expect([ui.promptWaits?.(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
+    expect([ui.promptWaits(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
   });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
@@ -342,7 +342,7 @@ describe("Claude Code's screens", () => {
   ])("a box with %j holds %j: %s", (typed, text, holds) => {
     const rule = "─".repeat(40);
     const box = [rule, ...typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`)), rule];
-    expect(ui.holdsText?.(shown(box.join("\n")), text)).toBe(holds);
+    expect(ui.holdsText(shown(box.join("\n")), text)).toBe(holds);
   });
 
   test.each([
@@ -353,7 +353,7 @@ describe("Claude Code's screens", () => {
       "Unable to connect to Anthropic services and its hosts",
     ],
     ["Goodbye\n\nSee you", "See you"],
-  ])("a program that ended with %j says why", (screen, why) => expect(ui.lastLine?.(shown(screen))).toBe(why));
+  ])("a program that ended with %j says why", (screen, why) => expect(ui.lastLine(shown(screen))).toBe(why));
 
   test("an interrupt took when a new mark shows, not when an old one moves up", () => {
     const mark = "∷ Interrupted · What should Claude do instead?";

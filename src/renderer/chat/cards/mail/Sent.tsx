@@ -7,7 +7,7 @@ import { qm } from "../../../ui/qm";
 import { run } from "../../../ui/toasts";
 import type { ToolRun } from "../../row";
 import { AgentMailCard } from "../../rows/Mail";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 import type { ToolCardEntry } from "../tools/registry";
 import { sendMessageCard } from "./sendMessage";
 import { WaveIcon } from "./WaveIcon";

@@ -4,7 +4,7 @@ import type { SubagentInfo } from "../../../../shared/chat";
 import { isRecord } from "../../../../shared/clean";
 import { addressee } from "../../../state/subagents";
 import type { ToolRun } from "../../row";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 
 const SHORT = 7;
 const ROUTE = 120;

@@ -5,14 +5,14 @@ import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { Copy } from "../../../ui/Copy";
 import { qm } from "../../../ui/qm";
 import { run } from "../../../ui/toasts";
+import { spanLabel } from "../../messageWords";
 import type { ToolRun } from "../../row";
-import { spanLabel } from "../../words";
 import { output } from "../tools/builtIn";
 import { Output } from "../tools/pieces";
-import type { CallState } from "../tools/read";
+import type { CallState } from "../tools/readCall";
 import { toldAs, unmade } from "../tools/verbs";
 import { mcpHeadline } from "./headline";
-import { serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./mcpNames";
 import { type Preview, previewNote, resultNote, resultPreview, resultSections, type Section } from "./results";
 import "./mcp.css";
 

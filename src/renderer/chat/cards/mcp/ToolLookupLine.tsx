@@ -2,9 +2,9 @@ import { type CSSProperties, useMemo } from "react";
 import type { McpName } from "../../../../shared/mcp/tools";
 import { counted } from "../../../../shared/words";
 import type { ToolRun } from "../../row";
-import type { CallState } from "../tools/read";
+import type { CallState } from "../tools/readCall";
 import { toolLookup } from "./lookup";
-import { serverColor, serverName } from "./names";
+import { serverColor, serverName } from "./mcpNames";
 import "./mcp.css";
 
 const SHOWN = 8;

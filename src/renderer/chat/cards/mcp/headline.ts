@@ -1,6 +1,6 @@
 // What a call of an MCP tool did, in words.
 import { clipped, oneLine } from "../../../../shared/words";
-import { humanize } from "./names";
+import { humanize } from "./mcpNames";
 
 const TARGET_KEYS =
   "url query sql element selector ref name path file_path file command expression code text key message".split(" ");

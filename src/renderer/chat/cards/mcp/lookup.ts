@@ -1,7 +1,7 @@
 // The agent program's look for tools, which only prepares its work.
 
 import { type McpName, parseMcpName } from "../../../../shared/mcp/tools";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 
 export type ToolLookup =
   | { kind: "load"; tools: McpName[] }

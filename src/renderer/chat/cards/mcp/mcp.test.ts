@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { parseMcpName } from "../../../../shared/mcp/tools";
 import { mcpHeadline } from "./headline";
 import { toolLookup } from "./lookup";
-import { humanize, serverColor, serverName } from "./names";
+import { humanize, serverColor, serverName } from "./mcpNames";
 import { resultNote, resultPreview, resultSections } from "./results";
 
 test("a server's name ends at the first two lines", () => {

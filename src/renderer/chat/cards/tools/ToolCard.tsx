@@ -4,19 +4,20 @@ import { showUnseen } from "../../../../shared/unseen";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { AgentIdContext } from "../../../ui/links";
+import { spanLabel } from "../../messageWords";
 import type { ToolRun } from "../../row";
-import { spanLabel } from "../../words";
 import { McpCard } from "../mcp/McpCard";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";
 import { MonitorCard } from "../watch/MonitorCard";
 import { ScheduleCard, UnscheduleLine } from "../watch/ScheduleCard";
 import { type Look, output, tell } from "./builtIn";
-import { type CallState, stateOf, textOf } from "./read";
+import { type CallState, stateOf, textOf } from "./readCall";
 import { toolCardFor } from "./registry";
 import { testResult } from "./testResult";
 import { bashTitle } from "./titles";
 import { unmade } from "./verbs";
 import "./tools.css";
+import { Caret } from "../../../ui/Icons";
 
 export interface ToolCardProps {
   run: ToolRun;
@@ -97,9 +98,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
           title={open ? "Fold" : "Show the command and its output"}
           onClick={() => setOpen(!open)}
         >
-          <span className="tc-caret" aria-hidden="true">
-            {open ? "▾" : "▸"}
-          </span>
+          <Caret open={open} className="tc-caret" />
           <span className="tc-line" title={showUnseen(command)}>
             <code>
               <span aria-hidden="true">$ </span>

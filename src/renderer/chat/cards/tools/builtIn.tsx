@@ -4,7 +4,7 @@ import { type LineDelta, lineDelta } from "../../../text/diff";
 import { Markdown } from "../../../text/markdown/Markdown";
 import type { ToolRun } from "../../row";
 import { Diff, File, Output } from "./pieces";
-import { listOf, textOf } from "./read";
+import { listOf, textOf } from "./readCall";
 import { toldAs, unmade } from "./verbs";
 
 /** Which instrument a card is drawn as. */

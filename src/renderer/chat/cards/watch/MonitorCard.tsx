@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { showUnseen } from "../../../../shared/unseen";
+import { elapsedLabel } from "../../messageWords";
 import type { Firing, ToolRun } from "../../row";
 import { toneOf } from "../../rows/EventChips";
 import { useSeen } from "../../useClock";
-import { elapsedLabel } from "../../words";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 import { monitorTitle } from "./armed";
 import { type MonitorView, monitorView, STATE } from "./monitor";
 import { Shortened, TimeBar, WatchCard } from "./parts";

@@ -1,6 +1,6 @@
 import type { ToolRun } from "../../row";
 import { useSeen } from "../../useClock";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 import { Shortened, TimeBar, WatchCard } from "./parts";
 import { promptOf, rhythmOf, SCHEDULE_STATE, type ScheduleView, scheduleView } from "./schedule";
 

@@ -1,6 +1,6 @@
 // What an agent still watches and waits for.
 import type { ToolRun } from "../../row";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 import { monitorView } from "./monitor";
 import { rhythmOf, scheduleView } from "./schedule";
 import { inWords } from "./times";

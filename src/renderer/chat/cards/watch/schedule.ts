@@ -1,6 +1,6 @@
 // When an agent is woken, and whether it was.
 import type { ToolRun } from "../../row";
-import { textOf } from "../tools/read";
+import { textOf } from "../tools/readCall";
 import { cronWords, nextCron } from "./cron";
 import { share } from "./monitor";
 import { dayWord, inWords, nextLabel, timeOfDay } from "./times";

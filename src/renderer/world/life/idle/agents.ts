@@ -1,4 +1,4 @@
-import { isResting } from "../../../state/fold";
+import { isResting } from "../../../../shared/agents";
 import type { Character } from "../../agent/character";
 import type { Doing } from "../../agent/gestures";
 import type { Office } from "../part";

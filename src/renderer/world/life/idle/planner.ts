@@ -1,4 +1,4 @@
-import type { Ritual } from "../clock";
+import type { Ritual } from "../rituals";
 
 /** What one or two resting agents could do next. */
 export type Pastime =

@@ -1,6 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import { expect, test, vi } from "vitest";
-import { type Box, SceneWatch } from "./changes";
+import { type Box, SceneWatch } from "./sceneChanges";
 import { LivePaint } from "./surface";
 
 // The library looks at its browser when it is loaded.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { growBounds, placeFor, screenOf, shrinkBounds } from "./place";
+import { growBounds, placeFor, screenOf, shrinkBounds } from "./windowBounds";
 
 const screen = { x: 0, y: 25, width: 1440, height: 875 };
 const second = { x: 1440, y: 0, width: 1000, height: 800 };

@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
-import { cleanWorkspaces, createWorkspaces, forget, remember, type Workspaces } from "./workspaces";
+import { cleanRemembered, createProjects, forget, type Projects, remember } from "./projects";
 
 test("hiring puts a project first, the thirteenth drops the oldest, forgetting moves on to the next", () => {
-  let known = cleanWorkspaces({ active: 3, recent: ["/0", 4] });
+  let known = cleanRemembered({ active: 3, recent: ["/0", 4] });
   for (let n = 1; n <= 12; n++) known = remember(known, `/${n}`);
   expect(known).toEqual({ active: "/12", recent: [12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1].map((n) => `/${n}`) });
   known = remember(known, "/3");
@@ -19,7 +19,7 @@ test("hiring puts a project first, the thirteenth drops the oldest, forgetting m
 let dir: string;
 let agents: AgentRecord[];
 let removed: string[];
-let store: Workspaces;
+let store: Projects;
 const at = (name: string) => join(dir, name);
 const saved = () => JSON.parse(readFileSync(at("workspaces.json"), "utf8"));
 
@@ -28,7 +28,7 @@ beforeEach(() => {
   for (const name of ["one", "two"]) mkdirSync(at(name));
   agents = [];
   removed = [];
-  store = createWorkspaces({
+  store = createProjects({
     file: at("workspaces.json"),
     agents: () => agents,
     isGitRepo: async (folder) => folder === at("one"),
@@ -86,7 +86,7 @@ test("only a project whose folder is gone goes with its agents", async () => {
 
 test("a damaged file starts empty", () => {
   writeFileSync(at("workspaces.json"), '{"recent": ["/a"');
-  const fresh = createWorkspaces({
+  const fresh = createProjects({
     file: at("workspaces.json"),
     agents: () => [],
     isGitRepo: async () => false,

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { createNews } from "../shared/news";
-import { createPlace } from "./place";
 import type { Connection } from "./protocol";
 import type { WindowEvents } from "./types";
+import { createPlace } from "./windowPlace";
 
 /** A desktop that changes a window a while after it was asked to. */
 function slowDesktop(afterMs: number) {

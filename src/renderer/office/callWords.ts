@@ -2,7 +2,7 @@
 
 import { addedIn } from "../../shared/todos/line";
 import { clipped } from "../../shared/words";
-import { humanize } from "../chat/cards/mcp/names";
+import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRun } from "../chat/row";
 import { toolOf } from "./calls";
 import { said, wordsFor } from "./tools";

@@ -1,4 +1,4 @@
-import { serverColor } from "../../chat/cards/mcp/names";
+import { serverColor } from "../../chat/cards/mcp/mcpNames";
 import { RACK_SLOTS } from "../furniture/decor";
 import { OFFICE, TILE } from "../layout";
 import type { Paint } from "../paint";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { clampBar, readBar } from "./place";
+import { clampBar, readBar } from "./barPlace";
 
 const bar = { width: 500, height: 50 };
 const room = { width: 1200, height: 700 };

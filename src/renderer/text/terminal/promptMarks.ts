@@ -1,6 +1,6 @@
 // Where commands began in a shell, and how they ended: its prompts say so with OSC 133.
 import type { IMarker, Terminal } from "@xterm/xterm";
-import { markTarget } from "./find";
+import { markTarget } from "./findMatches";
 
 export function createMarks(term: Terminal, colour: (ok: boolean) => string) {
   const marks: IMarker[] = [];

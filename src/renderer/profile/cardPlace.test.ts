@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cardLayout, cardMaxHeight, gridCardSpot } from "./place";
+import { cardLayout, cardMaxHeight, gridCardSpot } from "./cardPlace";
 
 test.each([
   [{ w: 859, h: 700, agentX: 400, panel: false }, "compact", "right"],

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ContextMenu } from "../../desktop";
-import { contextItems, popUpMenu } from "./menus";
+import { contextItems, popUpMenu } from "./pageMenus";
 
 const nothing: ContextMenu = {
   x: 5,

@@ -2,6 +2,7 @@
 import { basename } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { isHidden } from "../../shared/crew";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";
@@ -16,7 +17,7 @@ export interface Remembered {
 
 const MAX_RECENT = 12;
 
-export function cleanWorkspaces(raw: unknown): Remembered {
+export function cleanRemembered(raw: unknown): Remembered {
   const given = isRecord(raw) ? raw : {};
   return {
     active: typeof given.active === "string" ? given.active : null,
@@ -33,7 +34,7 @@ export function forget({ active, recent }: Remembered, path: string): Remembered
   return { active: active === path ? (left[0] ?? null) : active, recent: left };
 }
 
-export interface WorkspacesDeps {
+export interface ProjectsDeps {
   file: string;
   agents(): readonly AgentRecord[];
   isGitRepo(folder: string): Promise<boolean>;
@@ -41,7 +42,7 @@ export interface WorkspacesDeps {
   reposIn(folder: string): Promise<readonly unknown[]>;
 }
 
-export interface Workspaces {
+export interface Projects {
   /** The project a window shows, or null while it still chooses. */
   of(window: string): string | null;
   list(window: string): Promise<WorkspaceList>;
@@ -59,8 +60,8 @@ export interface Workspaces {
   all(): string[];
 }
 
-export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
-  let known = readClean(deps.file, cleanWorkspaces);
+export function createProjects(deps: ProjectsDeps): Projects {
+  let known = readClean(deps.file, cleanRemembered);
   const shown = new Map<string, string>();
 
   const set = (next: Remembered) => {
@@ -85,7 +86,7 @@ export function createWorkspaces(deps: WorkspacesDeps): Workspaces {
     const git = exists && (await deps.isGitRepo(path));
     // A folder that may not be read is still one the person can see and forget.
     const repos = exists && !git ? (await deps.reposIn(path).catch(() => [])).length : 0;
-    const agents = deps.agents().filter((one) => one.repoPath === path && !one.parent && !one.builder).length;
+    const agents = deps.agents().filter((one) => one.repoPath === path && !isHidden(one)).length;
     return { path, name: basename(path), exists, git, repos, agents, saved: known.recent.includes(path) };
   }
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatRow, GroupRow, ToolRun } from "../row";
-import { groupLabel, groupSteps, groupSummary } from "./steps";
+import { groupLabel, groupSteps, groupSummary } from "./foldedSteps";
 
 let count = 0;
 const call = (name: string, input: ToolRun["input"] = {}, text?: string, more: Partial<ToolRun> = {}) => {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { STANDARD, type WorkflowDef, type WorkflowStep } from "../../../shared/workflows/definition";
 import { workflowDiff } from "../../../shared/workflows/diff";
-import { previewOf, reviewSummary, stopsLine } from "./preview";
+import { previewOf, reviewSummary, stopsLine } from "./askPreview";
 
 const steps = STANDARD.steps;
 const standard = (change: Partial<WorkflowDef>): WorkflowDef => ({ ...STANDARD, ...change });

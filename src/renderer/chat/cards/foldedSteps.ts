@@ -1,6 +1,6 @@
 import { counted } from "../../../shared/words";
 import type { ChatRow, GroupRow, ToolRun } from "../row";
-import { textOf } from "./tools/read";
+import { textOf } from "./tools/readCall";
 import { type TestResult, testResult } from "./tools/testResult";
 import { toldAs, type Unmade, unmade } from "./tools/verbs";
 

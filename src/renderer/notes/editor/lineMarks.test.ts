@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Mark, marksOf, type Span } from "./marks";
+import { type Mark, marksOf, type Span } from "./lineMarks";
 
 /** The line as it shows: what is hidden is gone, what is replaced has a sign, what is styled its name. */
 function shown(text: string, cursor?: number): string {

@@ -1,6 +1,6 @@
 // How the figures of reports read.
 import { accountName } from "../../shared/accounts";
-import type { Preferences } from "../../shared/projects";
+import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
 import type { Dimension, Figures, Spender, Tokens } from "../../shared/usage/reports";
 import { shortCount } from "../ui/allowance";

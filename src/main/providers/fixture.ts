@@ -1,0 +1,27 @@
+// The app's side of an event source for tests: an app that forbids nothing, and allows nothing without asking.
+import type { EventOptions } from "./provider";
+
+const ignore = () => {};
+
+export const plainApp: EventOptions = {
+  agentForToken: () => null,
+  permissionTimeoutMs: 60_000,
+  onEvent: ignore,
+  onPermission: ignore,
+  onPermissionSettled: ignore,
+  onStatus: ignore,
+  onPlanWritten: ignore,
+  onTranscript: ignore,
+  onUsage: ignore,
+  onReadings: ignore,
+  onToolInput: ignore,
+  onToolUse: ignore,
+  onToolFailed: ignore,
+  isAllowed: () => false,
+  blockEdit: () => null,
+  writesUnasked: () => false,
+  unasked: () => null,
+  onCompact: ignore,
+  reminderFor: () => null,
+  callerIsProgram: async () => false,
+};
