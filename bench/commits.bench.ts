@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { run } from "../src/main/base/run";
 import { type OfficeServer, startMcpServer } from "../src/main/office/mcpServer";
 import type { McpServerOptions } from "../src/main/office/options";
-import { createWorkflows } from "../src/main/workflows";
+import { createWorkflows } from "../src/main/workflows/engine";
 import { gitEnv, launchEnv } from "../src/main/workflows/git/environment";
 import { createHookAnswers } from "../src/main/workflows/git/hookAnswers";
 import { createLanded } from "../src/main/workflows/git/landed";
@@ -44,7 +44,7 @@ export default async function measure(): Promise<Figure[]> {
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });
-    for (const { id } of agents) workflows.decide(workflows.begin(id, "Door"), "released");
+    for (const { id } of agents) workflows.plans.decide(workflows.tasks.begin(id, "Door"), "released");
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { createWorkflows } from "../src/main/workflows";
+import { createWorkflows } from "../src/main/workflows/engine";
 import { STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { type Figure, median, timed } from "./measure";
 import { AGENTS, finishedRuns } from "./runs";
@@ -34,20 +34,20 @@ export default async function measure(): Promise<Figure[]> {
       who: (id) => ({ name: id, project: folder }),
       changed: () => {},
     });
-    await workflows.ready;
-    const run = workflows.begin("agent-1", "Door");
-    workflows.decide(run, "released");
+    await workflows.core.ready;
+    const run = workflows.tasks.begin("agent-1", "Door");
+    workflows.plans.decide(run, "released");
 
     const times = { ours: [] as number[], theirs: [] as number[] };
     for (let round = 0; round < ROUNDS; round++) {
       times.theirs.push(await timed(async () => readAndParse(file)));
       const reports = await timed(async () => {
         for (let n = 0; n < REPORTS; n++) {
-          workflows.stepDone("agent-1", "build");
-          workflows.currentStep("agent-1");
-          workflows.reopenStep("agent-1", "build", "More work");
-          workflows.commitBlock("agent-1", folder, []);
-          workflows.landingHold("agent-1", "head");
+          workflows.reports.stepDone("agent-1", "build");
+          workflows.tasks.currentStep("agent-1");
+          workflows.reports.reopenStep("agent-1", "build", "More work");
+          workflows.gates.commitBlock("agent-1", folder, []);
+          workflows.landing.holds("agent-1", "head");
         }
       });
       times.ours.push(reports / REPORTS);

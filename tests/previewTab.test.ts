@@ -32,6 +32,10 @@ const PAGE = `<!doctype html><meta charset="utf-8"><title>Shop</title>
 
 const INSIDE = `<!doctype html><select onchange="fetch('/told', { method: 'POST', body: JSON.stringify(['inside', value]) })"><option>Mint<option>Sage</select>`;
 
+/** Its address never rests. */
+const MOVES = "<script>setInterval(() => history.replaceState(0, '', '#' + Math.random()), 50)</script>";
+const PAGES: Record<string, string> = { "/inside": INSIDE, "/moves": MOVES };
+
 let home: string;
 let standins: Standins;
 let app: RunningApp;
@@ -46,7 +50,7 @@ beforeAll(async () => {
   writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "99.0.0", setup: { done: true } }));
   site = createServer((request, response) => {
     if (request.url !== "/told")
-      return void response.setHeader("content-type", "text/html").end(request.url === "/inside" ? INSIDE : PAGE);
+      return void response.setHeader("content-type", "text/html").end(PAGES[request.url!] ?? PAGE);
     let body = "";
     request.on("data", (data) => {
       body += data;
@@ -199,6 +203,15 @@ test("an address leads to a file or a site; a question goes when the person goes
   await question.waitFor({ state: "detached" });
   await soon(() => page.getByLabel("Address").inputValue()).toBe("a.html");
   expect(await page.getByRole("alert").count()).toBe(0);
+
+  // What the person is about to type over stays, also while the page changes its address.
+  await go(`localhost:${(site.address() as AddressInfo).port}/moves`);
+  await soon(() => page.getByLabel("Address").inputValue()).toContain("#");
+  await page.getByRole("tab", { name: /^Preview/ }).focus();
+  await page.getByLabel("Address").click();
+  await page.waitForTimeout(300);
+  await page.keyboard.type("shop");
+  expect(await page.getByLabel("Address").inputValue()).toBe("shop");
 
   await go("shop.test/cart");
   await page.getByLabel("Address").fill("the next one");

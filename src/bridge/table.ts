@@ -45,7 +45,7 @@ export type TellChannel = OfKind<"tell">;
 export type PushChannel = OfKind<"push">;
 
 // biome-ignore lint/suspicious/noExplicitAny: infers the function of any channel
-export type Fn<C extends keyof Table> = Table[C] extends Channel<any, any, infer F> ? F : never;
+type Fn<C extends keyof Table> = Table[C] extends Channel<any, any, infer F> ? F : never;
 export type Args<C extends keyof Table> = Parameters<Fn<C>>;
 export type Answer<C extends keyof Table> = Awaited<ReturnType<Fn<C>>>;
 

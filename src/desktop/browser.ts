@@ -5,7 +5,7 @@ import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./p
 import { type Connection, connectPipe, unlessGone } from "./protocol";
 import type { Wish } from "./windowPlace";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   home: string;
   hidden: boolean;
   zoom: number;

@@ -160,7 +160,6 @@ function createPage(
     edit: menus.edit,
     copyImageAt: menus.copyImageAt,
     send: (method, params) => session.send(method as "Page.enable", params as never),
-    onProtocol: (event, listener) => session.on(event as "Page.frameNavigated", listener as never),
     on: events.on,
   };
   const end = () => {

@@ -6,7 +6,7 @@ import type { KeyRule } from "./types";
 const WORLD = "desktop";
 const BINDING = "__desktopFrame";
 
-export interface Point {
+interface Point {
   x: number;
   y: number;
 }

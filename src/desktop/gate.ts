@@ -1,4 +1,4 @@
-export interface Gate {
+interface Gate {
   readonly isOpen: boolean;
   /** Resolves once the gate is open. */
   readonly opened: Promise<void>;

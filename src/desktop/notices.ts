@@ -1,7 +1,7 @@
 import type { Notice } from "./types";
 import type { OwnWindow } from "./window";
 
-export interface Notices {
+interface Notices {
   show(notice: Notice): Promise<boolean>;
   clicked(id: number): void;
 }

@@ -5,7 +5,7 @@ import type { OwnWindow } from "./window";
 const TRIES = 50;
 const AGAIN_MS = 200;
 
-export interface OnTop {
+interface OnTop {
   /** Has the page of another window open this one. */
   open(own: OwnWindow): Promise<void>;
   /** The window that the page with this target was just asked for. */

@@ -36,7 +36,7 @@ export interface PageTools {
   scaled(dataUrl: string, width: number): Promise<string>;
 }
 
-export interface PageScriptConfig extends GuardConfig {
+interface PageScriptConfig extends GuardConfig {
   socket: string;
   secret: string;
   hook: string;

@@ -34,7 +34,7 @@ export async function prepareProfile(folder: string, settings: Settings): Promis
   }
 }
 
-export type Settings = { [name: string]: unknown };
+type Settings = { [name: string]: unknown };
 
 function read(file: string): Settings {
   try {

@@ -8,7 +8,7 @@ import type { DesktopOptions, HostHandler } from "./types";
 
 /** The app's page; every other host name of the app is a site of its own, never one below this. */
 const PAGE_NAME = "quillmoor";
-export const BRIDGE_PATH = "/bridge";
+const BRIDGE_PATH = "/bridge";
 const LOOPBACKS = ["127.0.0.1", "::1"];
 /** Below the ports that systems hand out themselves. */
 const FIRST_PORT = 21_000;
@@ -25,7 +25,7 @@ export interface DesktopServer {
   close(): Promise<void>;
 }
 
-export interface ServerDeps {
+interface ServerDeps {
   home: string;
   page: DesktopOptions["page"];
   /** Who takes the socket that a page opens with this secret; nobody for a secret that isn't one. */

@@ -168,8 +168,6 @@ export interface DesktopWindow extends PageView {
   restore(): Promise<void>;
   isFocused(): boolean;
   isMinimized(): boolean;
-  isFullScreen(): boolean;
-  setFullScreen(on: boolean): Promise<void>;
   bounds(): Promise<Bounds>;
   setBounds(bounds: Partial<Bounds>): Promise<void>;
   reload(): Promise<void>;
@@ -251,8 +249,6 @@ export interface EmbeddedPage extends PageView {
   focus(): Promise<void>;
   /** A command of the browser's debugging protocol, for what has no word here. */
   send(method: string, params?: Record<string, unknown>): Promise<unknown>;
-  /** An event of the debugging protocol. */
-  onProtocol(event: string, listener: (params: Record<string, unknown>) => void): Off;
   on: News<EmbeddedEvents>["on"];
 }
 

@@ -22,7 +22,7 @@ const SCREEN = `({
 /** How long a question of a hidden page waits for a driver's answer. */
 const UNANSWERED_MS = 3_000;
 
-export interface WindowDeps {
+interface WindowDeps {
   id: string;
   hidden: boolean;
   /** Nobody looks at the window, so it is drawn only for its pictures. */
@@ -180,8 +180,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     restore: () => place.set("normal"),
     isFocused: () => focused && !destroyed,
     isMinimized: () => place.state() === "minimized",
-    isFullScreen: () => place.state() === "fullscreen",
-    setFullScreen: (on) => place.set(on ? "fullscreen" : "normal"),
     bounds: place.read,
     async setBounds(bounds) {
       if (place.state() !== "normal") await place.set("normal");

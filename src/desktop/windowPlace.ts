@@ -26,7 +26,7 @@ export interface Place {
   limit(least: Size): void;
   apply(): Promise<void>;
   read(): Promise<Bounds>;
-  set(state: "normal" | "minimized" | "fullscreen"): Promise<void>;
+  set(state: "normal" | "minimized"): Promise<void>;
   /** Sees to it that the browser draws the window while `use` runs. */
   drawn<T>(use: () => Promise<T>): Promise<T>;
   moved(): void;

@@ -18,7 +18,7 @@ const LEAVING_MS = 1_500;
 /** How long a window may take to be ready for its page, also on a computer with much else to do. */
 const READY_MS = 15_000;
 
-export interface Windows {
+interface Windows {
   /** Starts the browser with a window that waits for the first `open`. */
   begin(size?: Size): void;
   /** Settles when a page has loaded, or none can. */

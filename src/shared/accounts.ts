@@ -41,7 +41,7 @@ export interface SwitchAgent {
   activity: AgentActivity | null;
 }
 
-export interface SwitchPlan {
+interface SwitchPlan {
   /** At work: each is stopped first, and told to go on afterwards. */
   stop: SwitchAgent[];
   quiet: SwitchAgent[];

@@ -24,8 +24,8 @@ export interface HookReport {
 export type NoteEvent = "hook" | "compact" | "interrupted" | "command" | "monitor" | "failed";
 
 export type UserItem = ItemBase & { kind: "user"; text: string };
-export type AssistantItem = ItemBase & { kind: "assistant"; text: string };
-export type ThinkingItem = ItemBase & { kind: "thinking" };
+type AssistantItem = ItemBase & { kind: "assistant"; text: string };
+type ThinkingItem = ItemBase & { kind: "thinking" };
 export type ToolItem = ItemBase & { kind: "tool"; toolUseId: string; name: string; input: Record<string, unknown> };
 /** Why a call wasn't made. */
 export interface Denial {
@@ -43,10 +43,10 @@ export type ToolResultItem = ItemBase & {
   denied?: Denial;
   images?: string[];
 };
-export type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };
-export type CommandItem = ItemBase & { kind: "command"; name: string; args: string };
-export type ShellItem = ItemBase & { kind: "shell"; command: string };
-export type ShellOutItem = ItemBase & { kind: "shell-out"; stdout: string; stderr: string };
+type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };
+type CommandItem = ItemBase & { kind: "command"; name: string; args: string };
+type ShellItem = ItemBase & { kind: "shell"; command: string };
+type ShellOutItem = ItemBase & { kind: "shell-out"; stdout: string; stderr: string };
 export type NoteItem = ItemBase & {
   kind: "note";
   text: string;
@@ -60,7 +60,7 @@ export type NoteItem = ItemBase & {
   ended?: boolean;
 };
 export type QueueItem = ItemBase & { kind: "queue"; op: "enqueue" | "dequeue" | "remove" | "popAll"; text: string };
-export type SubagentReportItem = ItemBase & { kind: "subagent-report"; agentId: string; body: string };
+type SubagentReportItem = ItemBase & { kind: "subagent-report"; agentId: string; body: string };
 
 /** The office's own words that went along with the message before it. */
 export type ToldItem = ItemBase & { kind: "told" };

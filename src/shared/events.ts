@@ -1,7 +1,7 @@
 // What agent programs report while they run, as it reaches the windows.
 import type { AgentActivity } from "./agents";
 
-export interface AskOption {
+interface AskOption {
   label: string;
   description: string;
 }

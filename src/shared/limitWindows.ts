@@ -21,7 +21,7 @@ interface Tightest {
 }
 
 /** What is left for one agent program. */
-export interface Bank extends Tightest {
+interface Bank extends Tightest {
   provider: string;
   /** Each login by itself, if there are several. */
   logins: (Tightest & { id: string })[];

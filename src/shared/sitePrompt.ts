@@ -4,7 +4,7 @@ import { showUnseen } from "./unseen";
 
 export type SiteQuestion = Extract<PreviewQuestion, { kind: "site" | "certificate" }>;
 
-export interface SitePrompt {
+interface SitePrompt {
   title: string;
   /** What comes with a yes. */
   means: string;

@@ -1,7 +1,7 @@
 import { type AgentActivity, isTurnOver } from "./agents";
 
 /** What can keep an agent awake; a page doesn't know all of it. */
-export interface SleepFacts {
+interface SleepFacts {
   activity?: AgentActivity;
   /** One of its subagents runs. */
   hasChildren: boolean;

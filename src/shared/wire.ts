@@ -56,7 +56,7 @@ function holdsBytes(value: unknown): boolean {
   return false;
 }
 
-export interface PeerDeps {
+interface PeerDeps {
   send(frame: Frame): void;
   /** Answers the other side's request; what it throws reaches the other side as that message. */
   onAsk(channel: string, args: unknown[]): unknown;

@@ -13,7 +13,7 @@ export interface World {
 }
 
 /** What runs beside a page and all frames in it, where their scripts can't change what comes out. */
-export interface Beside {
+interface Beside {
   start(): Promise<void>;
   /** Gives what comes out when that is a text or a number. */
   run(expression: string): Promise<unknown>;

@@ -13,7 +13,7 @@ export type * from "./types";
 /** A browser that a page keeps busy may never tell its cookies: those noted before have to do then. */
 const LAST_COOKIES_MS = 1_000;
 
-export interface WebPagesOptions {
+interface WebPagesOptions {
   /** The app's home folder, whose lock the app holds. */
   home: string;
   /** The browser program to use; looked for when absent. */

@@ -3,7 +3,7 @@ import type { Session } from "../protocol";
 import { replaceFile } from "../replaceFile";
 
 /** The sites that were opened. A browser doesn't tell whose data it keeps, so they are noted. */
-export interface VisitedSites {
+interface VisitedSites {
   note(url: string): void;
   hosts(): string[];
   /** Forgets all that a site and those below it keep here, or all that anybody does; `session` is any page's. */

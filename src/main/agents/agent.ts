@@ -41,7 +41,7 @@ export interface Agent {
 }
 
 /** What an agent is doing, as its program reports it. */
-export interface Turn {
+interface Turn {
   activity?: AgentActivity;
   /** Since when its activity is what it is. */
   since: number;

@@ -77,7 +77,7 @@ export interface AgentsDeps {
   noteRunning(): void;
 }
 
-export interface DesktopForAgents {
+interface DesktopForAgents {
   hidden: boolean;
   /** Some main window has the person's attention. */
   focused(): boolean;

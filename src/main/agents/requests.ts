@@ -24,7 +24,7 @@ import type { Chat } from "./talk/chat";
 import type { Control } from "./talk/control";
 import type { Rewind } from "./talk/rewind";
 
-export interface AgentServices {
+interface AgentServices {
   attention: Attention;
   roster: Roster;
   hiring: Hiring;

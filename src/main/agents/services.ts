@@ -8,7 +8,7 @@ import type { AgentProvider, Environment, PermissionRules } from "../providers/p
 import type { Reading } from "../providers/readings";
 
 /** What happens to agents. */
-export interface AgentNews {
+interface AgentNews {
   /** An agent printed that. */
   printed(id: string, text: string): void;
   /** An agent's turn is over; "waiting" when it waits for the person. */
@@ -43,7 +43,7 @@ export interface LaunchPart {
   rules?: Partial<PermissionRules>;
 }
 
-export interface LaunchFacts {
+interface LaunchFacts {
   /** The agent can use the office's tools. */
   office: boolean;
 }
@@ -60,14 +60,14 @@ export interface PromptOrigin {
 }
 
 /** What a service adds to what is said to an agent; nothing when it has nothing to say, or fails. */
-export type PromptAddition = (
+type PromptAddition = (
   agentId: string,
   prompt: string,
   origin: PromptOrigin,
 ) => string | null | undefined | Promise<string | null | undefined>;
 
 /** What one service alone can answer. Until it is there, the answers stand as below. */
-export interface AgentQuestions {
+interface AgentQuestions {
   /** A workflow run of the agent is open. */
   inRun(id: string): boolean;
   /** That run was ended before its time, or is gone. */

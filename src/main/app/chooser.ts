@@ -3,7 +3,7 @@ import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import type { FolderLink, FolderView } from "../../shared/asks";
 import { type AskablePage, askPage } from "./pageMenus";
 
-export interface FolderChooserDeps {
+interface FolderChooserDeps {
   /** The person's home folder. */
   home: string;
   /** The projects worked in lately, newest first. */

@@ -57,7 +57,7 @@ function unsaved(error: unknown): Refusal | undefined {
   return undefined;
 }
 
-export interface Pushing {
+interface Pushing {
   /** Says something to every main window, in the order they were opened. */
   push: Push;
   /** Settles once every window has all that was said to it until now. */

@@ -4,7 +4,7 @@ import { isWebUrl } from "../../shared/links";
 
 const STEPS = [0.25, 0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 2, 2.5, 3];
 
-export type ZoomStep = "in" | "out" | "reset";
+type ZoomStep = "in" | "out" | "reset";
 
 const ZOOM_KEYS: Record<string, ZoomStep> = { "=": "in", "+": "in", "-": "out", _: "out", "0": "reset" };
 

@@ -39,7 +39,7 @@ const EDIT_GROUPS: [EditCommand, string][][] = [
   [["selectAll", "Select All"]],
 ];
 
-export interface RightClickDeps {
+interface RightClickDeps {
   copyText(text: string): unknown;
   /** The entry that shows the page's own file in its folder, for a page that is a local file. */
   reveal?: MenuItem;

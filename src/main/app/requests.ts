@@ -5,7 +5,7 @@ import { keptFiles } from "../base/kept";
 import { aboutApp } from "./home";
 import type { Windows } from "./windows";
 
-export interface WindowRequestDeps {
+interface WindowRequestDeps {
   /** The main windows. */
   windows: Windows;
   /** Every window, whatever it is for. */

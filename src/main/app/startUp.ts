@@ -1,5 +1,5 @@
 /** The start of the app as a list of steps, each typed by what the steps before it gave. */
-export interface StartUp<Has> {
+interface StartUp<Has> {
   /** Adds a step: what it takes out of its argument is what it needs, what it returns is there for all later steps. */
   step<Gives>(
     name: string,

@@ -1,6 +1,6 @@
 import type { Desktop, DesktopWindow, WindowOptions } from "../../desktop";
 
-export interface WindowsDeps {
+interface WindowsDeps {
   desktop: Pick<Desktop, "openWindow">;
   hidden: boolean;
   /** The project that the window with this id shows. */

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { win32 } from "node:path";
 
-export interface CommandSearch {
+interface CommandSearch {
   platform: NodeJS.Platform;
   exists(path: string): boolean;
   extensions: string[];

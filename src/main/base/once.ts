@@ -1,7 +1,7 @@
 // One run for all who ask the same slow question at the same time.
 import { steadyNow } from "./clock";
 
-export interface Shared<T> {
+interface Shared<T> {
   /**
    * The key's answer while it is being made or still fresh, else `make`'s. A failure is shared only while it ran.
    * `withinMs` is for who needs a fresher one than others do.
@@ -39,7 +39,7 @@ export function shared<T>(ttlMs: number, now: () => number = steadyNow): Shared<
   };
 }
 
-export interface SingleFlight<T> {
+interface SingleFlight<T> {
   (): Promise<T>;
   running(): boolean;
 }

@@ -1,7 +1,7 @@
 // What may hold up the main process runs under a name, so that a performance log can tell what did.
 
 /** Hears how long something kept the process busy, in ms. */
-export type Watch = (name: string, ms: number) => void;
+type Watch = (name: string, ms: number) => void;
 
 let watch: Watch | undefined;
 
@@ -10,7 +10,7 @@ export function watchWith(watcher: Watch | undefined): void {
 }
 
 /** Runs it and tells how long that took, also when it fails. Of what goes on later only the beginning counts. */
-export function timeSync<T>(run: () => T, done: (ms: number) => void, clock = () => performance.now()): T {
+function timeSync<T>(run: () => T, done: (ms: number) => void, clock = () => performance.now()): T {
   const began = clock();
   try {
     return run();

@@ -10,7 +10,7 @@ const MAX_CHAT = 800;
 /** How long the old conversation stays away after a clear whose new session never showed up. */
 const CLEAR_MS = 60_000;
 
-export interface ChatFollowerDeps {
+interface ChatFollowerDeps {
   /** Made stopped: what an agent said is read once a window looks or its program runs. */
   follow(agent: AgentRecord, onItems: OnItems): TranscriptFollower;
   byId(id: string): AgentRecord | undefined;

@@ -7,7 +7,7 @@ import type { ChatFollower } from "./follower";
 import type { ProjectMemory } from "./memory";
 import type { UnsentStore } from "./unsent";
 
-export interface ChatRequestsDeps {
+interface ChatRequestsDeps {
   /** The app's home folder. */
   home: string;
   chats: ChatFollower;

@@ -21,7 +21,7 @@ const isEntry = (value: unknown): value is Entry =>
 
 const entriesIn = (stored: unknown): Entry[] => (Array.isArray(stored) ? stored.filter(isEntry) : []);
 
-export interface UnsentDeps {
+interface UnsentDeps {
   file: string;
   isOpen(window: string): boolean;
   /** Whether the agent got a message that was on its way when the app ended. */

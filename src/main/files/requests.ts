@@ -13,7 +13,7 @@ const MAX_MENTIONS = 60;
 const MAX_PATH = 4096;
 const READABLE = new Set(["code", "text", "markdown", "html"]);
 
-export interface FilesRequestsDeps {
+interface FilesRequestsDeps {
   /** Where an agent works; undefined for an id that names none. */
   folderOf(agentId: string): string | undefined;
   pages: Pick<PageServer, "urlFor">;

@@ -1,4 +1,4 @@
-import { lstat, rm, stat, utimes } from "node:fs/promises";
+import { lstat, readdir, rm, stat, utimes } from "node:fs/promises";
 import { uptime } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { isRecord } from "../../shared/clean";
@@ -70,8 +70,13 @@ async function isUnderWay({ command }: Begun): Promise<boolean> {
 async function dropLocks(top: string): Promise<void> {
   const started = Date.now() - uptime() * 1_000;
   const branch = await git(top, "symbolic-ref", "--quiet", "HEAD").catch(() => "HEAD");
-  for (const name of new Set(["index", "HEAD", "ORIG_HEAD", branch])) {
-    const lock = resolve(top, await git(top, "rev-parse", "--git-path", `${name}.lock`));
+  const names = ["index", "HEAD", "ORIG_HEAD", branch];
+  const found = await Promise.all(names.map((name) => git(top, "rev-parse", "--git-path", `${name}.lock`)));
+  const gitDir = await gitDirOf(top);
+  // Git names one after its process, and would stumble over it when a later one gets the same number.
+  const stashing = (await readdir(gitDir)).filter((name) => /^index\.stash\.\d+\.lock$/.test(name));
+  const locks = [...found.map((path) => resolve(top, path)), ...stashing.map((name) => join(gitDir, name))];
+  for (const lock of new Set(locks)) {
     const entry = await stat(lock).catch(() => null);
     if (entry && entry.mtimeMs < started) await rm(lock, { force: true });
   }

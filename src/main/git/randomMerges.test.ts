@@ -100,6 +100,12 @@ async function round(seed: number): Promise<string> {
     await settleIn(repo.dir);
   }
 
+  // What a hook wrote into a file that it had taken out of the merge stays there, and the refusal names it.
+  for (const path of error?.match(/stands as it is: (.+)\./)?.[1]?.split(", ") ?? []) {
+    rmSync(join(repo.dir, path));
+    if (repo.git("ls-files", "--", path)) repo.git("checkout", "--", path);
+  }
+
   const after = state(repo);
   const story = `seed ${seed}: ${squash ? "squash " : ""}${died ? `${death} died ` : ""}${hook ? `hook ${JSON.stringify(hook)} ${refuses} ` : ""}${error}`;
   if (after.head === before.head) expect(after, story).toEqual(before);

@@ -19,8 +19,6 @@ export interface HandoffsDeps {
   preferences(): Preferences;
 }
 
-export type Handoffs = ReturnType<typeof createHandoffs>;
-
 /** An agent with a branch of its own. */
 type Author = AgentRecord & { branch: string; base: string };
 

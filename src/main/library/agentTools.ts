@@ -15,7 +15,7 @@ import type { Library } from "./store";
 const LONGEST_FILE = 102_400;
 const LONGEST_REASON = 200;
 
-export interface LibraryToolsDeps extends Pick<LibraryService, "indexFor" | "record"> {
+interface LibraryToolsDeps extends Pick<LibraryService, "indexFor" | "record"> {
   library: Pick<Library, "get">;
   byId(agentId: string): AgentRecord | undefined;
 }

@@ -8,7 +8,7 @@ import type { UseLog } from "./useLog";
 /** So long after its start, a plugin that works would have called. */
 const FIRST_CALL_MS = 5_000;
 
-export interface HoldersDeps {
+interface HoldersDeps {
   playbooks: Pick<Playbooks, "changedAt">;
   log: Pick<UseLog, "read">;
   byId(agentId: string): AgentRecord | undefined;

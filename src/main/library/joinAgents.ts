@@ -6,7 +6,7 @@ import { isFolder } from "../base/files";
 import type { LibraryService } from "./service";
 import type { Library } from "./store";
 
-export interface JoinAgentsDeps {
+interface JoinAgentsDeps {
   library: Library;
   service: LibraryService;
   services: Pick<Services, "on" | "addToLaunch" | "addToPrompt">;

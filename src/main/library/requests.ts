@@ -12,7 +12,7 @@ import type { UseLog } from "./useLog";
 
 const LONGEST = { name: 100, description: 500, body: 200_000 };
 
-export interface LibraryRequestsDeps {
+interface LibraryRequestsDeps {
   library: Library;
   playbooks: Playbooks;
   log: UseLog;

@@ -25,7 +25,7 @@ const OWN = new Set([GUIDE_ID, VISUALS_ID, FORMS_ID]);
 /** These speak of what only agents with the office's tools can do or read. */
 const FOR_TOOLS = new Set([VISUALS_ID, FORMS_ID]);
 
-export interface ServiceDeps {
+interface ServiceDeps {
   library: Library;
   playbooks: Playbooks;
   log: UseLog;
@@ -57,7 +57,7 @@ interface State {
   read: Set<string>;
 }
 
-export interface Opening {
+interface Opening {
   text: string;
   pluginFolder?: string;
 }

@@ -47,7 +47,7 @@ interface Needs extends Frame {
   agents: Agents;
   services: Services;
   office: Office;
-  workflows: Pick<Workflows, "skillsOf">;
+  workflows: Pick<Workflows, "tasks">;
   library: Library;
   playbooks: Playbooks;
   libraryLog: UseLog;
@@ -70,7 +70,7 @@ export function startLibraryForAgents(app: Needs): void {
       return { provider: id, account: accountName(accounts, agent.account ?? "", id, ownNames) };
     },
     keyOf: slug,
-    grants: workflows.skillsOf,
+    grants: workflows.tasks.skillsOf,
     onUse: (agentId, how, itemId) => push("library-use", agentId, how, itemId),
   });
   joinAgents({ library, service, services, byId, isOn });

@@ -8,7 +8,7 @@ import { catalogText } from "../providers/readings";
 import { CHAT_MOD_GUIDE } from "./guide";
 import type { LookStore } from "./store";
 
-export interface LookToolDeps {
+interface LookToolDeps {
   looks: Pick<LookStore, "read" | "state" | "write">;
   nameOf(agentId: string): string;
   /** The elements of the window, as lines. */

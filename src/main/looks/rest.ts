@@ -6,7 +6,7 @@ import type { LookStore } from "./store";
 
 type Watched = Pick<DesktopWindow, "ask" | "asking" | "startAnew">;
 
-export interface RestDeps {
+interface RestDeps {
   windows(): readonly Watched[];
   looks: Pick<LookStore, "sheet" | "doubt" | "setAside">;
   tickMs?: number;

@@ -3,7 +3,7 @@ import type { Push } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import { askPage } from "../app/pageMenus";
 
-export interface ShotDeps {
+interface ShotDeps {
   windows: { front(): Pick<DesktopWindow, "destroyed" | "capture" | "ask"> | undefined };
   push: Push;
   nameOf(agentId: string): string;

@@ -14,7 +14,7 @@ import { MOST_OUTCOMES, metaIn, nameIn, outcomeSentence, outcomesIn, reasonIn, u
 import { createStuck } from "./stuck";
 import { about, createVersions, holdsNothing, modIn } from "./versions";
 
-export interface LookInput extends LookEdit {
+interface LookInput extends LookEdit {
   /** Asks for the system look, whatever else is given. */
   reset?: boolean;
   /** One sentence for the person. */

@@ -33,7 +33,7 @@ function recordIn(holder: Record<string, unknown>, key: string, create: boolean)
 }
 
 /** The list of servers at that place of a parsed file. */
-export function listOf(root: Record<string, unknown>, place: ListPlace, create = false) {
+function listOf(root: Record<string, unknown>, place: ListPlace, create = false) {
   if (place.kind !== "project") return recordIn(root, "mcpServers", create);
   const projects = recordIn(root, "projects", create);
   const project = projects && recordIn(projects, place.project, create);

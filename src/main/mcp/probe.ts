@@ -21,7 +21,7 @@ const CLOSE_MS = 2_500;
 const MAX_TOOLS = 300;
 const MAX_MESSAGE = 300;
 
-export interface ProbeOptions {
+interface ProbeOptions {
   timeoutMs: number;
   /** What agents start from. A server gets its PATH, and what its entry names. */
   environment: Environment;

@@ -5,7 +5,7 @@ import { Refusal } from "../../shared/refusal";
 import { digestOf } from "./describe";
 import type { McpServerEntry } from "./masks";
 
-export interface PlanDeps {
+interface PlanDeps {
   rows: readonly McpServerRow[];
   row: McpServerRow;
   mode: Removal;

@@ -11,7 +11,7 @@ import { NOT_LISTED, type Servers } from "./servers";
 import type { ToolLog } from "./toolLog";
 import type { ToolPolicy } from "./toolPolicy";
 
-export interface McpRequestsDeps {
+interface McpRequestsDeps {
   servers: Servers;
   policy: ToolPolicy;
   log: ToolLog;

@@ -7,7 +7,7 @@ import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { resolveCommand } from "../base/command";
 import { endGroup, lineByLine } from "../base/run";
 
-export interface ServerCommand {
+interface ServerCommand {
   command: string;
   args: string[];
   env: Record<string, string>;

@@ -14,7 +14,7 @@ import { type McpServerEntry, unmaskEntry } from "./masks";
 import { planRemoval, sameSteps } from "./removal";
 import { projectFile, rowId, type ScanDeps, scanMcp } from "./scan";
 
-export interface ServersDeps {
+interface ServersDeps {
   userHome: string;
   /** The config folders of all Claude Code logins. */
   claudeFolders(): string[];
@@ -22,7 +22,7 @@ export interface ServersDeps {
 }
 
 /** The files as they are now. */
-export interface Look {
+interface Look {
   rows: McpServerRow[];
   byId(id: unknown): McpServerRow | undefined;
   /** A row's entry with every value: only for starting it, or to keep what a window saw masked. */

@@ -24,7 +24,7 @@ export interface NotesTodos {
   askAgent(folder: string, id: string, agentId: string, mode: AskMode, words: string): Promise<string>;
 }
 
-export interface NotesRequestsDeps {
+interface NotesRequestsDeps {
   store: NoteStore;
   window: NotesWindow;
   /** Whether the shortcut reaches the app from any program. */

@@ -26,7 +26,7 @@ function commandsRun(items: readonly ChatItem[]): string[] {
 
 const section = (title: string, lines: string[]) => (lines.length ? `\n## ${title}\n\n${lines.join("\n")}\n` : "");
 
-export interface NotedAgent {
+interface NotedAgent {
   name: string;
   branch?: string | null;
   /** In dollars. */

@@ -6,7 +6,7 @@ import type { Agents } from "../agents";
 import { writeWhole } from "../base/files";
 import { sessionNotes } from "./sessionNotes";
 
-export interface SessionRequestsDeps {
+interface SessionRequestsDeps {
   /** The app's home folder. */
   home: string;
   /** No window is shown, and no file manager either. */

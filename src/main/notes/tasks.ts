@@ -3,7 +3,7 @@ import { notePlan } from "../../shared/notes/plan";
 import type { NewTodo } from "../../shared/todos/board";
 import { INBOX } from "../../shared/todos/lists";
 
-export interface NoteBoard {
+interface NoteBoard {
   lists: readonly string[];
   add(todo: NewTodo): Promise<{ id: string }>;
   done(id: string): Promise<void>;

@@ -30,7 +30,7 @@ export interface NotesWindow {
   quit(): void;
 }
 
-export interface NotesWindowDeps {
+interface NotesWindowDeps {
   desktop: Pick<Desktop, "openWindow" | "screens">;
   /** Where its place is kept. */
   file: string;

@@ -44,7 +44,7 @@ export interface McpServerOptions {
 
 export type HookAnswer = object | null | undefined;
 
-export interface OfficeAgent {
+interface OfficeAgent {
   name: string;
   activity: AgentActivity | "offline";
   branch: string | null;
@@ -53,7 +53,7 @@ export interface OfficeAgent {
 }
 
 /** How a broadcast went for one agent. */
-export type Told = Omit<BroadcastRow, "id">;
+type Told = Omit<BroadcastRow, "id">;
 
 /** An agent's subagents; what is refused is a sentence for the agent. `left`: it doesn't wait any more. */
 export interface SubagentService {

@@ -10,7 +10,7 @@ import type { AgentProvider, MailConnection } from "../providers/provider";
 
 type Program = Pick<AgentProvider, "id" | "bin" | "capabilities" | "mail">;
 
-export interface OfficeRequestsDeps<Known extends Program> {
+interface OfficeRequestsDeps<Known extends Program> {
   providers: readonly Known[];
   byId(agentId: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): Known;

@@ -4,7 +4,7 @@ import { clipped } from "../../shared/words";
 import { type Access, type CertGate, isLocal, siteOf } from "./access";
 import { failureOf } from "./failures";
 
-export interface PreviewDeps {
+interface PreviewDeps {
   agentId: string;
   open(rules: WebPageRules): Promise<WebPage>;
   access: Access;

@@ -15,7 +15,7 @@ const TELL_MS = 30;
 const PATIENCE_MS = 20_000;
 const ACTIVITY_MS = 500;
 
-export interface PreviewsDeps {
+interface PreviewsDeps {
   pages: WebPages;
   access: Access;
   certificates: CertGate;

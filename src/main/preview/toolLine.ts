@@ -7,7 +7,7 @@ import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 
 type Json = Record<string, unknown>;
 
-export interface ToolLineDeps {
+interface ToolLineDeps {
   page: Pick<WebPage, "facts" | "onChange" | "visit" | "use" | "behind">;
   /** JSON for the tool. */
   send(message: string | Buffer): void;

@@ -12,7 +12,7 @@ const PATIENCE_MS = 2_000;
  * The browser tool leaves a process behind for each agent. It never ends by itself, and any page on this computer could
  * give it orders at a port of its own, such as to start a program.
  */
-export interface ToolProcesses {
+interface ToolProcesses {
   /** What an agent's program is given for it. */
   env(): Record<string, string>;
   /** Closes the port of the agent's process, as soon as that has done what it is at. */

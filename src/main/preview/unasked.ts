@@ -63,7 +63,7 @@ function partOf(text: string): { text: string; length: number } | undefined {
   return { text: single ?? escaped ?? bare ?? "", length };
 }
 
-export interface UnaskedPlaces {
+interface UnaskedPlaces {
   /** Where the command would run. */
   folder: string;
   /** The agent's own folder. */

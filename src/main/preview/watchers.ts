@@ -9,7 +9,7 @@ interface LooksDeps {
 }
 
 /** Which windows look at which Previews: pictures go to no others, and a page that nobody looks at sends none. */
-export interface Looks {
+interface Looks {
   begin(windowId: string, agentId: string, sight: PreviewSight): void;
   end(windowId: string, agentId: string): void;
   /** The agent's page may be another one now. */

@@ -21,7 +21,7 @@ const KNOWN_MS = 900_000;
 const SURE_MS = 5_000;
 const PRIVATE = 0o600;
 
-export interface AccountsDeps {
+interface AccountsDeps {
   /** The app's home folder. */
   home: string;
   userHome: string;
@@ -231,12 +231,12 @@ export function createAccounts(deps: AccountsDeps) {
   };
 }
 
-export function accountDir(home: string, id: string): string {
+function accountDir(home: string, id: string): string {
   return join(process.env.QM_ACCOUNTS_DIR || join(home, "accounts"), id);
 }
 
 /** A folder name from a label: plain letters and digits, numbered when it is taken. */
-export function accountId(name: string, taken: readonly string[]): string {
+function accountId(name: string, taken: readonly string[]): string {
   const plain = name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, "-")

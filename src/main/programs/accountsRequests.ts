@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { withoutBuilders } from "../../shared/crew";
 import type { Accounts } from "./accounts";
 
-export interface AccountsRequestsDeps {
+interface AccountsRequestsDeps {
   accounts: Accounts;
   agents(): readonly AgentRecord[];
 }

@@ -140,7 +140,7 @@ async function answerOf(
 
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 
-export function parseAsk(stdout: string): AskReply {
+function parseAsk(stdout: string): AskReply {
   const answer = jsonOf(stdout);
   if (!isRecord(answer)) throw new Refusal("claude printed something unreadable.");
   const text = textOf(answer.result);
@@ -151,7 +151,7 @@ export function parseAsk(stdout: string): AskReply {
 }
 
 /** It may print other lines before its answer. */
-export function parseAgyAsk(printed: string, model: string): AskReply {
+function parseAgyAsk(printed: string, model: string): AskReply {
   const lines = printed.split("\n").reverse();
   const answer = [printed, ...lines].map(jsonOf).find((value) => value !== undefined);
   if (!isRecord(answer)) throw new Refusal("agy printed something unreadable.");

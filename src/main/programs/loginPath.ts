@@ -24,7 +24,7 @@ export function extendedPath(path: string, home: string): string {
   return [...new Set(folders)].filter(Boolean).join(":");
 }
 
-export interface LoginPathOptions {
+interface LoginPathOptions {
   /** Serves until something could be read. */
   own: string;
   read(): Promise<string | undefined>;

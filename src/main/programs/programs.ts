@@ -7,18 +7,18 @@ import { run } from "../base/run";
 import type { AgentProvider, Environment, RunProgram } from "../providers/provider";
 import { type Accounts, withAccounts } from "./accounts";
 
-export const PROGRAMS_FRESH_MS = 900_000;
+const PROGRAMS_FRESH_MS = 900_000;
 const PLAIN_RUN_MS = 30_000;
 
 /** Runs a program and gives what it printed; fails when the program fails. */
-export type Runner = (file: string, args: string[]) => Promise<string>;
+type Runner = (file: string, args: string[]) => Promise<string>;
 
 /** Runs a program with a time limit; in this process's environment when none is given. */
 export async function plainRun(file: string, args: string[], env?: Environment): Promise<string> {
   return (await run(file, args, { env, timeoutMs: PLAIN_RUN_MS })).stdout;
 }
 
-export interface LoginRunnerDeps {
+interface LoginRunnerDeps {
   keep: ProgramKeep;
   binFor(provider: AgentProvider): string;
   environment(): Promise<Environment>;
@@ -69,7 +69,7 @@ export function binFor(
   return process.env[`QM_${id.toUpperCase()}_BIN`] || paths[id]?.path.replace(/^~(?=[\\/])/, homedir()) || bin;
 }
 
-export interface DetectorDeps {
+interface DetectorDeps {
   keep: ProgramKeep;
   binFor(provider: AgentProvider): string;
   /** How many added accounts of the program are signed in. */

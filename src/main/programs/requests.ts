@@ -10,7 +10,7 @@ import type { AgentProvider, Environment } from "../providers/provider";
 import type { Accounts } from "./accounts";
 import { type Detector, installCommand, installLaunch, type ProgramKeep } from "./programs";
 
-export interface ProgramsRequestsDeps {
+interface ProgramsRequestsDeps {
   /** The app's home folder. */
   home: string;
   providers: readonly AgentProvider[];

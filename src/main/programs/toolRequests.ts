@@ -7,7 +7,7 @@ import { resolveCommand } from "../base/command";
 import { RunFailure, run } from "../base/run";
 import type { AgentProvider, Environment } from "../providers/provider";
 
-export interface ToolRequestsDeps {
+interface ToolRequestsDeps {
   agentOf(id: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): AgentProvider;
   binFor(provider: AgentProvider): string;

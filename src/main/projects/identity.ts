@@ -11,7 +11,7 @@ const ASK_MS = 10_000;
 const LAUNCH_ASK_MS = 3_000;
 
 /** Runs `gh` and gives what it printed; fails when it fails. */
-export type RunGh = (args: string[], timeoutMs?: number) => Promise<string>;
+type RunGh = (args: string[], timeoutMs?: number) => Promise<string>;
 
 const runGh: RunGh = async (args, timeoutMs = ASK_MS) => (await run("gh", args, { timeoutMs })).stdout;
 
@@ -33,12 +33,12 @@ export function parseGhLogins(text: string): GhLogin[] {
 
 const tokenArgs = (login: string) => ["auth", "token", "--user", login];
 
-export interface GhTokens {
+interface GhTokens {
   refresh(logins: readonly string[]): Promise<void>;
   get(login: string): Promise<string | undefined>;
 }
 
-export function createGhTokens(ask: (login: string, timeoutMs?: number) => Promise<string | undefined>): GhTokens {
+function createGhTokens(ask: (login: string, timeoutMs?: number) => Promise<string | undefined>): GhTokens {
   const tokens = new Map<string, string>();
   const asking = shared<string | undefined>(0);
   return {
@@ -58,7 +58,7 @@ export function createGhTokens(ask: (login: string, timeoutMs?: number) => Promi
 }
 
 /** What a program started for a profile finds in its environment. Who commits is set even while the login is out. */
-export function identityEnv(profile: IdentityProfile | undefined, token: string | undefined): Record<string, string> {
+function identityEnv(profile: IdentityProfile | undefined, token: string | undefined): Record<string, string> {
   if (!profile) return {};
   const { gitName, gitEmail } = profile;
   return {

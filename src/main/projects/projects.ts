@@ -8,7 +8,7 @@ import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";
 
 /** As kept in workspaces.json. */
-export interface Remembered {
+interface Remembered {
   /** Opened or hired into last, in any window. */
   active: string | null;
   /** Where agents were hired, newest first. */
@@ -34,7 +34,7 @@ export function forget({ active, recent }: Remembered, path: string): Remembered
   return { active: active === path ? (left[0] ?? null) : active, recent: left };
 }
 
-export interface ProjectsDeps {
+interface ProjectsDeps {
   file: string;
   agents(): readonly AgentRecord[];
   isGitRepo(folder: string): Promise<boolean>;

@@ -6,7 +6,7 @@ import type { IdentityStore } from "./identity";
 import type { Projects } from "./projects";
 import type { Roles } from "./roles";
 
-export interface ProjectsRequestsDeps {
+interface ProjectsRequestsDeps {
   prefs: PreferencesStore;
   projects: Projects;
   /** Removes an agent with all its work. */

@@ -12,7 +12,7 @@ import { isFolder, readClean, readPlainFile, writeJson } from "../base/files";
 const MAX_BLURB = 160;
 const MAX_INSTRUCTIONS = 6000;
 
-export interface RolesDeps {
+interface RolesDeps {
   file: string;
   userHome(): string;
   /** The model names a definition file may ask for. */

@@ -1,7 +1,7 @@
 // The addresses of dev servers in what agents print.
 import { withoutCodes } from "../../shared/words";
 
-export interface FoundServer {
+interface FoundServer {
   port: number;
   url: string;
 }

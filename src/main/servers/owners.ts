@@ -6,7 +6,7 @@ import { run } from "../base/run";
 const ASK_MS = 3_000;
 const MAX_BYTES = 8_000_000;
 
-export interface Program {
+interface Program {
   agentId: string;
   /** Its program's process, while it runs. */
   pid?: number;

@@ -19,7 +19,7 @@ interface Noted extends DevServer {
   lookedAt: number;
 }
 
-export interface ServerWatchDeps {
+interface ServerWatchDeps {
   /** Something accepts connections there. */
   answers?(port: number): Promise<boolean>;
   /** What answers there isn't another agent's, nor the app's. */
@@ -28,7 +28,7 @@ export interface ServerWatchDeps {
   now?(): number;
 }
 
-export interface ServerWatch {
+interface ServerWatch {
   /** Looks for addresses in what an agent printed, or with `whole` in a text that doesn't go on. */
   note(agentId: string, text: string, whole?: boolean): void;
   probe(): Promise<void>;

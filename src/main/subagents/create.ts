@@ -8,7 +8,7 @@ import { checkName } from "../agents/crew/names";
 import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
 import type { AgentProvider } from "../providers/provider";
 
-export interface CreateDeps {
+interface CreateDeps {
   agents: Pick<Agents, "hiring" | "modeOf">;
   providers: readonly AgentProvider[];
   detect(provider: AgentProvider): Promise<Detection>;

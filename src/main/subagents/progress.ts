@@ -5,7 +5,7 @@ import { oneLine } from "../../shared/words";
 const DETAIL_LENGTH = 60;
 const DETAIL_FIELDS = ["command", "file_path", "pattern", "AbsolutePath", "Path"];
 
-export interface Progress {
+interface Progress {
   /** When it got its task; 0 before that. */
   startedAt: number;
   lastAt: number;

@@ -5,7 +5,7 @@ import { shared } from "../base/once";
 import type { AgentProvider } from "../providers/provider";
 import type { Subagents } from "./subagents";
 
-export interface SubagentRequestsDeps {
+interface SubagentRequestsDeps {
   subagents: Subagents;
   byId(id: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;

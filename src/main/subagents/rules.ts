@@ -6,7 +6,7 @@ import type { Preferences } from "../../shared/preferences";
 import type { TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
 
-export const HOUR_MS = 3_600_000;
+const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */
 export const SETTLE_MS = 500;
 /** On a busy machine a screen may look idle for some seconds while the program works. */

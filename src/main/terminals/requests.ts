@@ -3,7 +3,7 @@ import type { Clipboard } from "../../desktop";
 import { type AskablePage, type MenuItem, popUpMenu } from "../app/pageMenus";
 import type { Terminals } from "./terminals";
 
-export interface TerminalRequestDeps {
+interface TerminalRequestDeps {
   terminals: Terminals;
   clipboard: Pick<Clipboard, "readText" | "writeText">;
   pageOf(asker: Asker): AskablePage | undefined;

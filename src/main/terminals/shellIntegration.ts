@@ -2,7 +2,7 @@
 import { basename, join } from "node:path";
 import { writeWhole } from "../base/files";
 
-export interface ShellStart {
+interface ShellStart {
   args: string[];
   env: Record<string, string>;
 }

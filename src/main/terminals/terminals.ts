@@ -21,7 +21,7 @@ const MOST_UNTAKEN = 100_000;
 const MOST_WAIT_MS = 2_000;
 const PROMPT_MARK = "\x1b]133;A";
 
-export interface TerminalsDeps {
+interface TerminalsDeps {
   /** Where the shells' start-up files are written. */
   integrationDir: string;
   /** What every program the app starts runs under. */
@@ -33,7 +33,7 @@ export interface TerminalsDeps {
   taken(): Promise<unknown>;
 }
 
-export interface TerminalProgram {
+interface TerminalProgram {
   file: string;
   args: string[];
   folder: string;

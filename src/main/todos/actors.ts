@@ -6,7 +6,7 @@ import type { Actor, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, without } from "../../shared/todos/find";
 
 /** An agent as boards write it down, and the project whose board it uses. */
-export interface BoardAgent {
+interface BoardAgent {
   actor: Actor & { id: string };
   folder: string;
 }

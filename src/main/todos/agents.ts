@@ -32,14 +32,14 @@ const POINT_GAP = 10;
 /** All that is known of a task whose run ended with its landing, until the agent says what was done. */
 const RUN_OVER = "Finished with its run";
 
-export interface TodoFilter {
+interface TodoFilter {
   status?: TodoStatus;
   list?: string;
   /** Only what the agent holds. */
   mine?: boolean;
 }
 
-export interface AgentsTodosDeps {
+interface AgentsTodosDeps {
   boards: Pick<Boards, "board" | "boardNow" | "change">;
   actors: Actors;
   messages: Pick<Messages, "last" | "saidWith">;

@@ -25,7 +25,7 @@ const wordsOf = (segment: string): string[] =>
 const isGlue = (word: string): boolean => GLUE.has(word) || GLUE.has(singular(word));
 
 /** A path's feature: the word to count by, and the one to show. */
-export function featureOf(path: string): { key: string; word: string } | undefined {
+function featureOf(path: string): { key: string; word: string } | undefined {
   if (NO_FEATURE.test(path)) return undefined;
   const folders = path.split("/");
   const file = folders.pop()!;

@@ -17,7 +17,7 @@ interface Place {
   to: number;
 }
 
-export interface BoardFile {
+interface BoardFile {
   /** What the file holds; undefined when there is none. Fails when it can't be read. */
   read(): Promise<unknown>;
   /** Replaces the file. Whatever else stands in `more` comes first. */

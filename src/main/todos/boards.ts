@@ -27,7 +27,7 @@ const PART = 50;
 /** Files without it were written by an earlier version. */
 export const FORMAT = 2;
 
-export interface BoardsDeps {
+interface BoardsDeps {
   /** Where the boards lie. */
   dir: string;
   /** Names a project in file names and pushes. */

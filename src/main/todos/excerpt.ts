@@ -1,4 +1,4 @@
-export const EXCERPT_MAX = 4_000;
+const EXCERPT_MAX = 4_000;
 
 /** The start of a message, as written, cut at the end of a line where there is one. */
 export function excerptOf(text: string, max = EXCERPT_MAX): string {

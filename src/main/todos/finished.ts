@@ -12,7 +12,7 @@ const REPLY_MS = 500;
 /** A commit often comes later still. */
 const LATE_MS = 1_500;
 
-export interface FinishedDeps {
+interface FinishedDeps {
   boards: Pick<Boards, "board" | "change">;
   messages: Pick<Messages, "last">;
   workSince(agentId: string, since: number): Promise<TaskWork>;

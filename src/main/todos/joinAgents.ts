@@ -8,7 +8,7 @@ import type { Services } from "../agents/services";
 import type { AgentsTodos } from "./agents";
 import type { Tracking } from "./tracking";
 
-export interface JoinAgentsDeps {
+interface JoinAgentsDeps {
   services: Pick<Services, "on" | "addToLaunch" | "addToPrompt">;
   byId(agentId: string): AgentRecord | undefined;
   mode(): TrackingMode;

@@ -10,7 +10,7 @@ import { type Naming, parseTidy, tidyPrompt } from "./model/askNames";
 /** So many tasks are named at one press of the button. */
 const INBOX_MAX = 30;
 
-export interface NamingDeps {
+interface NamingDeps {
   boards: Pick<Boards, "board" | "change">;
   ask(folder: string, prompt: string): Promise<string>;
   /** So many lists may be made; 0 is no limit. */

@@ -9,7 +9,7 @@ import type { PersonsTodos } from "./person";
 const WORDS_MAX = 2_000;
 const BULK_MAX = 500;
 
-export interface TodoRequestsDeps {
+interface TodoRequestsDeps {
   boards: Pick<Boards, "answer">;
   person: PersonsTodos;
   pads: Pads;

@@ -90,7 +90,7 @@ interface TrackingNeeds extends Needs {
   services: Services;
   todos: Todos;
   todoParts: ReturnType<typeof startTodos>["todoParts"];
-  workflows: Pick<Workflows, "openRun" | "currentStep" | "link">;
+  workflows: Pick<Workflows, "core" | "tasks">;
 }
 
 /** After the workflows, whose words to agents stand before the board's. */
@@ -101,7 +101,7 @@ export function startTracking(app: TrackingNeeds): void {
     ...{ boards, actors, messages, finished },
     maxLists: () => prefs.get().todoListLimit,
     turnOf: app.agents.turnOf,
-    hasSteps: (id) => workflows.currentStep(id) !== undefined,
+    hasSteps: (id) => workflows.tasks.currentStep(id) !== undefined,
     activeAt: (id) => {
       const agent = records.byId(id);
       return agent ? (agent.activeAt ?? 0) : Number.POSITIVE_INFINITY;
@@ -121,14 +121,14 @@ export function startTracking(app: TrackingNeeds): void {
   const triage = createTriage({
     ...{ boards, actors, messages, tracking },
     ask: (id, prompt) => app.asker.askHaiku(records.byId(id), prompt, TRIAGE_MS),
-    runOf: (id) => workflows.openRun(id)?.title,
+    runOf: (id) => workflows.core.openRun(id)?.title,
   });
   /** Its agent is often quicker than the small model: the run that it began meanwhile belongs to the task. */
   const triageRequest = async (id: string, prompt: string) => {
     const toldAt = Date.now();
     const todo = await triage.triageRequest(id, prompt);
-    const run = todo && workflows.openRun(id);
-    if (run && latestRound(run).startedAt >= toldAt) workflows.link(run.id, id, run.todos);
+    const run = todo && workflows.core.openRun(id);
+    if (run && latestRound(run).startedAt >= toldAt) workflows.tasks.link(run.id, id, run.todos);
   };
   joinAgents({
     services,

@@ -25,7 +25,7 @@ import { tidied } from "./tidied";
 /** So many titles are in one question. */
 const TIDY_BATCH = 60;
 
-export interface TidyDeps {
+interface TidyDeps {
   boards: Pick<Boards, "board" | "change" | "beside">;
   /** Whether a small model can be asked now. */
   canAsk(): Promise<boolean>;

@@ -8,7 +8,7 @@ import type { Tidy } from "./tidy";
 
 const ROWS_MAX = 5_000;
 
-export interface TidyRequestsDeps {
+interface TidyRequestsDeps {
   tidy: Tidy;
   /** Names and sorts what agents left; gives how many tasks it named. */
   tidyInbox(folder: string): Promise<number>;

@@ -17,7 +17,7 @@ import type { Finished } from "./finished";
 import type { Messages } from "./messages";
 
 /** What is decided of a request before its task is made. */
-export interface TrackDecision {
+interface TrackDecision {
   title?: string;
   list?: string;
   /** The task that it is a part of. */
@@ -25,7 +25,7 @@ export interface TrackDecision {
   label?: string;
 }
 
-export interface TrackingDeps {
+interface TrackingDeps {
   boards: Pick<Boards, "board" | "change">;
   actors: Actors;
   messages: Messages;

@@ -13,7 +13,7 @@ import type { Tracking } from "./tracking";
 
 const RECENT = 5;
 
-export interface TriageDeps {
+interface TriageDeps {
   boards: Pick<Boards, "board">;
   actors: Pick<Actors, "known">;
   messages: Pick<Messages, "last">;

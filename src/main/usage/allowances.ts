@@ -10,7 +10,7 @@ import type { AgentProvider, RunProgram } from "../providers/provider";
 
 const FRESH_MS = 900_000;
 
-export interface AllowancesDeps {
+interface AllowancesDeps {
   providers: readonly AgentProvider[];
   accounts(): readonly Account[];
   /** An agent runs on it, or one could. */

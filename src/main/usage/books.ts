@@ -15,7 +15,7 @@ export interface Stretch {
   ms: number;
 }
 
-export interface Day {
+interface Day {
   total: Figures;
   /** By the hour that the clock showed. */
   hours: Figures[];
@@ -23,7 +23,7 @@ export interface Day {
   longest?: Stretch;
 }
 
-export interface Allowance {
+interface Allowance {
   provider: string;
   account: string;
   group: string;

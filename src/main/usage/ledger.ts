@@ -10,8 +10,6 @@ import { createSpending } from "./spending";
 /** Few enough bytes that adding up their entries keeps nobody waiting. */
 const PIECE = 128 * 1024;
 
-export type Ledger = ReturnType<typeof createLedger>;
-
 export function createLedger(path: string, mode: number) {
   const log = jsonLog(path, mode);
   const file = new GrowingFile(path, PIECE);

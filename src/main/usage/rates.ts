@@ -2,13 +2,13 @@
 import { entriesOf, isRecord } from "../../shared/clean";
 
 /** Dollars for a million tokens. */
-export interface Rate {
+interface Rate {
   input: number;
   output: number;
 }
 
 /** By words of the model's name: "claude-opus" is every model whose name holds both. */
-export type Rates = Readonly<Record<string, Rate>>;
+type Rates = Readonly<Record<string, Rate>>;
 
 const BUILT_IN: Rates = {
   "claude-opus": { input: 5, output: 25 },

@@ -14,11 +14,10 @@ import {
 } from "../../shared/usage/reports";
 import { addFigures, type Books, noFigures } from "./books";
 
-export const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number =>
-  input + cacheRead + cacheWrite + output;
+const allTokens = ({ input, cacheRead, cacheWrite, output }: Tokens): number => input + cacheRead + cacheWrite + output;
 
 /** The midnights of so many days, the one of `now` last. */
-export const lastDays = (now: number, count: number): number[] =>
+const lastDays = (now: number, count: number): number[] =>
   Array.from({ length: count }, (_, n) => midnight(now, n + 1 - count));
 
 /** Adds up some days; of the last one only what was before that hour. */

@@ -22,7 +22,7 @@ function tools() {
     finishLinked: async () => {},
     hint,
   });
-  const { reopenStep, askSkip } = engine;
+  const { reopenStep, askSkip } = engine.reports;
   const all = workflowTools({ ...forAgents, reopenStep, askSkip, hint, planInstruction: () => planInstruction("max") });
   /** Calls a tool with input that fits it, as an agent's program does. */
   const call = async (name: string, args: object = {}) => {
@@ -43,7 +43,7 @@ test("a task goes through Standard as its agent reports it", async () => {
   expect(await call("plan_submit")).toBe(
     "Plan handed in; it is waiting for the person (1 open question for them to answer). Do not edit yet: their answer arrives as your next message. Hint.",
   );
-  const approve = () => engine.decide(engine.openRun("fox")!.id, "approved");
+  const approve = () => engine.plans.decide(engine.core.openRun("fox")!.id, "approved");
   approve();
   expect(await call("task_begin", { title: "Window" })).toMatch(
     /^Added to the task in progress: Window\n\nThis is item 2/,

@@ -3,8 +3,8 @@ import { z } from "zod";
 import { PLAN_FILE } from "../../shared/workflows/plan";
 import { nextStepLine } from "../../shared/workflows/texts";
 import { atHand, given, type OfficeTool, text } from "../office/tool";
-import type { StepReports } from "./engine";
 import type { ForAgents } from "./forAgents";
+import type { StepReports } from "./reports";
 
 export interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAgents {
   /** What an agent does to have its plan approved. */

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { LandingKind, WorkflowStep } from "../../shared/workflows/definition";
 import { openLane } from "../../shared/workflows/lanes";
 import { taskWaits } from "../../shared/workflows/waits";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { createReplyGates } from "./replyGates";
 
@@ -33,9 +33,13 @@ function office(seed: number) {
     newId: () => `run${++made}`,
   });
   const held = createHeldMerges();
-  const gates = createReplyGates({ workflows: engine, held, push() {}, askForPr() {}, isRemote: () => true });
+  const gates = createReplyGates({
+    ...{ workflows: engine, held, answers: testAnswers(engine, { held }) },
+    isRemote: () => true,
+    attachCommits: async () => {},
+  });
   let head = "";
-  engine.branchAt("fox", head, false);
+  engine.decisions.branchAt("fox", head, false);
   const out = new Set<string>();
   const letOut = new Set<string>();
   const unasked: string[] = [];
@@ -50,7 +54,7 @@ function office(seed: number) {
     }
   };
   const steps = (item?: number) => {
-    for (let n = 0; n < 5 && tries(() => engine.stepDone("fox", undefined, { ...(item && { item }) })); n++);
+    for (let n = 0; n < 5 && tries(() => engine.reports.stepDone("fox", undefined, { ...(item && { item }) })); n++);
   };
   /** The person answers the first thing that takes one of these words. */
   function answer(verbs: readonly string[]): void {
@@ -65,35 +69,36 @@ function office(seed: number) {
   }
   /** The agent pushes or merges, as far as git lets it. */
   function land(by: LandingKind): void {
-    const task = engine.taskOf("fox", by, head);
-    const reasons = head && engine.landingHold("fox", head, { by });
+    const task = engine.core.taskOf("fox", by, head);
+    const reasons = head && engine.landing.holds("fox", head, { by });
     if (reasons) held.hold("fox", head, reasons, by);
     if (!head || reasons || !task) return;
     const way = `${by === "merge"} ${head}`;
     // What follows a landing that the person let goes the same way.
     if (task.workflow && !task.landed && !out.has(way) && !letOut.has(way)) unasked.push(`${by} of ${task.title}`);
     out.add(way);
-    if (!engine.landedHead("fox", head)) engine.landing("fox", head, { by, anyway: true });
+    if (!engine.landing.hasLanded("fox", head)) engine.landing.record("fox", head, { by, anyway: true });
     held.clear("fox");
   }
   const commit = () => {
-    if (engine.commitBlock("fox", "/work", [])) return;
+    if (engine.gates.commitBlock("fox", "/work", [])) return;
     head = `c${++made}`;
-    engine.commit("fox", head, head);
-    engine.branchAt("fox", head, true);
+    engine.commits.add("fox", head, head);
+    engine.decisions.branchAt("fox", head, true);
   };
   /** The branch moves on to what somebody else made. */
   const takeUp = () => {
     head = `c${++made}`;
-    engine.branchAt("fox", head, true);
+    engine.decisions.branchAt("fox", head, true);
   };
-  const begin = () => engine.addition("fox", "More") ?? engine.begin("fox", "Task", { workflow: String(any(6)) });
-  const plan = () => engine.submitPlan("fox", "plan.md", PLAN);
-  const done = () => engine.done("fox");
-  const again = () => engine.begin("fox", "Again", { followUp: true });
-  const waits = () => taskWaits(engine.mine("fox"), engine.ctx);
+  const begin = () =>
+    engine.tasks.addition("fox", "More") ?? engine.tasks.begin("fox", "Task", { workflow: String(any(6)) });
+  const plan = () => engine.plans.submit("fox", "plan.md", PLAN);
+  const done = () => engine.tasks.done("fox");
+  const again = () => engine.tasks.begin("fox", "Again", { followUp: true });
+  const waits = () => taskWaits(engine.core.mine("fox"), engine.core.ctx);
   /** What was added to a task that is over, and never reported. */
-  const unbuilt = () => engine.mine("fox").flatMap((run) => openLane(run, engine.ctx(run)) ?? []);
+  const unbuilt = () => engine.core.mine("fox").flatMap((run) => openLane(run, engine.core.ctx(run)) ?? []);
   const deeds = [
     ...[begin, again, commit, takeUp, steps, steps, plan, done, () => land("pr"), () => land("merge")],
     ...[() => answer(YES), () => answer(["changes", "decline", "keep"])],
@@ -104,16 +109,18 @@ function office(seed: number) {
     mess: () => tries(deeds[any(deeds.length)]!),
     /** Both do what they are told; gives what is left then. */
     settle() {
-      const left = () => [engine.openRun("fox"), ...waits(), ...unbuilt()].filter(Boolean);
+      const left = () => [engine.core.openRun("fox"), ...waits(), ...unbuilt()].filter(Boolean);
       for (let round = 0; round < 12 && left().length > 0; round++) {
-        const run = engine.openRun("fox");
-        engine.turnOver("fox", () => true);
-        if (run && engine.planRequired(run)) tries(plan);
+        const run = engine.core.openRun("fox");
+        engine.decisions.turnOver("fox", () => true);
+        if (run && engine.tasks.planRequired(run)) tries(plan);
         for (let n = 0; n < 6; n++) answer(YES);
         for (const item of [undefined, 2, 3, 4, 5, 6, 7, 8, 9]) steps(item);
-        if (engine.emptyPush("fox", head) !== undefined) tries(() => engine.askSkip("fox", ["pr"], "Nothing to push"));
+        if (engine.landing.emptyPush("fox", head) !== undefined)
+          tries(() => engine.reports.askSkip("fox", ["pr"], "Nothing to push"));
         land("pr");
-        if (waits().some(({ kind }) => kind === "land")) engine.landing("fox", head, { by: "merge", anyway: true });
+        if (waits().some(({ kind }) => kind === "land"))
+          engine.landing.record("fox", head, { by: "merge", anyway: true });
         tries(done);
       }
       return left();

@@ -4,23 +4,22 @@ import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { createLookup } from "../git/lookup";
 import { branchHead } from "../git/repository";
-import type { Audits } from "./engine";
+import type { Audits } from "./audits";
+import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
+import type { PersonAnswers } from "./personAnswers";
 
 /** The most findings that one answer is about. */
 const ANSWERED_MAX = 20;
 
 export interface AuditRequestsDeps {
-  workflows: Audits;
+  workflows: Workflows;
+  answers: PersonAnswers;
   byId(agentId: string): AgentRecord | undefined;
   startAudit: FollowUp["startAudit"];
-  /** What holds the agent's push has changed. */
-  landingChanged(): void;
-  /** Tells the agent that it may push, if it may. */
-  askForPr(agentId: string): unknown;
 }
 
-export function auditRequests({ workflows, byId, startAudit, landingChanged, askForPr }: AuditRequestsDeps): Handlers {
+export function auditRequests({ workflows, answers, byId, startAudit }: AuditRequestsDeps): Handlers {
   const { worktreeOf } = createLookup(byId);
 
   async function headOf(id: string) {
@@ -32,18 +31,12 @@ export function auditRequests({ workflows, byId, startAudit, landingChanged, ask
 
   async function answer(id: string, log: (head: string) => void): Promise<void> {
     const { head } = await headOf(id);
-    log(head);
-    landingChanged();
+    answers.findings(id, () => log(head));
   }
-  /** The push that waited for this answer may go on. */
-  const settle = async (id: string, log: (head: string) => void): Promise<void> => {
-    await answer(id, log);
-    void askForPr(id);
-  };
 
   /** Another review has other findings in the same places. */
-  const settleFindings = (id: string, which: unknown, read: unknown, log: Audits["seen"]) =>
-    settle(id, (head) => {
+  const answerFindings = (id: string, which: unknown, read: unknown, log: Audits["seen"]) =>
+    answer(id, (head) => {
       if (read !== head) throw new Refusal("That audit is not the latest.");
       log(id, head, positions(which));
     });
@@ -53,10 +46,10 @@ export function auditRequests({ workflows, byId, startAudit, landingChanged, ask
       const { agent, head } = await headOf(id);
       await startAudit(agent, head);
     },
-    "finish:seen": (_, id, which, head) => settleFindings(id, which, head, workflows.seen),
-    "finish:add-to-plan": (_, id, which, head) => settleFindings(id, which, head, workflows.addToPlan),
-    "finish:aside": (_, id) => settle(id, (head) => workflows.asideAudit(id, head)),
-    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.undoAsideAudit(id, head)),
+    "finish:seen": (_, id, which, head) => answerFindings(id, which, head, workflows.audits.seen),
+    "finish:add-to-plan": (_, id, which, head) => answerFindings(id, which, head, workflows.audits.addToPlan),
+    "finish:aside": (_, id) => answer(id, (head) => workflows.audits.setAside(id, head)),
+    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.audits.undoSetAside(id, head)),
   };
 }
 

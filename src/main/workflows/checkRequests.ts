@@ -3,6 +3,7 @@ import type { Handlers } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
 import { type CheckApproval, checkCommands, commandDiff } from "../../shared/workflows/commands";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { checkSkipped } from "../../shared/workflows/texts";
 import type { Approvals } from "./approvals";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
@@ -23,7 +24,7 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
   const { workflows, approvals, kickChecks, list, changed, tell } = deps;
 
   function flowOf(runId: string) {
-    const run = workflows.byId(runId);
+    const run = workflows.core.byId(runId);
     if (!run?.workflow) throw new Refusal("No such run.");
     return { agent: run.agent, project: run.project, workflow: run.workflow };
   }
@@ -53,20 +54,20 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
         throw new Refusal("The task has another version of its workflow by now. Read its commands first.");
       }
       approvals.approve(hash, { id, commands: checkCommands(workflow), at: Date.now() });
-      workflows.commandsApproved(runId);
+      workflows.checks.commandsApproved(runId);
       changed();
       answered(agent);
     },
-    "workflows:check-decline": (_, runId) => workflows.declineCommands(runId),
+    "workflows:check-decline": (_, runId) => workflows.checks.declineCommands(runId),
     "workflows:check-rerun": (_, runId, step) => {
-      workflows.rerunCheck(runId, String(step));
+      workflows.checks.rerun(runId, String(step));
       answered(flowOf(runId).agent);
     },
     "workflows:check-run": (_, runId, step) => kickChecks(flowOf(runId).agent, { only: String(step) }),
     "workflows:check-skip": (_, runId, step) => {
-      workflows.skipCheck(runId, String(step));
+      workflows.checks.skip(runId, String(step));
       const { agent, workflow } = flowOf(runId);
-      tell(agent, `The person skipped the check "${stepOf(workflow, String(step))?.name}".`);
+      tell(agent, checkSkipped(stepOf(workflow, String(step))!.name));
     },
   };
 }

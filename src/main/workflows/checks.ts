@@ -5,8 +5,29 @@ import type { RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, entriesFor, type StepView } from "../../shared/workflows/steps";
 import { checkFailed, checkGaveUp } from "../../shared/workflows/texts";
-import { runOf, stepOf } from "./core";
-import type { Checks, ChecksRun, Core } from "./engine";
+import { type Core, runOf, stepOf } from "./core";
+
+export interface ChecksRun {
+  /** How many commands ran. */
+  ran: number;
+  passed: { name: string; run: string; ms: number }[];
+  /** A check whose commands the person hasn't approved. */
+  waitingApproval?: string;
+  /** What the agent is told of a check that failed: it may try again, or not. */
+  sendBack?: string;
+  gaveUp?: string;
+}
+
+export interface Checks {
+  /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
+  run(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
+  skip(runId: string, step: string): void;
+  /** All its tries are back. */
+  rerun(runId: string, step: string): void;
+  /** The checks whose commands were declined are asked for again. */
+  commandsApproved(runId: string): void;
+  declineCommands(runId: string): void;
+}
 
 /** So often a failed check goes back to the agent when its step doesn't say. */
 const RETRIES = 2;
@@ -49,7 +70,7 @@ export function createChecks(core: Core): Checks {
     run.status === "stopped" || entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
 
   return {
-    async runChecks(agentId, head, { only } = {}) {
+    async run(agentId, head, { only } = {}) {
       const done: ChecksRun = { ran: 0, passed: [] };
       for (;;) {
         // What happened while a command ran counts for the next one.
@@ -81,7 +102,7 @@ export function createChecks(core: Core): Checks {
       }
     },
 
-    skipCheck(runId, id) {
+    skip(runId, id) {
       const { run } = checkStep(runId, id);
       if (states(run).some((view) => view.id === id && view.state === "passed")) {
         throw new Refusal("That check already passed.");
@@ -89,7 +110,7 @@ export function createChecks(core: Core): Checks {
       logStep(run, id, "skipped");
     },
 
-    rerunCheck(runId, id) {
+    rerun(runId, id) {
       logStep(checkStep(runId, id).run, id, "rerun");
     },
 

@@ -1,6 +1,11 @@
 // To which task a commit belongs: each is attached once, by the moment at which it was made.
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
-import type { Commits, Core, Tasks } from "./engine";
+import type { Core } from "./core";
+import type { Tasks } from "./tasks";
+
+export interface Commits {
+  add(agentId: string, sha: string, subject: string, at?: number): void;
+}
 
 /** A commit so soon after a task that the app began from one goes on with it. */
 const SAME_WORK_MS = 600_000;
@@ -31,7 +36,7 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
   }
 
   return {
-    commit(agentId, sha, subject, at = deps.now()) {
+    add(agentId, sha, subject, at = deps.now()) {
       if (core.hasCommit(sha)) return;
       const runs = mine(agentId);
       const [last] = runs;

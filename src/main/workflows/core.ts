@@ -1,10 +1,72 @@
 import { Refusal } from "../../shared/refusal";
 import { type LandingKind, landingKind, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import type { CheckRecord } from "../../shared/workflows/events";
 import { lanesOf } from "../../shared/workflows/lanes";
+import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
-import { shape, stepStates, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
-import type { Core, WorkflowsDeps } from "./engine";
-import { createRunLog } from "./runLog";
+import {
+  type Lane,
+  type NextStep,
+  type StepCtx,
+  type StepView,
+  shape,
+  stepStates,
+  stepsLeft,
+  waitsToBegin,
+} from "../../shared/workflows/steps";
+import type { AskReply } from "../providers/askedModels";
+import { createRunLog, type RunLog } from "./runLog";
+
+export interface WorkflowsDeps {
+  /** The workflow may run its check commands. */
+  approved(workflow: RunWorkflow): boolean;
+  cwd(agentId: string): string | undefined;
+  /** The workflow that a new task follows: the one it asked for, else the project's. */
+  pick(agentId: string, requested?: string): RunWorkflow | undefined;
+  enabled(): boolean;
+  /** The agent's project uses none. */
+  noWorkflow(agentId: string): boolean;
+  /** When workflows were switched on. */
+  since(): number;
+  dial(): CareDial;
+  /** A program is ready to ask a model. */
+  canAsk(): Promise<boolean>;
+  /** Runs a check's command; it never fails. */
+  run(command: string, folder: string): Promise<CommandResult>;
+  /** One question to a model. */
+  ask(agentId: string, prompt: string, model?: string): Promise<AskReply>;
+  now(): number;
+  newId(): string;
+  /** The todo that the agent is on. */
+  todoOf(agentId: string): string | undefined;
+  /** A task of the agent's was called off, and with it its part in those todos. */
+  letGo(agentId: string, todos: readonly string[]): void;
+  who(agentId: string): { name: string; project: string } | undefined;
+  /** The log has grown. */
+  changed(): void;
+}
+
+/** What every part of the engine stands on. */
+export interface Core extends RunLog {
+  deps: WorkflowsDeps;
+  /** One that no run has: a second run of the same id would take the place of the first. */
+  newRunId(): string;
+  /** Under what its steps are judged. */
+  ctx(run: Run, head?: string): StepCtx;
+  states(run: Run, head?: string): StepView[];
+  lanes(run: Run): Lane[];
+  /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
+  left(run: Run): number;
+  nextLeft(run: Run): NextStep | undefined;
+  /**
+   * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
+   * for, else the newest, if it ends that way. Nobody's gate stands before it where there is none.
+   */
+  taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
+}
+
+/** How one run of a check's command ended. */
+export type CommandResult = Pick<CheckRecord, "exit" | "timedOut" | "tail" | "ms">;
 
 export function createCore(file: string, deps: WorkflowsDeps): Core {
   const ctx: Core["ctx"] = ({ workflow }, head) => ({

@@ -4,10 +4,38 @@ import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
-import { runOf, stepOf } from "./core";
-import type { Core, StepDecisions } from "./engine";
+import { approvedFor, asksForWord, LATER, type NextStep, stepOn } from "../../shared/workflows/steps";
+import { type Core, runOf, stepOf } from "./core";
 import type { OwnStepReports } from "./reports";
+
+export interface StepDecisions {
+  startStep(runId: string, step: string): string;
+  skipStep(runId: string, step: string): string;
+  askAgain(runId: string, step: string): string;
+  answerSkip(runId: string, approve: boolean): { names: string[]; why: string };
+  closeStep(runId: string, step: string): { name: string; next?: NextStep };
+  declineStep(runId: string, step: string): string;
+  approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
+  /** The person sent the task's push or merge back, and the agent is at that now. */
+  landingSentBack(run: Run): boolean;
+  /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
+  turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
+  /**
+   * The agent's branch stands at that commit, which is new to its tasks or not; "" when it has none of its own. A push that
+   * the person let out before is asked about again: a commit that was made earlier, or by somebody else, doesn't tell by
+   * its time that it came since.
+   */
+  branchAt(agentId: string, head: string, isNew: boolean): void;
+  skipRefused(runId: string, step: string): string;
+  deferRefused(runId: string, step: string): string;
+  /** Of the agent's latest run, or of that one. */
+  waitingStep(agentId: string, run?: Run): { run: string; step: string; name: string; toRun: boolean } | undefined;
+  skipAsked(agentId: string): { run: string; names: string[]; why: string } | undefined;
+  refusedFor(
+    agentId: string,
+  ): { run: string; id: string; name: string; skippable: boolean; rest: string[] } | undefined;
+  refusedSteps(agentId: string): string[];
+}
 
 export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReports): StepDecisions {
   const { deps, append, mine, states } = core;
@@ -82,7 +110,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       }
       const answer = { round: latestRound(run).n, state: approve ? "approved" : "declined" } as const;
       append({ k: "skipans", t: deps.now(), run: run.id, ...answer });
-      return { names: namesOf(run, steps), why, approved: approve };
+      return { names: namesOf(run, steps), why };
     },
 
     closeStep(runId, id) {

@@ -5,8 +5,11 @@ import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "../../shared/workflows/definition";
 import type { StepView } from "../../shared/workflows/steps";
-import { createWorkflows } from ".";
-import type { WorkflowsDeps } from "./engine";
+import type { WorkflowsDeps } from "./core";
+import type { Workflows } from "./engine";
+import { createWorkflows } from "./engine";
+import { createHeldMerges } from "./heldMerges";
+import { createPersonAnswers, type PersonAnswersDeps } from "./personAnswers";
 
 export function tempFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), "qm-workflows-"));
@@ -56,6 +59,16 @@ export function testEngine(given: Partial<WorkflowsDeps> & { workflow?: RunWorkf
   });
   return { engine, clock, file };
 }
+
+/** What the person answers, where neither windows nor agents hear of it. */
+export const testAnswers = (workflows: Workflows, given: Partial<PersonAnswersDeps> = {}) =>
+  createPersonAnswers({
+    ...{ workflows, held: createHeldMerges() },
+    push() {},
+    wake() {},
+    askForPr: async () => {},
+    ...given,
+  });
 
 export const PLAN = `## Goal
 Mend the door.

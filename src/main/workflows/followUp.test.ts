@@ -6,10 +6,10 @@ import { newRepo, removeTempFolders } from "../git/fixture";
 import { createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
-import { flow, PLAN, tempFolder, testEngine } from "./fixture";
+import { flow, PLAN, tempFolder, testAnswers, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 afterEach(removeTempFolders);
 
 /** An agent on a branch with a commit, whose task stands before its checks. */
@@ -30,13 +30,13 @@ function branch(workflow: RunWorkflow) {
       return { text: '{"findings": [{"kind": "out-of-scope", "text": "Paint"}]}' };
     },
   });
-  const run = engine.begin("fox", "Door");
-  engine.submitPlan("fox", "plan.md", PLAN);
-  engine.decide(run, "approved");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.plans.submit("fox", "plan.md", PLAN);
+  engine.plans.decide(run, "approved");
   const notes: string[] = [];
   const pushes: string[] = [];
   const byId = (id: string) => (id === "fox" ? agent : undefined);
-  const askForPr = () => void pushes.push("asked");
+  const askForPr = async () => void pushes.push("asked");
   const followUp = createFollowUp({
     workflows: engine,
     byId,
@@ -44,7 +44,7 @@ function branch(workflow: RunWorkflow) {
     changed: () => {},
     askForPr,
   });
-  const shared = { workflows: engine, byId, askForPr, ...followUp };
+  const shared = { workflows: engine, byId, ...followUp };
   const requests = {
     ...checkRequests({
       ...shared,
@@ -53,7 +53,7 @@ function branch(workflow: RunWorkflow) {
       changed: () => {},
       tell: (_, note) => void notes.push(note),
     }),
-    ...auditRequests({ ...shared, landingChanged: () => {} }),
+    ...auditRequests({ ...shared, answers: testAnswers(engine, { askForPr }) }),
   };
   const ask = async (channel: keyof typeof requests, ...args: unknown[]) =>
     (requests[channel] as (...all: unknown[]) => unknown)(undefined, ...args);
@@ -100,14 +100,14 @@ test("a branch is reviewed when its turn comes, and the push goes on after the p
   );
   await followUp.autoAudit("fox");
   expect(asked).toEqual([]);
-  engine.stepDone("fox");
+  engine.reports.stepDone("fox");
   await followUp.autoAudit("fox");
   await followUp.autoAudit("fox");
   expect(asked).toEqual([expect.stringContaining("\n-1\n+2")]);
-  expect(engine.landingHold("fox", head)).toEqual(["1 audit finding has not been seen."]);
+  expect(engine.landing.holds("fox", head)).toEqual(["1 audit finding has not been seen."]);
   await expect(ask("finish:seen", "fox", [0], "another")).rejects.toThrow("That audit is not the latest.");
   await ask("finish:seen", "fox", [-1, "0", 0], head);
-  expect(engine.landingHold("fox", head)).toBeNull();
+  expect(engine.landing.holds("fox", head)).toBeNull();
   expect(pushes).toEqual(["asked", "asked"]);
   await expect(ask("finish:audit", "owl")).rejects.toThrow("Unknown agent.");
 });

@@ -6,7 +6,8 @@ import { branchDiff } from "../git/changes";
 import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
 import { branchHead, revision } from "../git/repository";
-import type { ChecksRun, Workflows } from "./engine";
+import type { ChecksRun } from "./checks";
+import type { Workflows } from "./engine";
 
 export interface FollowUpDeps {
   workflows: Workflows;
@@ -39,7 +40,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
     const { sendBack, gaveUp, passed, waitingApproval } = done;
     if (sendBack ?? gaveUp) return sendBack ?? gaveUp;
     if (!waitingApproval) return answered ? passed.map(checkPassed).join("\n") : undefined;
-    const flow = workflows.mine(agentId).find(({ status }) => status !== "stopped")?.workflow;
+    const flow = workflows.core.mine(agentId).find(({ status }) => status !== "stopped")?.workflow;
     const key = `${waitingApproval}|${flow?.hash ?? ""}`;
     if (fresh || toldOf.get(agentId) === key) return undefined;
     toldOf.set(agentId, key);
@@ -49,7 +50,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
   /** Has that head of the agent's branch reviewed; settles when the findings are there. */
   async function startAudit({ id, cwd, base, branch }: AgentRecord, head: string): Promise<void> {
     if (!branch || !base) return;
-    const audit = workflows.runAudit(id, head, await branchDiff(cwd, base, head));
+    const audit = workflows.audits.run(id, head, await branchDiff(cwd, base, head));
     changed();
     await audit;
     changed();
@@ -62,12 +63,13 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
     try {
       const agent = await worktreeOf(agentId);
       const head = await branchHead(agent.cwd, agent.branch);
-      if (!head || !workflows.auditDue(agentId, head)) return;
+      if (!head || !workflows.audits.isDue(agentId, head)) return;
       const range = `${await revision(agent.cwd, agent.base)}..${head}`;
       const ahead = await git(agent.cwd, "rev-list", "--count", range, "--");
       if (ahead === "0") return;
-      const auditable = await workflows.deps.canAsk();
-      if (workflows.mergeCheck(agentId, head, { auditable })?.audit.state === "not-run") await startAudit(agent, head);
+      const auditable = await workflows.core.deps.canAsk();
+      if (workflows.landing.mergeCheck(agentId, head, { auditable })?.audit.state === "not-run")
+        await startAudit(agent, head);
     } catch (error) {
       console.error("the review of a branch:", error);
     }
@@ -84,7 +86,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const head = await git(agent.cwd, "rev-parse", "HEAD").catch(() => "");
       if (!head) return;
       try {
-        const note = noteOf(agentId, await workflows.runChecks(agentId, head, { only: reason.only }), reason);
+        const note = noteOf(agentId, await workflows.checks.run(agentId, head, { only: reason.only }), reason);
         if (note) tell(agentId, note);
       } catch (error) {
         console.error("the checks of a task:", error);

@@ -43,23 +43,23 @@ test("what an agent is told when it begins a task", () => {
     planFirst: true,
     brief: expect.stringContaining('(there is no workflow "bugs", so the project\'s default was used)'),
   });
-  engine.decide(engine.openRun("ann")!.id, "released");
-  engine.declineStep(engine.openRun("ann")!.id, "build");
+  engine.plans.decide(engine.core.openRun("ann")!.id, "released");
+  engine.decisions.declineStep(engine.core.openRun("ann")!.id, "build");
   const added = agents.begin("ann", "Window");
   expect(added).toMatchObject({ added: true, planFirst: true });
   expect(added.brief).toMatch(/^This is item 2 of "Door".*\(build, review\).*The person refused Build earlier/);
-  engine.endRun(engine.openRun("ann")!.id, "");
+  engine.tasks.end(engine.core.openRun("ann")!.id, "");
   expect(agents.begin("ann", "Again", true)).toEqual({ planFirst: false });
   const none = office({ noWorkflow: () => true, pick: () => undefined });
   expect(none.agents.begin("ann", "Door")).toMatchObject({ none: true, planFirst: false });
-  expect(none.engine.version()).toBe(0);
+  expect(none.engine.core.version()).toBe(0);
 });
 
 test("what follows a commit of its own is a new task, and is explained", () => {
   const { agents, engine } = office({ workflow: flow([{ id: "build", kind: "work" }]) });
   const at = { t: 1, run: "old" };
-  engine.append({ k: "begin", ...at, agent: "ann", name: "ann", project: "/p", title: "Fix", auto: true });
-  engine.append({ k: "done", ...at });
+  engine.core.append({ k: "begin", ...at, agent: "ann", name: "ann", project: "/p", title: "Fix", auto: true });
+  engine.core.append({ k: "done", ...at });
   expect(agents.begin("ann", "More", true).brief).toMatch(/^Workflow: Flow/);
 });
 
@@ -83,7 +83,7 @@ test("a plan is read in the agent's worktree, and nowhere else", async () => {
   );
   writeFileSync(join(cwd, "plan.md"), PLAN);
   expect(await agents.submitPlan("ann", join(cwd, "plan.md"))).toEqual({ questions: 0, hint: "" });
-  expect(engine.openRun("ann")?.rounds[0]?.plan).toMatchObject({
+  expect(engine.core.openRun("ann")?.rounds[0]?.plan).toMatchObject({
     path: "plan.md",
     state: "submitted",
     check: { added: 0 },
@@ -93,7 +93,7 @@ test("a plan is read in the agent's worktree, and nowhere else", async () => {
   renameSync(cwd, real);
   symlinkSync(real, cwd);
   await agents.submitPlan("ann", join(real, "plan.md"));
-  expect(engine.openRun("ann")?.rounds[0]?.plan).toMatchObject({ path: "plan.md" });
+  expect(engine.core.openRun("ann")?.rounds[0]?.plan).toMatchObject({ path: "plan.md" });
   expect(asked.slice(0, 1)).toEqual([expect.stringContaining("## Request\nPaint it\n\nRed\n\n## Goal")]);
 });
 
@@ -117,7 +117,7 @@ test("a task that changed nothing is dropped, one with work only when the person
   // The plan of an earlier task still lies there.
   work.files = [".quillmoor/plan.md"];
   expect(await agents.end("ann", "No need")).toEqual({ outcome: "dropped", title: "Question" });
-  expect(engine.runs()).toEqual([]);
+  expect(engine.core.runs()).toEqual([]);
   agents.begin("ann", "Door");
   work.files = ["door.ts"];
   await expect(agents.end("ann", "No need")).rejects.toThrow("This run has changed work");
@@ -137,8 +137,8 @@ test("after a report the checks run that are due, else the branch is reviewed", 
   expect(agents.stepDone("ann")).toMatchObject({ done: "tidy", checking: true });
   agents.done("ann", "Mended");
   expect(followed).toEqual(["checks", "ann 7 Mended", "checks"]);
-  expect(engine.runs()[0]).toMatchObject({ status: "done", summary: "Mended" });
+  expect(engine.core.runs()[0]).toMatchObject({ status: "done", summary: "Mended" });
   const none = office({ noWorkflow: () => true });
   none.agents.done("ann");
-  expect(none.engine.version()).toBe(0);
+  expect(none.engine.core.version()).toBe(0);
 });

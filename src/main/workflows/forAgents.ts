@@ -14,9 +14,10 @@ import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
 import { itemBrief, workflowBrief } from "./brief";
 import { stepOf } from "./core";
-import type { StepDoneResult, Workflows } from "./engine";
+import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 import { requestOf } from "./model/askIntent";
+import type { StepDoneResult, StepReports } from "./reports";
 
 const PLAN_MAX = 100_000;
 
@@ -56,23 +57,29 @@ export function createForAgents(deps: ForAgentsDeps) {
 
   function addedBrief({ title, items, workflow }: Run, agentId: string, planFirst: boolean): string {
     const steps = workflow ? laneStepIds(workflow).filter((id) => stepOf(workflow, id)?.kind !== "plan") : [];
-    return itemBrief({ item: items.length + 1, title, planFirst, steps, refused: workflows.refusedSteps(agentId) });
+    return itemBrief({
+      item: items.length + 1,
+      title,
+      planFirst,
+      steps,
+      refused: workflows.decisions.refusedSteps(agentId),
+    });
   }
 
   const looks = new Map<string, Promise<void>>();
 
   return {
     begin(agentId: string, title: string, followUp = false, requested?: string): BegunTask {
-      if (!workflows.applies(agentId, requested)) return { none: true, planFirst: false, brief: NONE_APPLIES };
-      const open = workflows.addition(agentId, title, followUp);
+      if (!workflows.tasks.applies(agentId, requested)) return { none: true, planFirst: false, brief: NONE_APPLIES };
+      const open = workflows.tasks.addition(agentId, title, followUp);
       if (open) {
-        const planFirst = workflows.planWanted(agentId);
+        const planFirst = workflows.tasks.planWanted(agentId);
         return { added: true, planFirst, brief: addedBrief(open, agentId, planFirst) };
       }
       // After what the app began from a commit, the agent has heard of no workflow yet.
-      const goesOn = followUp && !workflows.mine(agentId)[0]?.auto;
-      const run = workflows.byId(workflows.begin(agentId, title, { followUp, workflow: requested }))!;
-      const planFirst = run.rounds.length === 1 && workflows.planWanted(agentId);
+      const goesOn = followUp && !workflows.core.mine(agentId)[0]?.auto;
+      const run = workflows.core.byId(workflows.tasks.begin(agentId, title, { followUp, workflow: requested }))!;
+      const planFirst = run.rounds.length === 1 && workflows.tasks.planWanted(agentId);
       const { workflow, project } = run;
       if (!workflow || goesOn) return { planFirst };
       const fellBackFrom = requested && requested !== workflow.id ? requested : undefined;
@@ -96,8 +103,8 @@ export function createForAgents(deps: ForAgentsDeps) {
         throw new Refusal(`There is no plan at ${path}. Write it there first.`);
       });
       const markdown = bytes.toString("utf8").slice(0, PLAN_MAX);
-      const check = await workflows.intentCheck(agentId, markdown, requestOf(itemsOf(agentId)));
-      const { questions } = workflows.submitPlan(agentId, inside, markdown, check);
+      const check = await workflows.plans.intentCheck(agentId, markdown, requestOf(itemsOf(agentId)));
+      const { questions } = workflows.plans.submit(agentId, inside, markdown, check);
       // Every agent has a file of that name: committed with all the rest, it would be a conflict at the next merge.
       if (isInside(PLAN_DIR, inside)) {
         await hideOwn(join(agent.cwd, inside)).catch((error) => console.error("hiding a plan:", error));
@@ -110,7 +117,7 @@ export function createForAgents(deps: ForAgentsDeps) {
      * asked by a message, it counts what is committed by now.
      */
     async caughtUp(agentId: string): Promise<void> {
-      const run = workflows.openRun(agentId);
+      const run = workflows.core.openRun(agentId);
       if (!run || (!hasLanded(run) && !byId(agentId)?.options?.remote)) return;
       // Reports that come together share one look: they are taken in their order.
       const look = looks.get(agentId) ?? attachCommits(agentId).finally(() => looks.delete(agentId));
@@ -121,9 +128,9 @@ export function createForAgents(deps: ForAgentsDeps) {
     stepDone(
       agentId: string,
       step?: string,
-      o?: Parameters<Workflows["stepDone"]>[2],
+      o?: Parameters<StepReports["stepDone"]>[2],
     ): StepDoneResult & { hint: string } {
-      const done = workflows.stepDone(agentId, step, o);
+      const done = workflows.reports.stepDone(agentId, step, o);
       // The person may decide at once, and has to know what about.
       void attachCommits(agentId);
       void (done.checking ? followUp.kickChecks(agentId) : followUp.autoAudit(agentId));
@@ -131,21 +138,21 @@ export function createForAgents(deps: ForAgentsDeps) {
     },
 
     done(agentId: string, summary?: string): void {
-      if (!workflows.openRun(agentId) && workflows.deps.noWorkflow(agentId)) return;
-      workflows.done(agentId, summary);
-      const todos = workflows.mine(agentId)[0]?.todos ?? [];
+      if (!workflows.core.openRun(agentId) && workflows.core.deps.noWorkflow(agentId)) return;
+      workflows.tasks.done(agentId, summary);
+      const todos = workflows.core.mine(agentId)[0]?.todos ?? [];
       finishLinked(agentId, todos, summary).catch((error) => console.error("todos:", error));
       void followUp.kickChecks(agentId);
     },
 
     /** Before its steps are done; a task that changed nothing leaves no trace. */
     async end(agentId: string, why: string, asked = false) {
-      const run = workflows.openRun(agentId);
+      const run = workflows.core.openRun(agentId);
       if (!run) throw new Refusal("No task is open.");
       const { commits, files } = await workSince(agentId, run.startedAt);
       // The plan of the last task may still lie there.
       const changed = commits.length > 0 || files.some((file) => !isInside(PLAN_DIR, file));
-      return workflows.endByAgent(agentId, why, { changed, asked });
+      return workflows.tasks.endByAgent(agentId, why, { changed, asked });
     },
   };
 }

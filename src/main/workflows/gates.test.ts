@@ -7,29 +7,29 @@ const file = (name: string) => join("/work", name);
 
 test("edits wait for the plan; the plan itself never does", () => {
   const { engine } = testEngine();
-  const edit = (name = "door.ts") => engine.editBlock("fox", file(name), "/work");
+  const edit = (name = "door.ts") => engine.gates.editBlock("fox", file(name), "/work");
   expect(edit()).toBeNull();
 
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   expect(edit()).toMatch(/^Not yet: this office wants your plan approved first/);
   expect(edit(".quillmoor/plan.md")).toBeNull();
   // A folder of that name elsewhere is work like any other, wherever the agent stands just now.
-  expect(engine.editBlock("fox", ".quillmoor/x.ts", "/work/packages/a")).not.toBeNull();
-  expect(engine.editBlock("fox", "../../.quillmoor/plan.md", "/work/packages/a")).toBeNull();
+  expect(engine.gates.editBlock("fox", ".quillmoor/x.ts", "/work/packages/a")).not.toBeNull();
+  expect(engine.gates.editBlock("fox", "../../.quillmoor/plan.md", "/work/packages/a")).toBeNull();
 
-  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
   expect(edit()).toBe("Not yet: your plan is waiting for the person to approve it.");
-  engine.decide(run, "changes");
+  engine.plans.decide(run, "changes");
   expect(edit()).toBe("Not yet: the person asked for changes to your plan. Revise it and call plan_submit again.");
-  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
-  engine.decide(run, "approved");
+  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.decide(run, "approved");
   expect(edit()).toBeNull();
 });
 
 test("only the plan that the agent was told to write is written without asking, and through no link", () => {
   const cwd = tempFolder();
   const { engine } = testEngine({ cwd: () => cwd });
-  const unasked = (path: string, folder = cwd) => engine.isOwnPlan("fox", path, folder);
+  const unasked = (path: string, folder = cwd) => engine.gates.isOwnPlan("fox", path, folder);
   expect(unasked(".quillmoor/plan.md")).toBe(true);
   mkdirSync(join(cwd, ".quillmoor"));
   writeFileSync(join(cwd, "secret"), "");
@@ -54,18 +54,18 @@ test("a commit waits like an edit of its files, and for its own step", () => {
       { id: "save", kind: "work", name: "Commit it" },
     ]),
   });
-  const run = engine.begin("fox", "Door");
-  const commit = (...files: string[]) => engine.commitBlock("fox", "/work", files);
+  const run = engine.tasks.begin("fox", "Door");
+  const commit = (...files: string[]) => engine.gates.commitBlock("fox", "/work", files);
   expect([commit(".quillmoor/plan.md"), commit(".quillmoor/plan.md", "a.ts"), commit()]).toEqual([
     null,
     expect.stringMatching(/^Not yet: this office/),
     expect.stringMatching(/^Not yet: this office/),
   ]);
-  engine.decide(run, "released");
+  engine.plans.decide(run, "released");
   expect(commit("a.ts")).toBe(
     'Not yet: commits wait for "Commit it"; the task is on "Build". Do only that step\'s work.',
   );
-  engine.stepDone("fox", "build");
+  engine.reports.stepDone("fox", "build");
   expect(commit("a.ts")).toBeNull();
 });
 
@@ -75,12 +75,16 @@ test("a step that starts on Run holds the plan, too, and workflows switched off 
     workflow: flow([{ id: "build", kind: "work", name: "Build", start: "run" }]),
     enabled: () => prefs.on,
   });
-  const run = engine.begin("fox", "Door");
-  const edit = () => engine.editBlock("fox", file(".quillmoor/plan.md"), "/work");
+  const run = engine.tasks.begin("fox", "Door");
+  const edit = () => engine.gates.editBlock("fox", file(".quillmoor/plan.md"), "/work");
   expect(edit()).toBe('Not yet: the person has not pressed Run on "Build". Wait until you are told to start it.');
   prefs.on = false;
-  expect([edit(), engine.commitBlock("fox", "/work", []), engine.mergeCheck("fox", "a1")]).toEqual([null, null, null]);
+  expect([edit(), engine.gates.commitBlock("fox", "/work", []), engine.landing.mergeCheck("fox", "a1")]).toEqual([
+    null,
+    null,
+    null,
+  ]);
   prefs.on = true;
-  engine.startStep(run, "build");
+  engine.decisions.startStep(run, "build");
   expect(edit()).toBeNull();
 });

@@ -5,7 +5,18 @@ import { PLAN_DIR, PLAN_FILE } from "../../shared/workflows/plan";
 import { latestRound } from "../../shared/workflows/run";
 import { stepOn } from "../../shared/workflows/steps";
 import { isInside, realFolder } from "../base/folders";
-import type { Core, Gates, Tasks } from "./engine";
+import type { Core } from "./core";
+import type { Tasks } from "./tasks";
+
+/** A block is a sentence that says why the agent has to wait, or null. */
+export interface Gates {
+  /** `folder` is where the file's path starts when it is a relative one. */
+  editBlock(agentId: string, file: string, folder: string): string | null;
+  /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
+  isOwnPlan(agentId: string, file: string, folder: string): boolean;
+  /** With no files it answers for any work. */
+  commitBlock(agentId: string, folder: string, files: readonly string[]): string | null;
+}
 
 export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">): Gates {
   /** The run that can hold the agent; what the app began from a commit holds nothing. */

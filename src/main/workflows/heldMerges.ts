@@ -29,15 +29,15 @@ export function createHeldMerges() {
      * Looks again at what holds them, and drops those that are free, were sent back, or whose task was ended since. Tells
      * whether anything changed.
      */
-    review(workflows: Pick<Workflows, "landingHold" | "landingSentBack" | "taskOf">): boolean {
+    review(workflows: Workflows): boolean {
       let changed = false;
       for (const entry of [...held.values()]) {
         const { agentId, head } = entry;
         const by = heldBy(entry);
-        const task = workflows.taskOf(agentId, by, head);
+        const task = workflows.core.taskOf(agentId, by, head);
         const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
-        const isOver = isEnded || (task && workflows.landingSentBack(task));
-        const reasons = isOver ? null : workflows.landingHold(agentId, head, { by });
+        const isOver = isEnded || (task && workflows.decisions.landingSentBack(task));
+        const reasons = isOver ? null : workflows.landing.holds(agentId, head, { by });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;
         if (reasons) held.set(agentId, { ...entry, held: reasons });

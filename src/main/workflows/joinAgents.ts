@@ -8,7 +8,7 @@ import { workflowOpening, workflowRemind } from "./brief";
 import type { Workflows } from "./engine";
 
 export interface JoinAgentsDeps {
-  workflows: Pick<Workflows, "openRun" | "currentStep" | "turnOver">;
+  workflows: Pick<Workflows, "core" | "tasks" | "decisions">;
   services: Pick<Services, "addToLaunch" | "addToPrompt" | "on">;
   byId(agentId: string): AgentRecord | undefined;
   skills(workflow: RunWorkflow, project: string): SkillStates;
@@ -29,20 +29,20 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
 
   /** What a program was doing when it ended is over, too. */
   const turnOver = ({ id, owed = [] }: AgentRecord) =>
-    workflows.turnOver(id, (run) => !owed.some((note) => note.run === run));
+    workflows.decisions.turnOver(id, (run) => !owed.some((note) => note.run === run));
   services.on("turnEnded", turnOver);
   services.addToLaunch((agent) => void turnOver(agent));
 
   services.addToPrompt((agentId) => {
     const agent = byId(agentId);
     if (!agent) return undefined;
-    const run = workflows.openRun(agentId);
+    const run = workflows.core.openRun(agentId);
     return workflowRemind({
       enabled: isOn(agent),
       subagent: !!agent.parent,
       builder: !!agent.builder,
       open: run !== undefined,
-      step: workflows.currentStep(agentId),
+      step: workflows.tasks.currentStep(agentId),
       skills: run?.workflow && skills(run.workflow, agent.repoPath),
     });
   });

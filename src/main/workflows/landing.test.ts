@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import { taskWaits } from "../../shared/workflows/waits";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
 import { createTaskWaits } from "./taskWaits";
@@ -9,24 +9,24 @@ import { createTaskWaits } from "./taskWaits";
 const MIN = 60_000;
 const begun = (steps: WorkflowStep[], dial: "balanced" | "economy" = "balanced") => {
   const made = testEngine({ workflow: flow(steps), dial: () => dial });
-  return { ...made, run: made.engine.begin("fox", "Door") };
+  return { ...made, run: made.engine.tasks.begin("fox", "Door") };
 };
 
 test("a commit belongs to the task in whose time it was made", () => {
   const { engine, clock } = testEngine();
   const at = (minutes: number) => 1_000_000 + minutes * MIN;
   const tasks = () =>
-    engine.runs().map(({ title, auto, rounds }) => [title, !!auto, rounds.flatMap(({ commits }) => commits)]);
-  const commit = (sha: string, minutes: number) => engine.commit("fox", sha, `Commit ${sha}`, at(minutes));
+    engine.core.runs().map(({ title, auto, rounds }) => [title, !!auto, rounds.flatMap(({ commits }) => commits)]);
+  const commit = (sha: string, minutes: number) => engine.commits.add("fox", sha, `Commit ${sha}`, at(minutes));
 
   // Nothing is announced: what is made within ten minutes is one piece of work.
   commit("a1", 1);
   commit("a2", 6);
   commit("a3", 30);
   clock.now = at(60);
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   clock.now = at(70);
-  engine.finish(run);
+  engine.tasks.finish(run);
   commit("b1", 65);
   commit("b1", 65);
   commit("b2", 80);
@@ -50,22 +50,24 @@ test("a push waits for the person's Run, and ends the task when nothing comes af
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
-  expect(engine.landingHold("fox", "a1")).toEqual(['"Pull request" has not been approved.']);
-  engine.stepDone("fox", "build");
-  engine.approveStep(run, "pr", "approved");
-  expect(engine.landingHold("fox", "a1")).toBeNull();
-  expect(engine.mayAskPush("fox")).toBe(true);
+  expect(engine.landing.holds("fox", "a1")).toEqual(['"Pull request" has not been approved.']);
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(engine.landing.holds("fox", "a1")).toBeNull();
+  expect(engine.landing.mayAskPush("fox")).toBe(true);
 
   // What is committed after the approval doesn't go out on it, not even in the same second.
-  const approved = engine.byId(run)!.rounds[0]!.steps.at(-1)!.t;
-  engine.commit("fox", "a2", "One more", Math.floor(approved / 1000) * 1000);
-  expect(engine.landingHold("fox", "a2")).toEqual(['"Pull request" has not been approved.']);
+  const approved = engine.core.byId(run)!.rounds[0]!.steps.at(-1)!.t;
+  engine.commits.add("fox", "a2", "One more", Math.floor(approved / 1000) * 1000);
+  expect(engine.landing.holds("fox", "a2")).toEqual(['"Pull request" has not been approved.']);
 
-  expect(() => engine.landing("fox", "a2")).toThrow('Not ready to land:\n- "Pull request" has not been approved.');
-  engine.allowLanding("fox", "a2");
-  expect([engine.landingHold("fox", "a2"), engine.landingHold("fox", "a3")]).toEqual([null, expect.any(Array)]);
-  engine.landing("fox", "a2", { anyway: true, unchecked: true });
-  expect(engine.byId(run)).toMatchObject({
+  expect(() => engine.landing.record("fox", "a2")).toThrow(
+    'Not ready to land:\n- "Pull request" has not been approved.',
+  );
+  engine.landing.allow("fox", "a2");
+  expect([engine.landing.holds("fox", "a2"), engine.landing.holds("fox", "a3")]).toEqual([null, expect.any(Array)]);
+  engine.landing.record("fox", "a2", { anyway: true, unchecked: true });
+  expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: {
       head: "a2",
@@ -73,7 +75,7 @@ test("a push waits for the person's Run, and ends the task when nothing comes af
       held: ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."],
     },
   });
-  expect(engine.landedHead("fox", "a2")).toBe(true);
+  expect(engine.landing.hasLanded("fox", "a2")).toBe(true);
 });
 
 test("work after the push keeps the task open, and a later task isn't ended by an earlier one's push", () => {
@@ -81,14 +83,14 @@ test("work after the push keeps the task open, and a later task isn't ended by a
     { id: "pr", kind: "pr" },
     { id: "tell", kind: "work", name: "Tell" },
   ]);
-  expect(engine.mergeCheck("fox", "a1")).toBeNull();
-  engine.commit("fox", "a1", "Door", engine.byId(run)!.startedAt);
-  engine.landing("fox", "a1", { anyway: true });
-  expect(engine.byId(run)).toMatchObject({ status: "open", landed: { how: "checked", held: [] } });
-  engine.stepDone("fox", "tell");
-  const next = engine.begin("fox", "Window");
-  engine.landing("fox", "a1", { anyway: true });
-  expect(engine.byId(next)!.status).toBe("open");
+  expect(engine.landing.mergeCheck("fox", "a1")).toBeNull();
+  engine.commits.add("fox", "a1", "Door", engine.core.byId(run)!.startedAt);
+  engine.landing.record("fox", "a1", { anyway: true });
+  expect(engine.core.byId(run)).toMatchObject({ status: "open", landed: { how: "checked", held: [] } });
+  engine.reports.stepDone("fox", "tell");
+  const next = engine.tasks.begin("fox", "Window");
+  engine.landing.record("fox", "a1", { anyway: true });
+  expect(engine.core.byId(next)!.status).toBe("open");
 });
 
 test("a merge leaves the task open while its agent is at work that was added to it", () => {
@@ -96,17 +98,17 @@ test("a merge leaves the task open while its agent is at work that was added to 
     { id: "build", kind: "work", name: "Build" },
     { id: "merge", kind: "merge" },
   ]);
-  engine.stepDone("fox", "build");
-  expect(engine.atLanding("fox")).toBe(true);
-  engine.addition("fox", "Window");
-  expect(engine.atLanding("fox")).toBe(false);
-  engine.landing("fox", "a1", { anyway: true });
-  expect(engine.byId(run)?.status).toBe("open");
-  engine.stepDone("fox", "build", { item: 2 });
-  engine.landing("fox", "a2", { anyway: true });
-  expect(engine.byId(run)?.status).toBe("done");
+  engine.reports.stepDone("fox", "build");
+  expect(engine.landing.isDue("fox")).toBe(true);
+  engine.tasks.addition("fox", "Window");
+  expect(engine.landing.isDue("fox")).toBe(false);
+  engine.landing.record("fox", "a1", { anyway: true });
+  expect(engine.core.byId(run)?.status).toBe("open");
+  engine.reports.stepDone("fox", "build", { item: 2 });
+  engine.landing.record("fox", "a2", { anyway: true });
+  expect(engine.core.byId(run)?.status).toBe("done");
   // Its agent may still say so.
-  engine.done("fox", "Both are in.");
+  engine.tasks.done("fox", "Both are in.");
 });
 
 test("what was added to a task goes out after the first of it was pushed, on a word of its own", () => {
@@ -114,28 +116,28 @@ test("what was added to a task goes out after the first of it was pushed, on a w
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
-  const pr = () => engine.states(engine.byId(run)!).find(({ id }) => id === "pr");
+  const pr = () => engine.core.states(engine.core.byId(run)!).find(({ id }) => id === "pr");
   const push = (head: string) => {
-    engine.commit("fox", head, head);
-    const held = engine.landingHold("fox", head, { by: "pr" });
-    if (!held) engine.landing("fox", head, { anyway: true, by: "pr" });
+    engine.commits.add("fox", head, head);
+    const held = engine.landing.holds("fox", head, { by: "pr" });
+    if (!held) engine.landing.record("fox", head, { anyway: true, by: "pr" });
     return held;
   };
-  engine.stepDone("fox", "build");
-  engine.addition("fox", "Window");
-  engine.commit("fox", "a1", "Door");
-  engine.approveStep(run, "pr", "approved");
+  engine.reports.stepDone("fox", "build");
+  engine.tasks.addition("fox", "Window");
+  engine.commits.add("fox", "a1", "Door");
+  engine.decisions.approveStep(run, "pr", "approved");
   expect(push("a1")).toBeNull();
-  expect([engine.byId(run)?.status, pr()?.state]).toEqual(["open", "passed"]);
+  expect([engine.core.byId(run)?.status, pr()?.state]).toEqual(["open", "passed"]);
 
   expect(push("a2")).toEqual(['"Pull request" has not been approved.']);
-  expect(engine.addition("fox", "Wall")?.id).toBe(run);
-  engine.stepDone("fox", "build", { item: 2 });
-  expect(engine.stepDone("fox", "build", { item: 3 })).toMatchObject({ next: { id: "pr", start: true } });
+  expect(engine.tasks.addition("fox", "Wall")?.id).toBe(run);
+  engine.reports.stepDone("fox", "build", { item: 2 });
+  expect(engine.reports.stepDone("fox", "build", { item: 3 })).toMatchObject({ next: { id: "pr", start: true } });
   expect(pr()).toMatchObject({ state: "waiting", awaiting: true });
   expect(push("a2")).toEqual(['"Pull request" has not been approved.']);
-  engine.approveStep(run, "pr", "approved");
-  expect([push("a2"), engine.byId(run)?.status]).toEqual([null, "done"]);
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect([push("a2"), engine.core.byId(run)?.status]).toEqual([null, "done"]);
 });
 
 test("what an earlier task left on the branch goes out with a later one, and is asked for no more", () => {
@@ -143,17 +145,17 @@ test("what an earlier task left on the branch goes out with a later one, and is 
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
-  engine.commit("fox", "a1", "Door");
-  engine.stepDone("fox", "build");
-  engine.done("fox");
-  const waits = () => taskWaits(engine.mine("fox"), engine.ctx);
-  const window = engine.begin("fox", "Window");
+  engine.commits.add("fox", "a1", "Door");
+  engine.reports.stepDone("fox", "build");
+  engine.tasks.done("fox");
+  const waits = () => taskWaits(engine.core.mine("fox"), engine.core.ctx);
+  const window = engine.tasks.begin("fox", "Window");
   expect(waits()).toEqual([{ run: door, kind: "approve" }]);
-  engine.commit("fox", "b1", "Window");
-  engine.stepDone("fox", "build");
-  engine.approveStep(window, "pr", "approved");
-  engine.landing("fox", "b1", { by: "pr" });
-  expect([engine.byId(door)?.landed, engine.byId(window)?.landed]).toMatchObject([
+  engine.commits.add("fox", "b1", "Window");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(window, "pr", "approved");
+  engine.landing.record("fox", "b1", { by: "pr" });
+  expect([engine.core.byId(door)?.landed, engine.core.byId(window)?.landed]).toMatchObject([
     { head: "b1", how: "anyway", held: ['"Pull request" has not been approved.'] },
     { head: "b1", how: "checked" },
   ]);
@@ -168,29 +170,29 @@ test("a merge is held by the plan, the review and the person", () => {
     { id: "ok", kind: "approve", name: "Your look" },
     { id: "merge", kind: "merge" },
   ]);
-  const held = () => engine.landingHold("fox", "a1");
+  const held = () => engine.landing.holds("fox", "a1");
   expect(held()).toEqual(["No plan was approved for this task."]);
-  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
   expect(held()).toEqual([
     "The plan is still waiting for your approval.",
     "The review has not run for this branch yet.",
   ]);
-  engine.decide(run, "approved");
-  engine.stepDone("fox", "build");
-  const at = { t: engine.deps.now(), run };
+  engine.plans.decide(run, "approved");
+  engine.reports.stepDone("fox", "build");
+  const at = { t: engine.core.deps.now(), run };
   const findings = [{ kind: "goal-unmet", text: "It still squeaks." } as const];
-  engine.append({ k: "audit", ...at, head: "a1", state: "done", findings, files: 1, lines: 1, truncated: false });
+  engine.core.append({ k: "audit", ...at, head: "a1", state: "done", findings, files: 1, lines: 1, truncated: false });
   expect(held()).toEqual(["1 audit finding has not been seen."]);
-  engine.append({ k: "seen", ...at, head: "a1", which: [0] });
+  engine.core.append({ k: "seen", ...at, head: "a1", which: [0] });
   expect(held()).toEqual(['"Your look" has not been approved.']);
-  engine.approveStep(run, "ok", "approved");
+  engine.decisions.approveStep(run, "ok", "approved");
   expect(held()).toBeNull();
   // Another head has not been reviewed; the person may do without.
-  expect(engine.landingHold("fox", "a2")).toEqual(["The review has not run for this branch yet."]);
-  engine.append({ k: "step", ...at, t: engine.deps.now(), round: 1, step: "audit", state: "skipped" });
-  expect(engine.landingHold("fox", "a2")).toBeNull();
-  engine.landing("fox", "a2");
-  expect(engine.byId(run)).toMatchObject({
+  expect(engine.landing.holds("fox", "a2")).toEqual(["The review has not run for this branch yet."]);
+  engine.core.append({ k: "step", ...at, t: engine.core.deps.now(), round: 1, step: "audit", state: "skipped" });
+  expect(engine.landing.holds("fox", "a2")).toBeNull();
+  engine.landing.record("fox", "a2");
+  expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: { how: "anyway", held: ["The review was set aside."] },
   });
@@ -203,13 +205,13 @@ test("work goes past no approval because it wasn't reported, or was sent back", 
     { id: "pr", kind: "pr" },
     { id: "after", kind: "approve", name: "Afterwards" },
   ]);
-  const held = () => engine.landingHold("fox", "a1");
+  const held = () => engine.landing.holds("fox", "a1");
   expect(held()).toEqual(['"Your look" has not been approved.']);
-  engine.stepDone("fox", "build");
-  engine.approveStep(run, "ok", "changes");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "ok", "changes");
   expect(held()).toEqual(['"Your look" has not been approved.']);
-  engine.stepDone("fox", "build");
-  engine.approveStep(run, "ok", "approved");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "ok", "approved");
   expect(held()).toBeNull();
 });
 
@@ -219,14 +221,14 @@ test("a check holds the landing until it passed for that very commit", () => {
   ]);
   const result = { attempt: 1, exit: 0, timedOut: false, ms: 20, tail: "ok" };
   const ran = (head: string, ok: boolean) =>
-    engine.append({ k: "check", t: engine.deps.now(), run, round: 1, step: "test", head, ok, ...result });
-  const held = (head: string) => engine.landingHold("fox", head);
+    engine.core.append({ k: "check", t: engine.core.deps.now(), run, round: 1, step: "test", head, ok, ...result });
+  const held = (head: string) => engine.landing.holds("fox", head);
   ran("a1", true);
   expect(held("a1")).toBeNull();
   expect(held("a2")).toEqual(['"Tests" has not passed for the branch as it is now.']);
   ran("a2", false);
   expect(held("a2")).toEqual(['"Tests" failed after 1 tries.']);
-  expect(engine.mergeCheck("fox", "a2")?.checks).toEqual([
+  expect(engine.landing.mergeCheck("fox", "a2")?.checks).toEqual([
     { id: "test", name: "Tests", run: "npm test", state: "failed", tries: 1, ms: 20, tail: "ok" },
   ]);
 });
@@ -238,31 +240,36 @@ test("a push that was sent back is held no more, the next task's is", () => {
   ]);
   const held = createHeldMerges();
   const push = (sha: string) => {
-    engine.commit("fox", sha, sha, clock.now);
-    engine.stepDone("fox", "build");
+    engine.commits.add("fox", sha, sha, clock.now);
+    engine.reports.stepDone("fox", "build");
     held.hold("fox", sha, ["It waits."]);
     held.review(engine);
     return held.list().map(({ head }) => head);
   };
   expect(push("a1")).toEqual(["a1"]);
-  engine.approveStep(run, "pr", "changes");
+  engine.decisions.approveStep(run, "pr", "changes");
   held.review(engine);
   expect(held.list()).toEqual([]);
-  engine.begin("fox", "Hinges");
+  engine.tasks.begin("fox", "Hinges");
   expect(push("b1")).toEqual(["b1"]);
 });
 
 test("the person lets the commit go that they read about, not a later one", () => {
   const held = createHeldMerges();
+  const { engine } = testEngine();
   const allowed: string[] = [];
   const pushes: string[] = [];
   const told: string[] = [];
+  const landing = { ...engine.landing, allow: (_: string, head: string) => void allowed.push(head) };
+  const workflows = { ...engine, landing };
+  const push = (...[channel]: unknown[]) => void pushes.push(String(channel));
   const requests = landingRequests({
-    workflows: { allowLanding: (_, head) => void allowed.push(head), byId: () => undefined },
+    workflows,
+    answers: testAnswers(workflows, { held, push }),
     wake: () => {},
     tell: (_, note) => void told.push(note),
     held,
-    push: (...[channel]: unknown[]) => void pushes.push(String(channel)),
+    push,
     nudge: async () => {},
   });
   const ask = (what: "allow" | "decline" | "reopen", ...head: string[]) =>
@@ -290,8 +297,8 @@ test("while workflows are off, no landing waits for the person: nothing holds it
   let isOn = true;
   const { engine } = testEngine({ workflow: flow([{ id: "merge", kind: "merge" }]), enabled: () => isOn });
   const waits = createTaskWaits(engine, createHeldMerges(), () => {});
-  await engine.ready;
-  const run = engine.begin("fox", "Door");
+  await engine.core.ready;
+  const run = engine.tasks.begin("fox", "Door");
   expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
   isOn = false;
   waits.changed();

@@ -6,8 +6,45 @@ import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { checkRuns, entriesFor, needsApproval, reported, type StepView } from "../../shared/workflows/steps";
-import { endsBy, stepOf } from "./core";
-import type { Audits, Core, Landing, Tasks } from "./engine";
+import type { Audits } from "./audits";
+import { type Core, endsBy, stepOf } from "./core";
+import type { Tasks } from "./tasks";
+
+export interface LandingOptions {
+  /** A model is there to review the branch; true when absent. */
+  auditable?: boolean;
+  /** How it leaves its branch. When absent, the task is asked that it was committed for. */
+  by?: LandingKind;
+}
+
+/** `head` is the commit that the agent's branch points at. */
+export interface Landing {
+  /** Null when nothing could hold it. */
+  mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
+  /** What holds it, or null when it may land. */
+  holds(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  /** The person lets this head land as it is, and no other; in that way only, when one is named. */
+  allow(agentId: string, head: string, by?: LandingKind): void;
+  /** Refuses what still holds it. */
+  assertLandable(agentId: string, head: string, o?: LandingOptions): void;
+  /**
+   * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
+   * what is to be merged is no landing.
+   */
+  record(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
+  hasLanded(agentId: string, head: string): boolean;
+  // Each speaks of the task that this head was committed for, and of the latest without one.
+  /** How it lands; undefined when its workflow says nothing of that. */
+  kind(agentId: string, head?: string): LandingKind | undefined;
+  /** Nothing of it is left but to land. */
+  isDue(agentId: string, head?: string): boolean;
+  /** Of the task that answers for the push of that head. */
+  mayAskPush(agentId: string, head?: string): boolean;
+  /** What the person wrote when they let that task's push go; undefined while they haven't. */
+  pushWord(agentId: string, head?: string): string | undefined;
+  /** The same when the latest task has nothing to push but what is out already, or another's. */
+  emptyPush(agentId: string, head: string): string | undefined;
+}
 
 /** What the app itself commits at its end. */
 const SNAPSHOT = /^chore\([^)]*\): work in progress$/;
@@ -23,7 +60,7 @@ const PLAN_BLOCKS = {
 export function createLanding(
   core: Core,
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
-  { auditState }: Audits,
+  audits: Audits,
 ): Landing {
   const { deps, append, mine, ownerOf, taskOf, states } = core;
   /** The one held head of each agent that the person lets land, and how. */
@@ -63,7 +100,7 @@ export function createLanding(
     const plan = planStanding(run, gated);
     const commits = commitsOf(run);
     const flagged = commits.filter((commit) => commit.flagged).length;
-    const audit = gated ? auditState(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
+    const audit = gated ? audits.stateOf(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
     const asideAudit = auditSetAside(run);
     const unseen = audit.state === "done" && !asideAudit ? audit.findings.filter(({ seen }) => !seen).length : 0;
     const views = states(run, head);
@@ -98,7 +135,7 @@ export function createLanding(
     };
   };
 
-  const record = (run: string, head: string, held: string[]) =>
+  const logMerge = (run: string, head: string, held: string[]) =>
     append({ k: "merge", t: deps.now(), run, head, how: held.length > 0 ? "anyway" : "checked", held });
 
   /** The push ends the task, unless work is left that comes after it. */
@@ -153,14 +190,14 @@ export function createLanding(
       const landing = goes && states(run).find(({ kind }) => isLanding(kind));
       if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
       if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
-      record(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
+      logMerge(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
     }
   }
 
   return {
     mergeCheck,
 
-    landingHold(agentId, head, options) {
+    holds(agentId, head, options) {
       const word = allowed.get(agentId);
       if (word?.head === head && (!word.by || !options?.by || word.by === options.by)) return null;
       const check = mergeCheck(agentId, head, options);
@@ -169,10 +206,10 @@ export function createLanding(
       for (const reason of run ? unasked(run, head) : []) held.add(reason);
       return held.size > 0 ? [...held] : null;
     },
-    allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),
+    allow: (agentId, head, by) => void allowed.set(agentId, { head, by }),
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
-    landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
+    record(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
       const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
       if (!run || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
@@ -181,13 +218,13 @@ export function createLanding(
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
-        record(run.id, head, skipped);
+        logMerge(run.id, head, skipped);
         endAtPush(run.id);
         return;
       }
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
-      record(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
+      logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
       if (check.land === "pr") endAtPush(check.run.id);
       else {
         const run = core.byId(check.run.id)!;
@@ -196,9 +233,9 @@ export function createLanding(
       }
     },
 
-    landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
-    landKind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
-    atLanding(agentId, head) {
+    hasLanded: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
+    kind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
+    isDue(agentId, head) {
       const run = ownerOf(agentId, head);
       return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
     },

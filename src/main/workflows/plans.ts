@@ -1,17 +1,33 @@
 // An agent's plan, from its hand-in to the person's word on it.
 import { Refusal } from "../../shared/refusal";
+import type { ModelCost, PlanAnswer, PlanQuestion } from "../../shared/workflows/events";
 import { parsePlan } from "../../shared/workflows/plan";
 import { latestRound, type RunPlan } from "../../shared/workflows/run";
-import { planReply } from "../../shared/workflows/texts";
 import { costOf } from "../providers/askedModels";
-import { runOf } from "./core";
-import type { Core, PlanDecision, Plans, Tasks, Workflows } from "./engine";
+import { type Core, runOf } from "./core";
 import { intentPrompt, parseIntent } from "./model/askIntent";
+import type { Tasks } from "./tasks";
+
+export type IntentOutcome = ({ questions: PlanQuestion[] } & ModelCost) | { failed: string };
+
+export interface PlanDecision {
+  note?: string;
+  answers?: PlanAnswer[];
+  /** When the plan that the person read was handed in: another one is not decided with it. */
+  submittedAt?: number;
+}
+
+export interface Plans {
+  submit(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  /** A model's look at the plan; undefined when none is due. */
+  intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
+  decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
+}
 
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;
   return {
-    submitPlan(agentId, path, markdown, check) {
+    submit(agentId, path, markdown, check) {
       const run = openRun(agentId);
       if (!run) throw new Refusal("No task is open. Call task_begin first.");
       const read = parsePlan(markdown);
@@ -64,18 +80,4 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       append({ k: "plan", t: deps.now(), run: runId, round: round.n, state, ...said });
     },
   };
-}
-
-/** The person's word on a plan, from wherever it comes; gives what the agent is told. */
-export function decidePlan(
-  workflows: Pick<Workflows, "byId" | "decide" | "nextLeft">,
-  runId: string,
-  state: Exclude<RunPlan["state"], "submitted">,
-  { note, answers, ...read }: PlanDecision,
-): string {
-  const word = { note: note?.slice(0, 2_000), answers: answers?.slice(0, 20) };
-  workflows.decide(runId, state, { ...word, ...read });
-  const run = workflows.byId(runId);
-  const next = run && workflows.nextLeft(run);
-  return planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
 }

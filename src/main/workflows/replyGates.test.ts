@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import type { ReplyGate } from "../../shared/workflows/typedReply";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { createReplyGates } from "./replyGates";
 
@@ -18,11 +18,11 @@ function away(steps: WorkflowStep[], { remote = true } = {}) {
   const gates = createReplyGates({
     workflows: engine,
     held,
-    push: () => {},
-    askForPr: (id) => asked.push(id),
+    answers: testAnswers(engine, { held, askForPr: async (id) => void asked.push(id) }),
+    attachCommits: async () => {},
     isRemote: () => remote,
   });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   /** Types that with the code of the first decision that takes the verb; gives what the agent is told of it. */
   const say = (words: string) => {
     const [verb] = words.split(" ");
@@ -43,7 +43,7 @@ const AUDIT = JSON.stringify({
 
 test("a plan is approved with the answers to its questions", () => {
   const { engine, run, say, gates } = away([{ id: "plan", kind: "plan" }]);
-  engine.submitPlan("fox", "plan.md", QUESTIONS);
+  engine.plans.submit("fox", "plan.md", QUESTIONS);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
   expect(say("approve CODE")).toBe(
     ', but it was not applied: 2 questions are still open: "Which colour?", "Which size?". Tell them what is missing.',
@@ -53,12 +53,12 @@ test("a plan is approved with the answers to its questions", () => {
   expect(say("changes CODE")).toContain("It needs what to change after the colon.");
   expect(say("changes CODE: two doors")).toMatch(/^The person asked for changes to your plan\.\ntwo doors/);
   expect(gates.touches("fox", `approve ${code}`)).toBe(false);
-  engine.submitPlan("fox", "plan.md", QUESTIONS);
+  engine.plans.submit("fox", "plan.md", QUESTIONS);
   expect(gates.gatesFor("fox")[0]?.code).not.toBe(code);
   expect(say("approve CODE 1=2, 2=7")).toMatch(
     /^Your plan was approved.*\n.*\n- Which colour\? Dark blue\n- Which size\? 7$/,
   );
-  expect(engine.byId(run)?.rounds[0]?.plan?.state).toBe("approved");
+  expect(engine.core.byId(run)?.rounds[0]?.plan?.state).toBe("approved");
 });
 
 test("steps are started, judged, refused and skipped", () => {
@@ -73,17 +73,17 @@ test("steps are started, judged, refused and skipped", () => {
   expect(say("skip CODE")).toBe(
     'The person skipped your step "Draw" and wants the task to go on. Go on with the next step, "Build".',
   );
-  engine.stepDone("fox", "b");
+  engine.reports.stepDone("fox", "b");
   expect(say("changes CODE: higher")).toMatch(/^Your step "Build" was sent back: higher/);
-  engine.stepDone("fox", "b");
+  engine.reports.stepDone("fox", "b");
   expect([say("approve CODE"), asked]).toEqual([
     'Your step "Build" was approved. "Ship" starts when the person presses Run: change nothing until you are told.',
     ["fox"],
   ]);
   expect(say("approve CODE")).toBe('The person pressed Run: start your step "Ship" now.');
-  engine.askSkip("fox", ["c"], "Nothing to ship");
+  engine.reports.askSkip("fox", ["c"], "Nothing to ship");
   expect(say("keep CODE")).toMatch(/^The person wants Ship kept/);
-  engine.askSkip("fox", ["c"], "Nothing to ship");
+  engine.reports.askSkip("fox", ["c"], "Nothing to ship");
   expect(say("skip CODE")).toMatch(/^The person approved skipping Ship: Nothing to ship\./);
   expect(labels()).toEqual([]);
 });
@@ -94,21 +94,21 @@ test("a pull request is let out before the agent has tried to push it, as far as
     { id: "pr", kind: "pr", name: "Pull request", start: "run" },
   ]);
   expect(labels()).toEqual([]);
-  engine.stepDone("fox", "build");
+  engine.reports.stepDone("fox", "build");
   expect(labels()).toEqual(['the step "Pull request", waiting for approval']);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
-  engine.commit("fox", "a1", "Door");
+  engine.commits.add("fox", "a1", "Door");
   expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
   held.hold("fox", "a1", ['"Pull request" has not been approved.']);
   expect(say("changes CODE: higher")).toContain("the audit runs again and the person is asked again. Do not push");
   expect([labels(), held.list()]).toEqual([[], []]);
-  engine.turnOver("fox", () => true);
+  engine.decisions.turnOver("fox", () => true);
   expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
-  expect([labels(), held.list(), engine.landingHold("fox", "a1")]).toEqual([[], [], null]);
-  expect(engine.states(engine.byId(run)!).at(-1)).toMatchObject({ approved: true });
-  engine.commit("fox", "a2", "Hinge");
-  engine.done("fox");
-  engine.begin("fox", "Window");
+  expect([labels(), held.list(), engine.landing.holds("fox", "a1")]).toEqual([[], [], null]);
+  expect(engine.core.states(engine.core.byId(run)!).at(-1)).toMatchObject({ approved: true });
+  engine.commits.add("fox", "a2", "Hinge");
+  engine.tasks.done("fox");
+  engine.tasks.begin("fox", "Window");
   expect(labels()).toEqual(['the step "Pull request" of "Door", waiting for approval']);
 });
 
@@ -118,33 +118,33 @@ test("a held push, and the findings of a review", async () => {
     { id: "audit", kind: "audit" },
     { id: "merge", kind: "merge" },
   ]);
-  engine.submitPlan("fox", "plan.md", PLAN);
+  engine.plans.submit("fox", "plan.md", PLAN);
   expect(say("release CODE")).toContain("lifted the hold on your edits");
-  await engine.runAudit("fox", "a1", "");
+  await engine.audits.run("fox", "a1", "");
   held.hold("fox", "a1", ["2 audit findings have not been seen."]);
   expect(labels()).toEqual(["the audit findings", "the held push"]);
   expect(say("seen CODE 1,3")).toContain("The numbers must be findings of the audit, like `1,3`.");
   expect(say("plan CODE")).toContain("Only out-of-scope work can be added to the plan.");
   expect(say("plan CODE 1")).toBe("The person added those findings to the plan.");
   expect(say("allow CODE")).toBe("The person allowed the push although it was held: push again.");
-  expect(engine.landingHold("fox", "a1")).toBeNull();
+  expect(engine.landing.holds("fox", "a1")).toBeNull();
   expect(say("seen CODE")).toBe("The person marked the audit findings as seen.");
   held.hold("fox", "a2", ["No."]);
   expect(say("decline CODE")).toBe("The person said not yet: do not push.");
   held.hold("fox", "a2", ["No."], "merge");
   expect(labels()).toEqual(["the held merge"]);
   expect(say("allow CODE")).toBe("The person allowed the merge although it was held: merge again.");
-  expect([engine.landingHold("fox", "a2", { by: "merge" }), engine.mergeCheck("fox", "a2")?.audit.state]).toEqual([
-    null,
-    "not-run",
-  ]);
+  expect([
+    engine.landing.holds("fox", "a2", { by: "merge" }),
+    engine.landing.mergeCheck("fox", "a2")?.audit.state,
+  ]).toEqual([null, "not-run"]);
   expect(labels()).toEqual([]);
 });
 
 test("with the end of a task, what git held of it is over, too", () => {
   const { engine, clock, run, say, held, labels } = away([{ id: "pr", kind: "pr", name: "Pull request" }]);
   clock.now = Date.now() + 1_000;
-  engine.declineStep(run, "pr");
+  engine.decisions.declineStep(run, "pr");
   held.hold("fox", "a1", ['"Pull request" has not been approved.']);
   expect(labels()).toEqual(["the held push", 'the refused step "Pull request"']);
   expect(say("stop CODE")).toMatch(/^The person ended your task/);
@@ -153,7 +153,7 @@ test("with the end of a task, what git held of it is over, too", () => {
 
 test("nothing is asked or taken by message where the person sits in front of the agent", () => {
   const { engine, gates } = away([{ id: "plan", kind: "plan" }], { remote: false });
-  engine.submitPlan("fox", "plan.md", PLAN);
+  engine.plans.submit("fox", "plan.md", PLAN);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
   expect([gates.hint("fox"), gates.touches("fox", `approve ${code}`), gates.reply("fox", `approve ${code}`)]).toEqual([
     "",

@@ -1,49 +1,46 @@
-// The decisions that wait for the person, as a message can make them. Each does what its card does in the window: the
-// first answer from either place counts.
-import type { Push } from "../../bridge/table";
+// The decisions that wait for the person, as a message can make them: how each is named and asked for, and what the words mean.
+// What comes of an answer stands in `personAnswers.ts`, for the window's cards as well: the first one from either place counts.
 import { Refusal } from "../../shared/refusal";
 import { isLanding } from "../../shared/workflows/definition";
 import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
 import { heldBy } from "../../shared/workflows/landing";
 import { auditSetAside, pendingPlans } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import * as texts from "../../shared/workflows/texts";
+import { FOLLOWED } from "../../shared/workflows/texts";
 import {
   codeOf,
+  OVERTAKEN,
   parseAnswers,
   type ReplyGate,
   remoteHint,
   resolveReply,
   type TypedReply,
   touches,
+  UNPROVEN,
 } from "../../shared/workflows/typedReply";
+import type { PromptOrigin } from "../agents/services";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
-import { decidePlan } from "./plans";
-
-const NOTE_MAX = 2_000;
+import type { PersonAnswers } from "./personAnswers";
 
 export interface ReplyGatesDeps {
   workflows: Workflows;
   held: HeldMerges;
-  push: Push;
-  /** Tells the agent that it may push, if it may. */
-  askForPr(agentId: string): unknown;
+  answers: PersonAnswers;
   /** The person follows the agent from elsewhere. */
   isRemote(agentId: string): boolean;
+  /** Attaches the agent's new commits to its tasks. */
+  attachCommits(agentId: string): Promise<void>;
 }
 
 export type ReplyGates = ReturnType<typeof createReplyGates>;
 
-export function createReplyGates({ workflows, held, push, askForPr, isRemote }: ReplyGatesDeps) {
-  /** What was decided may be what git held: the agent isn't told to ask for it again. */
-  const settleHeld = () => held.review(workflows) && push("landing");
-
+export function createReplyGates({ workflows, held, answers, isRemote, attachCommits }: ReplyGatesDeps) {
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
 
   const planGates = (agentId: string): ReplyGate[] =>
-    pendingPlans(workflows.mine(agentId)).map(({ run, round }) => {
+    pendingPlans(workflows.core.mine(agentId)).map(({ run, round }) => {
       const { readback, submittedAt } = round.plan!;
       return gate(`plan:${run.id}:${submittedAt}`, {
         label: "the plan",
@@ -58,34 +55,20 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
           { verb: "release", usage: "release CODE", does: "let the agent go on without a decision" },
         ],
         apply({ verb, rest }) {
-          if (verb === "release") return decidePlan(workflows, run.id, "released", { submittedAt });
-          if (verb === "changes") return decidePlan(workflows, run.id, "changes", { note: needed(rest), submittedAt });
-          return decidePlan(workflows, run.id, "approved", { answers: answersTo(readback, rest), submittedAt });
+          if (verb === "release") return answers.plan(run.id, "released", { submittedAt });
+          if (verb === "changes") return answers.plan(run.id, "changes", { note: needed(rest), submittedAt });
+          return answers.plan(run.id, "approved", { answers: answersTo(readback, rest), submittedAt });
         },
       });
     });
 
   function stepGate(agentId: string, run: Run, at: number): ReplyGate | undefined {
-    const waiting = workflows.waitingStep(agentId, run);
+    const waiting = workflows.decisions.waitingStep(agentId, run);
     if (!waiting) return undefined;
     const { run: runId, step, name, toRun } = waiting;
     const round = latestRound(run);
-    const kind = stepOf(run.workflow, step)?.kind;
-    const landing = kind !== undefined && isLanding(kind);
-    const runIt = (rest: string, start: boolean): string => {
-      if (start) return texts.stepStarted(workflows.startStep(runId, step));
-      const optional = stepOf(run.workflow, step)?.optional;
-      const told = optional
-        ? texts.stepSkipped(workflows.skipStep(runId, step), nextOf(runId))
-        : texts.stepDeclined(workflows.declineStep(runId, step));
-      return `${told} They said: ${rest}`;
-    };
-    const judge = (note: string, decision: "approved" | "changes"): string => {
-      workflows.approveStep(runId, step, decision, { note });
-      if (decision === "approved") void askForPr(agentId);
-      settleHeld();
-      return texts.stepReply(name, decision, note, landing ? kind : undefined, nextOf(runId));
-    };
+    const { kind, optional } = stepOf(run.workflow, step)!;
+    const landing = isLanding(kind);
     // What goes out is what the person was told of: a commit makes it another decision.
     const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
     return gate(`step:${runId}:${step}:${round.steps.length}${upTo}`, {
@@ -101,15 +84,18 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
           : { verb: "changes", usage: "changes CODE: what to change", does: "send the work back" },
       ],
       apply({ verb, rest }) {
-        const approved = verb === "approve";
-        const note = cut(approved ? rest : needed(rest));
-        return toRun ? runIt(note, approved) : judge(note, approved ? "approved" : "changes");
+        if (verb === "approve") {
+          return toRun ? answers.run(runId, step, rest) : answers.verdict(runId, step, "approved", rest);
+        }
+        const why = needed(rest);
+        if (!toRun) return answers.verdict(runId, step, "changes", why);
+        return optional ? answers.skip(runId, step, why) : answers.refuse(runId, step, why);
       },
     });
   }
 
   function auditGate(agentId: string): ReplyGate | undefined {
-    const run = workflows.mine(agentId)[0];
+    const run = workflows.core.mine(agentId)[0];
     const audit = run?.audit;
     if (!run || audit?.state !== "done" || auditSetAside(run)) return undefined;
     const { head, findings } = audit;
@@ -117,15 +103,15 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
     if (unseen.length === 0) return undefined;
     const decide = ({ verb, rest }: TypedReply): string => {
       if (verb === "aside") {
-        workflows.asideAudit(agentId, head);
+        workflows.audits.setAside(agentId, head);
         return "The person set the audit aside: its findings no longer hold the merge.";
       }
       const which = rest ? numbersIn(rest, findings.length) : unseen;
       if (verb === "plan") {
-        workflows.addToPlan(agentId, head, which);
+        workflows.audits.addToPlan(agentId, head, which);
         return "The person added those findings to the plan.";
       }
-      workflows.seen(agentId, head, which);
+      workflows.audits.seen(agentId, head, which);
       return "The person marked the audit findings as seen.";
     };
     return gate(`audit:${run.id}:${head}`, {
@@ -135,12 +121,7 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         { verb: "plan", usage: "plan CODE 2", does: "add an out-of-scope finding to the plan" },
         { verb: "aside", usage: "aside CODE", does: "set the audit aside so it no longer holds the merge" },
       ],
-      apply(reply) {
-        const told = decide(reply);
-        push("landing");
-        void askForPr(agentId);
-        return told;
-      },
+      apply: (reply) => answers.findings(agentId, () => decide(reply)),
     });
   }
 
@@ -155,19 +136,12 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         { verb: "allow", usage: "allow CODE", does: `${what} although it was held` },
         { verb: "decline", usage: "decline CODE", does: `not yet: do not ${what}` },
       ],
-      apply({ verb }) {
-        if (verb === "allow") {
-          held.clear(agentId);
-          workflows.allowLanding(agentId, entry.head, by);
-        } else held.decline(agentId);
-        push("landing");
-        return texts.heldAnswer(verb === "allow", by);
-      },
+      apply: ({ verb }) => answers.landing(agentId, verb === "allow")!,
     });
   }
 
   function skipGate(agentId: string): ReplyGate | undefined {
-    const asked = workflows.skipAsked(agentId);
+    const asked = workflows.decisions.skipAsked(agentId);
     if (!asked) return undefined;
     const { run, names, why } = asked;
     return gate(`skip:${run}:${names.join(",")}`, {
@@ -176,15 +150,12 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         { verb: "skip", usage: "skip CODE", does: `skip ${names.join(", ")}: ${why}` },
         { verb: "keep", usage: "keep CODE", does: "keep them in the workflow" },
       ],
-      apply({ verb, rest }) {
-        workflows.answerSkip(run, verb === "skip");
-        return verb === "skip" ? texts.stepsSkipped(names, why, nextOf(run), rest) : texts.stepsKept(names, rest);
-      },
+      apply: ({ verb, rest }) => answers.skipping(run, verb === "skip", rest),
     });
   }
 
   function refusedGate(agentId: string): ReplyGate | undefined {
-    const refused = workflows.refusedFor(agentId);
+    const refused = workflows.decisions.refusedFor(agentId);
     if (!refused) return undefined;
     const { run, id, name, skippable, rest: left } = refused;
     const toGo = left.length > 0 ? ` (still to go: ${left.join(", ")})` : "";
@@ -196,42 +167,54 @@ export function createReplyGates({ workflows, held, push, askForPr, isRemote }: 
         { verb: "stop", usage: "stop CODE", does: "stop the run here" },
       ],
       apply({ verb, rest }) {
-        const note = cut(rest);
-        if (verb === "skip") return texts.stepSkippedOnward(workflows.skipRefused(run, id), nextOf(run), note);
-        if (verb === "later") return texts.stepRefusedLater(workflows.deferRefused(run, id), note);
-        workflows.endRun(run, "The person stopped the run after refusing a step.");
-        settleHeld();
-        return texts.runEnded(workflows.byId(run)?.title ?? "", note);
+        if (verb === "skip") return answers.skipRefused(run, id, rest);
+        if (verb === "later") return answers.later(run, id, rest);
+        return answers.end(run, "The person stopped the run after refusing a step.", rest);
       },
     });
   }
 
-  const nextOf = (runId: string) => {
-    const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run);
-  };
-
   const gatesFor = (agentId: string): ReplyGate[] => [
     ...planGates(agentId),
-    ...workflows.mine(agentId).flatMap((run, at) => stepGate(agentId, run, at) ?? []),
+    ...workflows.core.mine(agentId).flatMap((run, at) => stepGate(agentId, run, at) ?? []),
     ...[auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
   ];
 
+  /** The message decides something that waits for this agent's person, or names it. */
+  const touched = (agentId: string, prompt: string): boolean => isRemote(agentId) && touches(gatesFor(agentId), prompt);
+
+  /** Does what the message decides; gives what the agent is told of it, and of what still waits. */
+  function reply(agentId: string, prompt: string): string | undefined {
+    const told = isRemote(agentId) ? resolveReply(gatesFor(agentId), prompt) : undefined;
+    return told && told + remoteHint(gatesFor(agentId));
+  }
+
+  /** How the person can answer from elsewhere what waits for them; empty for an agent that they sit in front of. */
+  const hint = (agentId: string): string => (isRemote(agentId) ? remoteHint(gatesFor(agentId)) : "");
+
   return {
     gatesFor,
-    /** The message decides something that waits for this agent's person, or names it. */
-    touches: (agentId: string, prompt: string): boolean => isRemote(agentId) && touches(gatesFor(agentId), prompt),
-    /** Does what the message decides; gives what the agent is told of it, and of what still waits. */
-    reply(agentId: string, prompt: string): string | undefined {
-      const told = isRemote(agentId) ? resolveReply(gatesFor(agentId), prompt) : undefined;
-      return told && told + remoteHint(gatesFor(agentId));
+    touches: touched,
+    reply,
+    hint,
+    /** A message has reached the agent's program; gives what is added to it when it was an answer. */
+    async decided(agentId: string, prompt: string, { fromProgram }: PromptOrigin): Promise<string | undefined> {
+      if (!touched(agentId, prompt)) return undefined;
+      if (!(await fromProgram())) return `${UNPROVEN}\n`;
+      // An approval lets out what was committed by then: only what the person was told of.
+      await attachCommits(agentId);
+      const waits = hint(agentId);
+      const told = reply(agentId, prompt) ?? (waits && OVERTAKEN + waits);
+      return told && `${told}\n`;
     },
-    /** How the person can answer from elsewhere what waits for them; empty for an agent that they sit in front of. */
-    hint: (agentId: string): string => (isRemote(agentId) ? remoteHint(gatesFor(agentId)) : ""),
+    /** The person goes on from a phone; gives what the agent is told when something waits for them. */
+    async followed(agentId: string): Promise<string | undefined> {
+      await attachCommits(agentId);
+      const waits = hint(agentId);
+      return waits && FOLLOWED + waits;
+    },
   };
 }
-
-const cut = (words: string) => words.slice(0, NOTE_MAX);
 
 function needed(rest: string): string {
   if (!rest) throw new Refusal("It needs what to change after the colon.");

@@ -13,8 +13,23 @@ import {
   started,
   stepOn,
 } from "../../shared/workflows/steps";
-import { stepOf } from "./core";
-import type { Core, StepDoneResult, StepReports } from "./engine";
+import { type Core, stepOf } from "./core";
+
+export interface StepDoneResult {
+  done: string;
+  skipped?: true;
+  next?: NextStep;
+  /** A step that waits for the person now. */
+  waiting?: string;
+  /** Checks are due. */
+  checking?: true;
+}
+
+export interface StepReports {
+  stepDone(agentId: string, step?: string, o?: { skipped?: boolean; why?: string; item?: number }): StepDoneResult;
+  reopenStep(agentId: string, step: string, why: string): string;
+  askSkip(agentId: string, steps: readonly string[], why: string): string[];
+}
 
 const REASON_MAX = 200;
 const QUESTION_MAX = 300;

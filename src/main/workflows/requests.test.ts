@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
 import { createSpending } from "../usage/spending";
-import { flow, PLAN, testEngine } from "./fixture";
+import { flow, PLAN, testAnswers, testEngine } from "./fixture";
+import { createHeldMerges } from "./heldMerges";
 import { runRequests } from "./requests";
 import { createSummary } from "./summary";
 
@@ -19,22 +20,36 @@ function office(...steps: Parameters<typeof flow>[0]) {
   /** Those that only git knows yet. */
   const commits: string[] = [];
   let end = () => {};
+  const held = createHeldMerges();
+  const push = (channel: string, ...args: unknown[]) => {
+    if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
+  };
   const ask = runRequests({
     workflows: engine,
-    summary: createSummary({ workflows: engine, spending: async () => spending }),
-    push: (channel, ...args) => void told.push(`${channel}: ${args[1]}`),
+    answers: testAnswers(engine, { held, push, askForPr: async (id) => void approved.push(id) }),
+    summary: createSummary({ core: engine.core, spending: async () => spending }),
+    push,
     tell: (_, note) => void told.push(note),
-    call: (_, note) => void told.push(note),
-    hint: () => " (or by phone)",
-    approved: (id) => void approved.push(id),
+    wake: () => {},
+    hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
     attachCommits: async () => {
-      for (const sha of commits.splice(0)) engine.commit("ann", sha, sha);
+      for (const sha of commits.splice(0)) engine.commits.add("ann", sha, sha);
     },
     onEnd: (stop) => {
       end = stop;
     },
   });
-  return { engine, ask, told, spending, approved, commits, end: () => end(), id: engine.begin("ann", "Door") };
+  return {
+    engine,
+    ask,
+    told,
+    held,
+    spending,
+    approved,
+    commits,
+    end: () => end(),
+    id: engine.tasks.begin("ann", "Door"),
+  };
 }
 
 test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
@@ -45,7 +60,7 @@ test("steps skipped in a row are told in one note; when they were the last, the 
     work("end", { optional: true }),
   );
   const skip = (step: string, note?: string) => ask["workflows:skip-step"]?.(window, id, step, note);
-  engine.stepDone("ann");
+  engine.reports.stepDone("ann");
   skip("test", "No need");
   vi.advanceTimersByTime(1_500);
   // Refusing what may be left out is skipping it, too.
@@ -58,24 +73,24 @@ test("steps skipped in a row are told in one note; when they were the last, the 
   ]);
   skip("push");
   // Another task of the agent must not be ended in its place.
-  const next = engine.begin("ann", "Window");
-  engine.append({ k: "reopen", t: engine.deps.now(), run: id });
+  const next = engine.tasks.begin("ann", "Window");
+  engine.core.append({ k: "reopen", t: engine.core.deps.now(), run: id });
   // The app ends before another one could follow.
   end();
   vi.advanceTimersByTime(2_000);
   expect(told).toEqual(['receipt: [Quillmoor] Your step "push" was skipped by the person. Go on with the next step.']);
-  expect([engine.byId(id)?.status, engine.byId(next)?.status]).toEqual(["done", "open"]);
+  expect([engine.core.byId(id)?.status, engine.core.byId(next)?.status]).toEqual(["done", "open"]);
 });
 
 test("a decision reaches the agent; a push is told once the branch may go", async () => {
-  const { engine, ask, told, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
+  const { engine, ask, told, held, approved, id } = office({ id: "plan", kind: "plan" }, work("build"), {
     id: "pr",
     kind: "pr",
     name: "PR",
     start: "run",
   });
-  engine.submitPlan("ann", "p", PLAN);
-  const { submittedAt } = engine.byId(id)!.rounds[0]!.plan!;
+  engine.plans.submit("ann", "p", PLAN);
+  const { submittedAt } = engine.core.byId(id)!.rounds[0]!.plan!;
   const decide = ask["workflows:decide"]!;
   expect(() => decide(window, id, "maybe" as "approved")).toThrow("Choose approved, changes or released.");
   expect(() => decide(window, id, "approved", { submittedAt: submittedAt - 1 })).toThrow("another plan");
@@ -84,17 +99,21 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
   expect(told.splice(0)).toEqual([
     "Your plan was approved. Go ahead and build it.\nTheir note: Soon\nTheir answers:\n- Which? Red",
   ]);
-  engine.stepDone("ann");
+  engine.reports.stepDone("ann");
+  held.hold("ann", "a1", ["It waits."]);
   ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not needed");
-  expect(told.splice(0)).toEqual([expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means/)]);
+  // What git held of it waits no longer.
+  expect(told.splice(0)).toEqual([
+    expect.stringMatching(/^Your step "PR" was sent back: Not needed\. If that means .* until they approve\.$/),
+  ]);
   // It is the agent's until it had its turn on it.
   await expect(ask["workflows:approve-step"]?.(window, id, "pr", "changes", "Not")).rejects.toThrow(
     "Nothing is waiting",
   );
-  expect(engine.currentStep("ann")).toMatchObject({ id: "pr", waits: true });
-  engine.turnOver("ann", () => false);
-  expect(engine.waitingStep("ann")).toBeUndefined();
-  engine.turnOver("ann", () => true);
+  expect(engine.tasks.currentStep("ann")).toMatchObject({ id: "pr", waits: true });
+  engine.decisions.turnOver("ann", () => false);
+  expect(engine.decisions.waitingStep("ann")).toBeUndefined();
+  engine.decisions.turnOver("ann", () => true);
   ask["workflows:approve-step"]?.(window, id, "pr", "approved");
   expect([told, approved]).toEqual([[], ["ann"]]);
   ask["workflows:decline-step"]?.(window, id, "pr", "No");
@@ -106,13 +125,13 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
   expect(told).toEqual([
     expect.stringMatching(/^receipt: \[Quillmoor\] The person ended your task "Door": .* They said: Enough$/),
   ]);
-  expect(engine.byId(id)?.status).toBe("stopped");
+  expect(engine.core.byId(id)?.status).toBe("stopped");
 });
 
 test("an approval takes no commit along that the person hasn't seen", async () => {
   const { engine, ask, commits, approved, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
   const approve = (commit: string) => ask["workflows:approve-step"]!(window, id, "pr", "approved", "", commit);
-  engine.stepDone("ann");
+  engine.reports.stepDone("ann");
   commits.push("a");
   await expect(approve("")).rejects.toThrow("The agent has committed more since. Look at that first.");
   expect(approved).toEqual([]);
@@ -125,13 +144,13 @@ test("a page that asks for changes has the same summary as one that asks for all
   const { engine, ask, spending, id } = office(work("build"));
   const all = async (since?: string) => (await ask["workflows:summary"]!(window, since)) as WorkflowSummary | null;
   const changes = async (since: string) => (await ask["workflows:summary"]!(window, since, true)) as WorkflowChanges;
-  const dropped = engine.begin("bob", "Question");
-  const spent = { t: engine.deps.now(), agent: "ann", project: "/p", name: "ann", model: "m" };
+  const dropped = engine.tasks.begin("bob", "Question");
+  const spent = { t: engine.core.deps.now(), agent: "ann", project: "/p", name: "ann", model: "m" };
   let held = (await all())!;
   expect([held.open, held.runs.length, await all(held.version)]).toEqual([2, 2, null]);
 
-  engine.endByAgent("bob", "Only a question", { changed: false, asked: false });
-  engine.begin("cyd", "Roof");
+  engine.tasks.endByAgent("bob", "Only a question", { changed: false, asked: false });
+  engine.tasks.begin("cyd", "Roof");
   let answer = await changes(held.version);
   expect([answer.runs.map(({ agent }) => agent), answer.dropped]).toEqual([["cyd"], [dropped]]);
   held = summaryAfter(held, answer);

@@ -1,84 +1,66 @@
-// What the person decides about tasks in the window. The agent is told in the office's words; when its run is over, the
-// words only show in its chat.
+// What the person answers and decides in the window about tasks. `personAnswers.ts` says what comes of each answer.
 import type { Handlers, Push } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import type { PlanAnswer } from "../../shared/workflows/events";
-import { openLane } from "../../shared/workflows/lanes";
 import { latestRound } from "../../shared/workflows/run";
-import * as texts from "../../shared/workflows/texts";
+import { runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
-import type { PlanDecision, Workflows } from "./engine";
-import { decidePlan } from "./plans";
-import { type Skips, skipHold } from "./skipNotes";
+import type { Workflows } from "./engine";
+import type { PersonAnswers } from "./personAnswers";
+import type { PlanDecision } from "./plans";
+import { createSkipNotes } from "./skipNotes";
 import type { Summary } from "./summary";
 
 const NOTE_MAX = 2_000;
-const MORE_SKIPS_MS = 2_000;
 
 export interface RunRequestsDeps {
   workflows: Workflows;
+  answers: PersonAnswers;
   summary: Summary;
   push: Push;
   /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
   tell(agentId: string, note: string, run?: string): void;
-  /** The same for what it is to do now: it wakes for it. */
-  call(agentId: string, note: string, run?: string): void;
-  /** How the person can answer from elsewhere; added to what waits for them. */
+  wake(agentId: string): void;
+  /** How the person can answer from elsewhere what waits for them. */
   hint(agentId: string): string;
-  /** The person approved a step of the agent's: its branch may be ready to go. */
-  approved(agentId: string): void;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
   onEnd(stop: () => void): void;
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
-  const { workflows, summary, push, hint } = deps;
+  const { workflows, answers, summary, push, hint } = deps;
+  const { byId } = workflows.core;
 
-  // Both speak to the agent of the run.
-  const say = (how: RunRequestsDeps["tell"]) => (runId: string, note: string) => {
-    const run = workflows.byId(runId);
-    if (run) how(run.agent, note, runId);
-  };
-  const tell = say(deps.tell);
-  const call = say(deps.call);
-  const receipt = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
+  /** Who decides in the window may be on their phone when the next thing waits for them. */
+  function tell(runId: string, note: string): void {
+    const run = byId(runId);
+    if (run) deps.tell(run.agent, note + hint(run.agent), runId);
+  }
+  /** The same for what the agent is to do now: it wakes for it. */
+  function call(runId: string, note: string): void {
+    tell(runId, note);
+    const run = byId(runId);
+    if (run) deps.wake(run.agent);
+  }
+  /** Its chat shows the words; there is nothing to do for it. */
+  const show = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
-  const nextOf = (runId: string) => {
-    const run = workflows.byId(runId);
-    return run && workflows.nextLeft(run);
-  };
-
-  const { skipped, tellAll } = skipHold((runId: string, { names, note }: Skips) => {
-    const run = workflows.byId(runId);
-    if (!run) return;
-    const next = workflows.nextLeft(run);
-    const [name = ""] = names;
-    const text =
-      names.length === 1 ? texts.stepSkipped(name, next, note) : texts.stepsSkippedTogether(names, next, note);
-    if (run.status === "open" && (next || openLane(run, workflows.ctx(run)))) {
-      deps.call(run.agent, text, runId);
-      return;
-    }
-    // Nothing is left to do for the agent.
-    workflows.finish(runId);
-    receipt(run.agent, text);
-  }, MORE_SKIPS_MS);
+  const { skipped, tellAll } = createSkipNotes({ workflows, call, show });
   deps.onEnd(tellAll);
 
-  function endRun(runId: string, why: string, note?: string): void {
-    const run = workflows.byId(runId);
-    workflows.endRun(runId, why);
-    if (run) receipt(run.agent, texts.runEnded(run.title, note));
+  function end(runId: string, why: string, note?: string): void {
+    const told = answers.end(runId, why, note);
+    show(byId(runId)!.agent, told);
   }
 
   /** An approval is good for all that was committed by then: it must not take along what the person hasn't seen. */
   async function refuseUnread(runId: string, commit: string): Promise<void> {
-    const agentId = workflows.byId(runId)?.agent;
+    const agentId = byId(runId)?.agent;
     if (agentId) await deps.attachCommits(agentId);
-    const run = workflows.byId(runId);
+    const run = byId(runId);
     if (run && (latestRound(run).commits.at(-1)?.sha ?? "") !== commit) {
       throw new Refusal("The agent has committed more since. Look at that first.");
     }
@@ -92,66 +74,45 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (state !== "approved" && state !== "changes" && state !== "released") {
         throw new Refusal("Choose approved, changes or released.");
       }
-      call(runId, decidePlan(workflows, runId, state, planDecision(o)));
+      call(runId, answers.plan(runId, state, planDecision(o)));
     },
 
-    "workflows:start-step": (_, runId, step, note) => {
-      call(runId, texts.stepStarted(workflows.startStep(runId, String(step)), textOf(note)));
-    },
-    "workflows:skip-step": (_, runId, step, note) => {
-      skipped(runId, workflows.skipStep(runId, String(step)), textOf(note));
-    },
-    "workflows:ask-again": (_, runId, step) => {
-      tell(runId, texts.stepAskedAgain(workflows.askAgain(runId, String(step))));
-    },
-    "workflows:skip-answer": (_, runId, approve, note) => {
-      const { names, why, approved } = workflows.answerSkip(runId, !!approve);
-      const words = textOf(note);
-      call(runId, approved ? texts.stepsSkipped(names, why, nextOf(runId), words) : texts.stepsKept(names, words));
-    },
-    "workflows:close-step": (_, runId, step) => {
-      const { name, next } = workflows.closeStep(runId, String(step));
-      call(runId, texts.stepClosed(name, next));
-    },
+    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, String(step), textOf(note))),
+    "workflows:skip-step": (_, runId, step, note) =>
+      skipped(runId, workflows.decisions.skipStep(runId, String(step)), textOf(note)),
+    "workflows:skip-answer": (_, runId, approve, note) => call(runId, answers.skipping(runId, !!approve, textOf(note))),
+    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, String(step))),
     "workflows:approve-step": async (_, runId, id, decision, note, commit) => {
       const verdict = decision === "changes" ? "changes" : "approved";
       if (verdict === "approved" && typeof commit === "string") await refuseUnread(runId, commit);
-      const run = workflows.byId(runId);
-      const step = stepOf(run?.workflow, String(id));
-      const words = textOf(note).slice(0, NOTE_MAX).trim();
-      workflows.approveStep(runId, String(id), verdict, { note: words });
-      if (!run || !step) return;
+      const told = answers.verdict(runId, String(id), verdict, textOf(note));
       // An approved push is told as soon as the branch may go.
-      if (verdict === "changes" || step.kind !== "pr") {
-        call(runId, texts.stepReply(step.name, verdict, words, step.kind, nextOf(runId)));
-      }
-      if (verdict === "approved") deps.approved(run.agent);
+      const isPush = stepOf(byId(runId)?.workflow, String(id))?.kind === "pr";
+      if (verdict === "changes" || !isPush) call(runId, told);
     },
     "workflows:decline-step": (_, runId, id, note) => {
-      const run = workflows.byId(runId);
-      const step = stepOf(run?.workflow, String(id));
-      if (!run || !step) throw new Refusal("No such step.");
-      if (step.optional) skipped(runId, workflows.skipStep(runId, step.id), textOf(note));
-      else tell(runId, texts.stepDeclined(workflows.declineStep(runId, step.id), textOf(note)) + hint(run.agent));
+      const step = stepOf(byId(runId)?.workflow, String(id));
+      if (!step) throw new Refusal("No such step.");
+      if (step.optional) skipped(runId, workflows.decisions.skipStep(runId, step.id), textOf(note));
+      else tell(runId, answers.refuse(runId, step.id, textOf(note)));
     },
     "workflows:refused-answer": (_, runId, id, choice, note) => {
-      if (!workflows.byId(runId)) throw new Refusal("No such run.");
+      if (!byId(runId)) throw new Refusal("No such run.");
       const words = textOf(note);
-      if (choice === "skip") skipped(runId, workflows.skipRefused(runId, String(id)), words);
-      else if (choice === "later") {
-        tell(runId, texts.stepRefusedLater(workflows.deferRefused(runId, String(id)), words));
-      } else if (choice === "stop") {
-        endRun(runId, "The person stopped the run after refusing a step.", words);
-      } else throw new Refusal("Choose skip, later or stop.");
+      if (choice === "skip") skipped(runId, workflows.decisions.skipRefused(runId, String(id)), words);
+      else if (choice === "later") tell(runId, answers.later(runId, String(id), words));
+      else if (choice === "stop") end(runId, "The person stopped the run after refusing a step.", words);
+      else throw new Refusal("Choose skip, later or stop.");
     },
+    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, String(step))),
 
-    "workflows:end-run": (_, runId, why) => endRun(runId, textOf(why)),
+    "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {
-      const run = workflows.byId(runId);
-      const title = workflows.dropRun(runId);
-      if (run) deps.tell(run.agent, texts.runDropped(title, textOf(note)));
+      const run = byId(runId);
+      const title = workflows.tasks.drop(runId);
+      if (run) deps.tell(run.agent, runDropped(title, textOf(note)) + hint(run.agent));
     },
-    "workflows:stop-all": () => workflows.stopAll(),
+    "workflows:stop-all": () => workflows.tasks.stopAll(),
   };
 }
 

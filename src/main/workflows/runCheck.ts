@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
 import type { Environment } from "../providers/provider";
-import type { CommandResult } from "./engine";
+import type { CommandResult } from "./core";
 
 const TIMEOUT_MS = 300_000;
 const TAIL_MAX = 4_096;

@@ -5,9 +5,7 @@ import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
-import { FOLLOWED } from "../../shared/workflows/texts";
 import { troubleOf } from "../../shared/workflows/trouble";
-import { OVERTAKEN, REMOTE_HINT, UNPROVEN } from "../../shared/workflows/typedReply";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/crew/records";
 import type { WorkSince } from "../agents/doing/work";
@@ -21,19 +19,22 @@ import type { ProgramEnvironment } from "../programs/environment";
 import type { Projects } from "../projects/projects";
 import type { Todos } from "../todos/start";
 import type { Usage } from "../usage/usage";
-import { createWorkflows } from ".";
 import { workflowTools } from "./agentTools";
 import { type Approvals, createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { planInstruction as instructionFor } from "./brief";
 import { checkRequests } from "./checkRequests";
-import type { WorkflowsDeps } from "./engine";
+import type { WorkflowsDeps } from "./core";
+import { createWorkflows } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { joinGit } from "./git";
+import { syncRunCommits } from "./git/commitLog";
+import { createGoAhead } from "./git/goAhead";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
+import { createPersonAnswers } from "./personAnswers";
 import { createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
@@ -79,61 +80,60 @@ export function startWorkflows(app: Needs) {
   const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
   app.dropWhenChanged(taskWaits.changed);
   prefs.onChange(taskWaits.changed);
-  services.answer({
-    inRun: (id) => workflows.openRun(id) !== undefined,
-    calledOff: (run) => (workflows.byId(run)?.status ?? "stopped") === "stopped",
-    taskWaits: taskWaits.of,
-    blockEdit: workflows.editBlock,
-    writesUnasked: workflows.isOwnPlan,
-    async decided(id, prompt, { fromProgram }) {
-      if (!gates.touches(id, prompt)) return undefined;
-      if (!(await fromProgram())) return `${UNPROVEN}\n`;
-      // An approval lets out what was committed by then: only what the person was told of.
-      await attachCommits(id);
-      const waits = gates.hint(id);
-      const told = gates.reply(id, prompt) ?? (waits && OVERTAKEN + waits);
-      return told && `${told}\n`;
-    },
-  });
-  services.on("removed", workflows.agentGone);
-  services.on("toolFailed", (id, tool, { command }, error) => {
-    const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
-    if (trouble) workflows.trouble(id, trouble);
-  });
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
-  /** An agent that sleeps wakes for what the person wants done now. */
-  const call = (id: string, note: string, run?: string) => {
-    tell(id, note, run);
-    agents.wake(id);
+  const attachCommits = async (id: string) => {
+    const agent = byId(id);
+    if (agent) await syncRunCommits(workflows, agent);
   };
+  const goAhead = createGoAhead({ workflows, byId, say });
+  const { askForPr } = goAhead;
+  const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
+  const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
+  const isRemote = (id: string) => !!byId(id)?.options?.remote;
+  const gates = createReplyGates({ workflows, held, answers, isRemote, attachCommits });
   const git = joinGit({
-    ...{ home, workflows, held, services, push, byId, say },
+    ...{ home, workflows, held, services, push, byId },
     finishLinked: app.todos.finishLinked,
     environment: environment.whole,
     onEnd: quit.onEnd,
     onSwitch: prefs.onChange,
-    review: (agent, head) => followUp.startAudit(agent, head),
-    hint: (id) => gates.hint(id),
+    review: followUp.startAudit,
+    hint: gates.hint,
   });
-  const { askForPr } = git;
-  const attachCommits = async (id: string) => {
-    const agent = byId(id);
-    if (agent) await git.attachCommits(agent);
-  };
   office.offer({ hook: git.hook });
-  dispatch.handle(landingRequests({ workflows, held, push, tell: call, wake: agents.wake, nudge: git.nudge }));
-  const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
-  const isRemote = (id: string) => !!byId(id)?.options?.remote;
-  const gates = createReplyGates({ workflows, held, push, askForPr, isRemote });
-  services.on("followed", async (id) => {
-    await attachCommits(id);
-    const hint = gates.hint(id);
-    if (hint) tell(id, FOLLOWED + hint);
+
+  services.answer({
+    inRun: (id) => workflows.core.openRun(id) !== undefined,
+    calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
+    taskWaits: taskWaits.of,
+    blockEdit: workflows.gates.editBlock,
+    writesUnasked: workflows.gates.isOwnPlan,
+    decided: gates.decided,
   });
+  services.on("removed", workflows.tasks.agentGone);
+  services.on("removed", goAhead.forget);
+  services.on("toolFailed", (id, tool, { command }, error) => {
+    const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
+    if (trouble) workflows.tasks.trouble(id, trouble);
+  });
+  services.on("followed", async (id) => {
+    const told = await gates.followed(id);
+    if (told) tell(id, told);
+  });
+
+  const toAgent = { tell, wake: agents.wake };
+  dispatch.handle(
+    runRequests({
+      ...{ workflows, answers, push, attachCommits, ...toAgent },
+      summary: createSummary({ core: workflows.core, spending: usage.spending }),
+      hint: gates.hint,
+      onEnd: quit.onEnd,
+    }),
+  );
+  dispatch.handle(landingRequests({ workflows, answers, held, push, nudge: goAhead.nudge, ...toAgent }));
   dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
-  const landingChanged = () => push("landing");
-  dispatch.handle(auditRequests({ workflows, byId, landingChanged, askForPr, ...followUp }));
+  dispatch.handle(auditRequests({ workflows, answers, byId, ...followUp }));
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
     skillStates(workflow, library.skillsNow(namedSkills(workflow)), playbooks.chosenIn(project));
@@ -141,22 +141,6 @@ export function startWorkflows(app: Needs) {
     const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
   };
-  /** Who decides in the window may be on their phone when the next thing waits for them. */
-  const withHint = (how: typeof call) => (id: string, note: string, run?: string) =>
-    how(id, note.includes(REMOTE_HINT) ? note : note + gates.hint(id), run);
-  dispatch.handle(
-    runRequests({
-      workflows,
-      summary: createSummary({ workflows, spending: usage.spending }),
-      push,
-      tell: withHint(tell),
-      call: withHint(call),
-      hint: gates.hint,
-      approved: (id) => void askForPr(id).then(() => agents.wake(id)),
-      attachCommits,
-      onEnd: quit.onEnd,
-    }),
-  );
   dispatch.handle(
     storeRequests({
       store,
@@ -183,10 +167,11 @@ export function startWorkflows(app: Needs) {
     finishLinked: app.todos.finishLinked,
     hint: gates.hint,
   });
-  const { reopenStep, askSkip } = workflows;
+  const { reopenStep, askSkip } = workflows.reports;
   const planInstruction = () => instructionFor(chosen().dial);
   const tools = workflowTools({ ...forAgents, reopenStep, askSkip, planInstruction, hint: gates.hint });
-  const isOffered = (id: string) => !byId(id)?.builder && (chosen().enabled || workflows.openRun(id) !== undefined);
+  const isOffered = (id: string) =>
+    !byId(id)?.builder && (chosen().enabled || workflows.core.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
   return {
@@ -194,10 +179,9 @@ export function startWorkflows(app: Needs) {
     workflowStore: store,
     workflowApprovals: approvals,
     skillsOfSteps: skills,
-    heldMerges: held,
-    replyGates: gates,
     followUp,
     agentsGit: git,
+    goAhead,
   };
 }
 

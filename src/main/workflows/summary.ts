@@ -4,18 +4,18 @@ import type { RunWorkflow } from "../../shared/workflows/definition";
 import type { Run } from "../../shared/workflows/run";
 import { runSpend, type Spending } from "../../shared/workflows/spend";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
-import type { Core } from "./engine";
+import type { Core } from "./core";
 
 export interface SummaryDeps {
-  workflows: Pick<Core, "deps" | "ready" | "runs" | "byId" | "open" | "version" | "changedSince">;
+  core: Core;
   /** What all agents spent. */
   spending(): Promise<Spending>;
 }
 
 export type Summary = ReturnType<typeof createSummary>;
 
-export function createSummary({ workflows, spending }: SummaryDeps) {
-  const { deps, byId } = workflows;
+export function createSummary({ core, spending }: SummaryDeps) {
+  const { deps, byId } = core;
   /** The workflows that have check commands, by their run, as of that version. */
   const withChecks = new Map<string, RunWorkflow>();
   let looked = 0;
@@ -25,22 +25,22 @@ export function createSummary({ workflows, spending }: SummaryDeps) {
       if (workflow && checkCommands(workflow).length > 0) withChecks.set(id, workflow);
       else withChecks.delete(id);
     };
-    const changed = looked > 0 ? workflows.changedSince(looked) : undefined;
+    const changed = looked > 0 ? core.changedSince(looked) : undefined;
     if (changed) for (const id of changed) look(id, byId(id)?.workflow);
     else {
       withChecks.clear();
-      for (const { id, workflow } of workflows.runs()) look(id, workflow);
+      for (const { id, workflow } of core.runs()) look(id, workflow);
     }
-    looked = workflows.version();
+    looked = core.version();
     return [...withChecks].flatMap(([id, workflow]) => (deps.approved(workflow) ? [] : id));
   }
 
   /** Null when `since` is the version now. With `onlyChanges`, an older version is answered with what came after it. */
   return async (since?: string, onlyChanges = false): Promise<WorkflowSummary | WorkflowChanges | null> => {
-    const [spent] = await Promise.all([spending(), workflows.ready]);
-    const open = workflows.open();
+    const [spent] = await Promise.all([spending(), core.ready]);
+    const open = core.open();
     const waiting = unapproved();
-    const version = [workflows.version(), open.size > 0 ? spent.entries() : 0, waiting.join(",")].join("|");
+    const version = [core.version(), open.size > 0 ? spent.entries() : 0, waiting.join(",")].join("|");
     if (since === version) return null;
     const summary = (runs: readonly Run[], counted: readonly Run[]): WorkflowSummary => ({
       version,
@@ -49,8 +49,8 @@ export function createSummary({ workflows, spending }: SummaryDeps) {
       spend: Object.fromEntries(counted.map((run) => [run.id, runSpend(run, spent, deps.now())])),
       unapproved: waiting,
     });
-    const changed = since && onlyChanges ? workflows.changedSince(Number.parseInt(since, 10)) : undefined;
-    if (!since || !changed) return summary(workflows.runs(), workflows.runs());
+    const changed = since && onlyChanges ? core.changedSince(Number.parseInt(since, 10)) : undefined;
+    if (!since || !changed) return summary(core.runs(), core.runs());
     const runs = changed.flatMap((id) => byId(id) ?? []);
     // An open run goes on spending while nothing else happens to it.
     const counted = [...new Set([...runs, ...[...open].map((id) => byId(id)!)])];

@@ -13,7 +13,7 @@ export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: ()
     known.clear();
     if (ready) tell();
   };
-  void workflows.ready.then(() => {
+  void workflows.core.ready.then(() => {
     ready = true;
     changed();
   });
@@ -22,8 +22,8 @@ export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: ()
     of(agentId: string): readonly TaskWait[] {
       const waits = known.get(agentId);
       if (waits || !ready) return waits ?? [];
-      const all = taskWaits(workflows.mine(agentId), workflows.ctx, held.of(agentId), ofRun);
-      const now = workflows.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
+      const all = taskWaits(workflows.core.mine(agentId), workflows.core.ctx, held.of(agentId), ofRun);
+      const now = workflows.core.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
       known.set(agentId, now);
       return now;
     },

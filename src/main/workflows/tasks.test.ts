@@ -7,35 +7,37 @@ const pr = { id: "pr", kind: "pr", name: "PR", start: "run" } as const;
 
 test("a task from its plan to its end", () => {
   const { engine, file } = testEngine();
-  const id = engine.begin("ann", "Door");
-  expect(engine.planWanted("ann")).toBe(true);
-  expect(() => engine.stepDone("ann")).toThrow('"Plan" comes before "Build": it is not met yet.');
-  engine.submitPlan("ann", "plan.md", PLAN);
-  engine.decide(id, "approved");
-  expect(engine.currentStep("ann")).toEqual({ id: "build", name: "Build" });
-  expect(engine.stepDone("ann").next).toMatchObject({ id: "review" });
-  expect(() => engine.done("ann")).toThrow('Report "Review" first: it was never done.');
-  engine.stepDone("ann", "review");
-  engine.done("ann", "Mended");
-  expect(engine.byId(id)).toMatchObject({ status: "done", summary: "Mended" });
+  const id = engine.tasks.begin("ann", "Door");
+  expect(engine.tasks.planWanted("ann")).toBe(true);
+  expect(() => engine.reports.stepDone("ann")).toThrow('"Plan" comes before "Build": it is not met yet.');
+  engine.plans.submit("ann", "plan.md", PLAN);
+  engine.plans.decide(id, "approved");
+  expect(engine.tasks.currentStep("ann")).toEqual({ id: "build", name: "Build" });
+  expect(engine.reports.stepDone("ann").next).toMatchObject({ id: "review" });
+  expect(() => engine.tasks.done("ann")).toThrow('Report "Review" first: it was never done.');
+  engine.reports.stepDone("ann", "review");
+  engine.tasks.done("ann", "Mended");
+  expect(engine.core.byId(id)).toMatchObject({ status: "done", summary: "Mended" });
   // Killed and started again, the app knows the same.
   const again = testEngine({ file }).engine;
-  expect(again.runs()).toEqual(engine.runs());
-  expect(standing(again.states(again.byId(id)!))).toBe("plan passed, build passed, review passed, pr waiting awaiting");
+  expect(again.core.runs()).toEqual(engine.core.runs());
+  expect(standing(again.core.states(again.core.byId(id)!))).toBe(
+    "plan passed, build passed, review passed, pr waiting awaiting",
+  );
 });
 
 describe("a request while a task is open", () => {
   test("is added to it, with steps of its own", () => {
     const { engine } = testEngine({ workflow: flow([work("build"), work("polish", { optional: true }), pr]) });
-    engine.begin("ann", "Door");
-    engine.stepDone("ann");
-    expect(engine.addition("ann", "Window")).toMatchObject({ items: [{ title: "Window" }] });
-    expect(engine.currentStep("ann")).toMatchObject({ id: "build", item: 2, title: "Window" });
-    expect(() => engine.done("ann")).toThrow('Report "build" for item 2 first: it was never done.');
-    expect(engine.stepDone("ann", undefined, { item: 2 })).toMatchObject({ done: "build" });
-    expect(engine.currentStep("ann")).toMatchObject({ id: "polish", item: 2 });
-    engine.done("ann");
-    expect(engine.mine("ann")[0]?.rounds[0]?.steps.at(-1)).toMatchObject({
+    engine.tasks.begin("ann", "Door");
+    engine.reports.stepDone("ann");
+    expect(engine.tasks.addition("ann", "Window")).toMatchObject({ items: [{ title: "Window" }] });
+    expect(engine.tasks.currentStep("ann")).toMatchObject({ id: "build", item: 2, title: "Window" });
+    expect(() => engine.tasks.done("ann")).toThrow('Report "build" for item 2 first: it was never done.');
+    expect(engine.reports.stepDone("ann", undefined, { item: 2 })).toMatchObject({ done: "build" });
+    expect(engine.tasks.currentStep("ann")).toMatchObject({ id: "polish", item: 2 });
+    engine.tasks.done("ann");
+    expect(engine.core.mine("ann")[0]?.rounds[0]?.steps.at(-1)).toMatchObject({
       step: "polish",
       state: "skipped",
       implicit: true,
@@ -44,18 +46,18 @@ describe("a request while a task is open", () => {
 
   test("is a task of its own where nothing is left to do, or its push is over", () => {
     const { engine } = testEngine({ workflow: flow([work("build")]) });
-    const id = engine.begin("ann", "Door");
-    engine.stepDone("ann");
-    expect(engine.addition("ann", "Window")).toBeUndefined();
-    const next = engine.begin("ann", "Window");
-    expect([engine.byId(id)?.status, engine.openRun("ann")?.id]).toEqual(["done", next]);
-    engine.append({ k: "merge", t: engine.deps.now(), run: next, head: "h", how: "checked", held: [] });
-    expect(engine.addition("ann", "Roof")).toBeUndefined();
+    const id = engine.tasks.begin("ann", "Door");
+    engine.reports.stepDone("ann");
+    expect(engine.tasks.addition("ann", "Window")).toBeUndefined();
+    const next = engine.tasks.begin("ann", "Window");
+    expect([engine.core.byId(id)?.status, engine.core.openRun("ann")?.id]).toEqual(["done", next]);
+    engine.core.append({ k: "merge", t: engine.core.deps.now(), run: next, head: "h", how: "checked", held: [] });
+    expect(engine.tasks.addition("ann", "Roof")).toBeUndefined();
     // More work on a pushed task hasn't landed yet.
-    engine.stepDone("ann");
-    engine.done("ann");
-    engine.begin("ann", "Roof", { followUp: true });
-    expect(engine.addition("ann", "Chimney")).toBeDefined();
+    engine.reports.stepDone("ann");
+    engine.tasks.done("ann");
+    engine.tasks.begin("ann", "Roof", { followUp: true });
+    expect(engine.tasks.addition("ann", "Chimney")).toBeDefined();
   });
 });
 
@@ -63,19 +65,23 @@ describe("a follow-up", () => {
   test("goes on in the same run, with the file as it is now", () => {
     const picked = [flow([work("build")], { hash: "old" }), flow([work("mend")], { hash: "new" })];
     const { engine } = testEngine({ pick: () => (picked.length > 1 ? picked.shift() : picked[0]) });
-    const id = engine.begin("ann", "Door");
-    engine.endRun(id, "");
-    expect(engine.begin("ann", "Door again", { followUp: true })).toBe(id);
-    expect(engine.byId(id)).toMatchObject({ status: "open", rounds: [{ n: 1 }, { n: 2 }], workflow: { hash: "new" } });
+    const id = engine.tasks.begin("ann", "Door");
+    engine.tasks.end(id, "");
+    expect(engine.tasks.begin("ann", "Door again", { followUp: true })).toBe(id);
+    expect(engine.core.byId(id)).toMatchObject({
+      status: "open",
+      rounds: [{ n: 1 }, { n: 2 }],
+      workflow: { hash: "new" },
+    });
   });
 
   test("to what the app began from a commit is a new task", () => {
     const { engine } = testEngine();
     const at = { t: 1, run: "old" };
-    engine.append({ k: "begin", ...at, agent: "ann", name: "ann", project: "/p", title: "Fix", auto: true });
-    engine.append({ k: "done", ...at });
-    const id = engine.begin("ann", "More", { followUp: true });
-    expect(engine.byId(id)).toMatchObject({ id: "run1", workflow: { id: "standard" } });
+    engine.core.append({ k: "begin", ...at, agent: "ann", name: "ann", project: "/p", title: "Fix", auto: true });
+    engine.core.append({ k: "done", ...at });
+    const id = engine.tasks.begin("ann", "More", { followUp: true });
+    expect(engine.core.byId(id)).toMatchObject({ id: "run1", workflow: { id: "standard" } });
   });
 });
 
@@ -83,53 +89,54 @@ test("of two open tasks the newest is meant", () => {
   const { engine } = testEngine({
     workflow: flow([work("build", { skills: ["doors"] }), work("ok", { by: "person", gate: "approve" })]),
   });
-  const old = engine.begin("ann", "Door");
-  engine.stepDone("ann");
-  engine.stepDone("ann");
-  engine.done("ann");
-  const next = engine.begin("ann", "Window");
-  engine.approveStep(old, "ok", "changes", { note: "Again" });
-  expect([...engine.open()].sort()).toEqual([old, next]);
-  engine.stepDone("ann");
-  engine.stepDone("ann");
-  engine.done("ann");
-  expect([engine.byId(old)?.status, engine.byId(next)?.status]).toEqual(["open", "done"]);
+  const old = engine.tasks.begin("ann", "Door");
+  engine.reports.stepDone("ann");
+  engine.reports.stepDone("ann");
+  engine.tasks.done("ann");
+  const next = engine.tasks.begin("ann", "Window");
+  engine.decisions.approveStep(old, "ok", "changes", { note: "Again" });
+  expect([...engine.core.open()].sort()).toEqual([old, next]);
+  engine.reports.stepDone("ann");
+  engine.reports.stepDone("ann");
+  engine.tasks.done("ann");
+  expect([engine.core.byId(old)?.status, engine.core.byId(next)?.status]).toEqual(["open", "done"]);
 });
 
 test("a task whose last steps wait for the person isn't over", () => {
   const { engine } = testEngine({ workflow: flow([plan, work("build"), work("deploy", { start: "run" })]) });
-  const id = engine.begin("ann", "Door");
-  engine.decide(id, "released");
-  engine.stepDone("ann");
-  expect(() => engine.done("ann")).toThrow('The person has not pressed Run on "deploy" yet: nothing is finished');
-  engine.declineStep(id, "deploy");
-  engine.done("ann");
-  expect(engine.byId(id)?.status).toBe("done");
+  const id = engine.tasks.begin("ann", "Door");
+  engine.plans.decide(id, "released");
+  engine.reports.stepDone("ann");
+  expect(() => engine.tasks.done("ann")).toThrow('The person has not pressed Run on "deploy" yet: nothing is finished');
+  engine.decisions.declineStep(id, "deploy");
+  engine.tasks.done("ann");
+  expect(engine.core.byId(id)?.status).toBe("done");
 });
 
 test("the push has ended the task before its agent does", () => {
   const { engine } = testEngine({ workflow: flow([work("build"), pr]) });
-  const id = engine.begin("ann", "Door");
-  engine.append({ k: "merge", t: engine.deps.now(), run: id, head: "h", how: "checked", held: [] });
-  engine.finish(id);
-  expect(engine.byId(id)?.rounds[0]?.steps).toMatchObject([{ step: "build", state: "done", implicit: true }]);
-  engine.done("ann");
-  expect(() => engine.done("bob")).toThrow("No task is open.");
+  const id = engine.tasks.begin("ann", "Door");
+  engine.core.append({ k: "merge", t: engine.core.deps.now(), run: id, head: "h", how: "checked", held: [] });
+  engine.tasks.finish(id);
+  expect(engine.core.byId(id)?.rounds[0]?.steps).toMatchObject([{ step: "build", state: "done", implicit: true }]);
+  engine.tasks.done("ann");
+  expect(() => engine.tasks.done("bob")).toThrow("No task is open.");
 });
 
 describe("a task is ended early", () => {
   test("by its agent: dropped without a change, else only when the person asked", () => {
     const { engine } = testEngine();
-    const end = (why: string, changed: boolean, asked: boolean) => engine.endByAgent("ann", why, { changed, asked });
-    engine.begin("ann", "Question");
+    const end = (why: string, changed: boolean, asked: boolean) =>
+      engine.tasks.endByAgent("ann", why, { changed, asked });
+    engine.tasks.begin("ann", "Question");
     expect(end("Only a question", false, false)).toEqual({ outcome: "dropped", title: "Question" });
-    expect(engine.runs()).toEqual([]);
-    const id = engine.begin("ann", "Door");
+    expect(engine.core.runs()).toEqual([]);
+    const id = engine.tasks.begin("ann", "Door");
     expect(() => end("Enough", true, false)).toThrow("This run has changed work");
     expect(() => end(" ", true, true)).toThrow("Say why in a few words");
     expect(end("Enough", true, true).outcome).toBe("ended");
-    expect(engine.byId(id)).toMatchObject({ status: "stopped" });
-    expect(engine.byId(id)?.rounds[0]?.steps).toHaveLength(4);
+    expect(engine.core.byId(id)).toMatchObject({ status: "stopped" });
+    expect(engine.core.byId(id)?.rounds[0]?.steps).toHaveLength(4);
   });
 
   test("by the person, whose answer to a question it is, too", () => {
@@ -140,53 +147,53 @@ describe("a task is ended early", () => {
       letGo: (...todos) => void left.push(todos),
     });
     // The next task goes on with the todo of the first.
-    const before = engine.begin("ann", "Hinges");
-    const id = engine.begin("ann", "Door");
-    engine.endRun(before, "");
-    engine.askSkip("ann", ["build"], "Nothing to do");
-    expect(engine.endRun(id, "")).toEqual(["build"]);
+    const before = engine.tasks.begin("ann", "Hinges");
+    const id = engine.tasks.begin("ann", "Door");
+    engine.tasks.end(before, "");
+    engine.reports.askSkip("ann", ["build"], "Nothing to do");
+    expect(engine.tasks.end(id, "")).toEqual(["build"]);
     expect(left).toEqual([
       ["ann", []],
       ["ann", ["7"]],
     ]);
-    expect(engine.byId(id)).not.toHaveProperty("skipAsk");
-    expect(engine.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
-    expect(() => engine.endRun(id, "")).toThrow("This run is already ended.");
-    expect(() => engine.endRun("x", "")).toThrow("No such run.");
+    expect(engine.core.byId(id)).not.toHaveProperty("skipAsk");
+    expect(engine.core.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
+    expect(() => engine.tasks.end(id, "")).toThrow("This run is already ended.");
+    expect(() => engine.tasks.end("x", "")).toThrow("No such run.");
   });
 
   test("and with it what the agent had asked: a follow-up begins without it", () => {
     const { engine } = testEngine({ workflow: flow([work("build"), work("tidy", { skippable: true })]) });
-    const id = engine.begin("ann", "Door");
-    engine.askSkip("ann", ["tidy"], "Nothing to do");
-    engine.stopAll();
-    engine.begin("ann", "Door again", { followUp: true });
-    expect(() => engine.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
-    expect(engine.askSkip("ann", ["tidy"], "Again")).toEqual(["tidy"]);
+    const id = engine.tasks.begin("ann", "Door");
+    engine.reports.askSkip("ann", ["tidy"], "Nothing to do");
+    engine.tasks.stopAll();
+    engine.tasks.begin("ann", "Door again", { followUp: true });
+    expect(() => engine.decisions.answerSkip(id, true)).toThrow("Nothing waits to be skipped.");
+    expect(engine.reports.askSkip("ann", ["tidy"], "Again")).toEqual(["tidy"]);
   });
 
   test("only one without recorded work can be dropped", () => {
     const { engine } = testEngine({ workflow: flow([work("build"), work("rest")]) });
-    const id = engine.begin("ann", "Door");
-    engine.stepDone("ann");
-    expect(() => engine.dropRun(id)).toThrow("This run has work recorded: end it instead.");
-    engine.begin("bob", "Window");
-    engine.stopAll();
-    expect(engine.open().size).toBe(0);
+    const id = engine.tasks.begin("ann", "Door");
+    engine.reports.stepDone("ann");
+    expect(() => engine.tasks.drop(id)).toThrow("This run has work recorded: end it instead.");
+    engine.tasks.begin("bob", "Window");
+    engine.tasks.stopAll();
+    expect(engine.core.open().size).toBe(0);
   });
 });
 
 test("the tasks of an agent that was removed wait for nobody", () => {
   const { engine } = testEngine({ workflow: flow([work("build"), { id: "land", kind: "merge" }]) });
   const [left, landed, other] = [
-    engine.begin("ann", "Door"),
-    engine.begin("ann", "Window"),
-    engine.begin("bob", "Roof"),
+    engine.tasks.begin("ann", "Door"),
+    engine.tasks.begin("ann", "Window"),
+    engine.tasks.begin("bob", "Roof"),
   ];
-  engine.landing("ann", "a1", { anyway: true });
-  const open = engine.begin("ann", "Floor");
-  engine.agentGone("ann");
-  const status = (id: string) => engine.byId(id)?.status;
+  engine.landing.record("ann", "a1", { anyway: true });
+  const open = engine.tasks.begin("ann", "Floor");
+  engine.tasks.agentGone("ann");
+  const status = (id: string) => engine.core.byId(id)?.status;
   expect([left, landed, open, other].map(status)).toEqual(["stopped", "done", "stopped", "open"]);
 });
 
@@ -196,22 +203,22 @@ test("refusals leave the log as it was", () => {
     noWorkflow: () => true,
     pick: () => undefined,
   });
-  expect(() => engine.begin("bob", "x")).toThrow("Unknown agent.");
-  expect(() => testEngine({ enabled: () => false }).engine.begin("ann", "x")).toThrow("Workflows are off.");
-  expect(engine.applies("ann")).toBe(false);
-  expect(engine.applies("ann", "flow")).toBe(false);
-  expect(engine.version()).toBe(0);
+  expect(() => engine.tasks.begin("bob", "x")).toThrow("Unknown agent.");
+  expect(() => testEngine({ enabled: () => false }).engine.tasks.begin("ann", "x")).toThrow("Workflows are off.");
+  expect(engine.tasks.applies("ann")).toBe(false);
+  expect(engine.tasks.applies("ann", "flow")).toBe(false);
+  expect(engine.core.version()).toBe(0);
 });
 
 test("a failed command is kept once, with the step it belongs to", () => {
   const { engine, clock } = testEngine({ workflow: flow([work("build")]) });
   const trouble = { label: "tests" as const, command: "npm test", error: "1 failed" };
-  engine.trouble("ann", trouble);
-  const id = engine.begin("ann", "Door");
-  engine.trouble("ann", trouble);
-  engine.trouble("ann", trouble);
-  expect(engine.byId(id)?.troubles).toMatchObject([{ ...trouble, step: "build" }]);
+  engine.tasks.trouble("ann", trouble);
+  const id = engine.tasks.begin("ann", "Door");
+  engine.tasks.trouble("ann", trouble);
+  engine.tasks.trouble("ann", trouble);
+  expect(engine.core.byId(id)?.troubles).toMatchObject([{ ...trouble, step: "build" }]);
   clock.now += 5_000;
-  engine.trouble("ann", trouble);
-  expect(engine.byId(id)?.troubles).toHaveLength(2);
+  engine.tasks.trouble("ann", trouble);
+  expect(engine.core.byId(id)?.troubles).toHaveLength(2);
 });

@@ -1,14 +1,43 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
-import { namedSkills, type RunStep } from "../../shared/workflows/definition";
-import type { RunEvent } from "../../shared/workflows/events";
+import { namedSkills, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
 import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
 import type { StepNow } from "./brief";
-import { runOf, stepOf } from "./core";
-import type { Core, Tasks } from "./engine";
+import { type Core, runOf, stepOf } from "./core";
+
+export interface Tasks {
+  applies(agentId: string, requested?: string): boolean;
+  /** Takes the request into the agent's open run; undefined when it is a task of its own. */
+  addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
+  begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
+  link(runId: string, agentId: string, have?: readonly string[]): void;
+  done(agentId: string, summary?: string): void;
+  /** The app ends that run, with whatever its agent didn't report. */
+  finish(runId: string): void;
+  end(runId: string, why: string): string[];
+  endByAgent(
+    agentId: string,
+    why: string,
+    o: { changed: boolean; asked: boolean },
+  ): { outcome: "dropped" | "ended"; title: string };
+  noWorkflowNeeded(runId: string): boolean;
+  drop(runId: string): string;
+  stopAll(): void;
+  /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
+  agentGone(agentId: string): void;
+  trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
+  planRequired(run: Run): boolean;
+  planWanted(agentId: string): boolean;
+  currentStep(agentId: string): StepNow | undefined;
+  /** The skills that the workflow of the agent's open run names. */
+  skillsOf(agentId: string): string[];
+  /** The workflow of the agent's open run. */
+  openFlow(agentId: string): RunWorkflow | undefined;
+}
 
 const REASON_MAX = 200;
 /** The same failure so soon again is the same one. */
@@ -66,7 +95,7 @@ export function createTasks(core: Core): Tasks {
     append(...taken, { k: "done", ...at, ...(summary && { summary }) });
   }
 
-  function endRun(runId: string, why: string): string[] {
+  function end(runId: string, why: string): string[] {
     const { run, round } = runOf(core, runId);
     if (run.status === "stopped") throw new Refusal("This run is already ended.");
     const note = why.trim().slice(0, REASON_MAX) || "The person ended this run.";
@@ -96,7 +125,7 @@ export function createTasks(core: Core): Tasks {
 
   return {
     link,
-    endRun,
+    end,
     noWorkflowNeeded,
     planRequired,
 
@@ -162,11 +191,11 @@ export function createTasks(core: Core): Tasks {
       if (!asked) {
         throw new Refusal("This run has changed work: finish its steps, or ask the person whether to end it.");
       }
-      endRun(run.id, `Ended by the agent: ${reason}`);
+      end(run.id, `Ended by the agent: ${reason}`);
       return { outcome: "ended", title };
     },
 
-    dropRun(runId) {
+    drop(runId) {
       const { run } = runOf(core, runId);
       if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
@@ -185,7 +214,7 @@ export function createTasks(core: Core): Tasks {
         if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
         } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
-          endRun(run.id, "The agent was removed.");
+          end(run.id, "The agent was removed.");
         }
       }
     },

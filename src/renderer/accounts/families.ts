@@ -30,7 +30,7 @@ const WORDS: Record<SwitchReport["state"], string> = {
   left: "Not moved",
 };
 
-export interface Progress {
+interface Progress {
   state: SwitchReport["state"] | "waiting";
   words: string;
   error?: string;

@@ -5,7 +5,7 @@ const SLOW_MS = 150;
 const MIB = 1_048_576;
 
 /** The agent at its desk, typing, while its conversation is read for the first time. */
-export function ChatLoading({ name, bytes }: { name: string; bytes: number }) {
+function ChatLoading({ name, bytes }: { name: string; bytes: number }) {
   return (
     <div className="chat-loading" role="status">
       <svg width="64" height="48" viewBox="0 0 16 12" shapeRendering="crispEdges" aria-hidden="true">

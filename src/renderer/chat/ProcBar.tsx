@@ -17,7 +17,7 @@ interface Running extends Pick<AgentProc, "pid" | "command"> {
 }
 
 /** The new list, with the starts held before; the held list itself when nothing changed. */
-export function takeProcs(held: readonly Running[], procs: readonly AgentProc[], now: number): readonly Running[] {
+function takeProcs(held: readonly Running[], procs: readonly AgentProc[], now: number): readonly Running[] {
   const next = procs.map(({ pid, command, age }) => {
     const since = now - age * 1000;
     const known = held.find((one) => one.pid === pid && one.command === command);

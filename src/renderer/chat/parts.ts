@@ -22,7 +22,7 @@ export interface ReadAlong {
 }
 
 /** An entry of the chat's menu. */
-export interface ChatAction {
+interface ChatAction {
   label: string;
   /** A small line under it. */
   about?: string;

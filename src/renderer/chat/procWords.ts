@@ -16,7 +16,7 @@ export function ranFor(seconds: number): string {
 const LONG = 48;
 
 /** A long path with its middle left out. */
-export function shorten(path: string): string {
+function shorten(path: string): string {
   const parts = path.split("/");
   if (path.length <= LONG || parts.length <= 4) return path;
   return `/${parts[1]}/${parts[2]}/…/${parts.at(-1)}`;

@@ -1,6 +1,6 @@
 // What of a drawing can be picked. It goes by the names that Mermaid gives the parts of its drawings.
 
-export interface PickUnit {
+interface PickUnit {
   /** The words written on it. */
   key: string;
   els: SVGElement[];
@@ -46,7 +46,7 @@ export function addHits(host: ParentNode): void {
   }
 }
 
-export function unitsOf(host: ParentNode): PickUnit[] {
+function unitsOf(host: ParentNode): PickUnit[] {
   const units = new Map<string, PickUnit>();
   const add = (key: string, ...els: (Element | null | undefined)[]): PickUnit | undefined => {
     if (!key) return undefined;

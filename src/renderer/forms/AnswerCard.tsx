@@ -32,7 +32,7 @@ export function copiedAnswer(row: UserRow): string {
   return [title, ...rows.map(({ label, value }) => `- ${label}: ${value}`)].join("\n");
 }
 
-export function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProps) {
+function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProps) {
   return (
     <article className="form-answer" aria-label="Your answer to the form">
       <header>

@@ -19,7 +19,7 @@ interface A2uiViewProps {
   onPress(buttonId: string): void;
 }
 
-export function A2uiView({ surface, data, locked, sent, note, onSet, onPress }: A2uiViewProps) {
+function A2uiView({ surface, data, locked, sent, note, onSet, onPress }: A2uiViewProps) {
   const set = (binding: unknown, value: unknown) => {
     const path = pathOf(binding);
     if (path) onSet(path, value);

@@ -6,7 +6,7 @@ import { OutlineIcon } from "../ui/Icons";
 import { textOf } from "./answer";
 import { type A2uiComponent, childrenOf, type Data, isBound, numberOr, resolve, sliderValue } from "./surface";
 
-export interface PieceProps {
+interface PieceProps {
   component: A2uiComponent;
   data: Data;
   draw(id: string): ReactNode;

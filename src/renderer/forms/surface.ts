@@ -1,7 +1,7 @@
 // Reads a form that an agent wrote: A2UI messages, version 0.9. What isn't one that can be drawn gives nothing.
 import { isObject } from "../../shared/formAnswer";
 
-export const CATALOG = [
+const CATALOG = [
   "Text",
   "Row",
   "Column",

@@ -25,7 +25,7 @@ export function zoneAt(box: Pick<DOMRect, "left" | "top" | "width" | "height">, 
 export const isForGrid = ({ dataTransfer }: DragEvent) =>
   [AGENT_DRAG, PANE_DRAG, NEW_TERMINAL_DRAG].some((type) => dataTransfer.types.includes(type));
 
-export type Dropped = { tile: string } | "new-terminal" | undefined;
+type Dropped = { tile: string } | "new-terminal" | undefined;
 
 /** What was dropped, when it belongs here: another window may show other agents. */
 export function droppedOf({ dataTransfer }: DragEvent, tiles: readonly string[], agents: readonly string[]): Dropped {

@@ -3,13 +3,13 @@ import { isShell } from "../text/terminal/shells";
 
 type Direction = "row" | "col";
 
-export interface Leaf {
+interface Leaf {
   kind: "leaf";
   /** An agent's id or a shell's. */
   tile: string;
 }
 
-export interface Split {
+interface Split {
   kind: "split";
   /** "row": `a` left of `b`; "col": `a` above `b`. */
   dir: Direction;
@@ -66,7 +66,7 @@ export function rectsOf(node: Tree, rect = WHOLE): { tile: string; rect: Rect }[
 }
 
 /** A split's place in the tree: 0 turns into `a`, 1 into `b`. */
-export type Path = readonly (0 | 1)[];
+type Path = readonly (0 | 1)[];
 
 export interface PlacedSplit {
   path: Path;

@@ -2,7 +2,7 @@ import type { HandoffReceiver, ListedAgent } from "../../shared/agents";
 import { DEFAULT_PROVIDER, type ProviderSummary } from "../../shared/providers";
 
 /** Someone who may get an agent's work. */
-export interface Receiver {
+interface Receiver {
   key: string;
   to: HandoffReceiver;
   name: string;

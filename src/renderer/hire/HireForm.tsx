@@ -21,7 +21,7 @@ import { SaveRole } from "./SaveRole";
 import { useLeftover } from "./useLeftover";
 import "./hire.css";
 
-export interface HireFormProps {
+interface HireFormProps {
   /** The project's folder; empty when there is none. */
   folder: string;
   /** The programs that are ready, and the others. */

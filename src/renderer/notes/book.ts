@@ -27,7 +27,7 @@ interface Book {
 export const useBook = create<Book>(() => ({ projects: [], agents: [], notes: [], pinned: true, error: "" }));
 const { getState: now, setState: set } = useBook;
 
-export const showError = (error: unknown) => set({ error: errText(error) });
+const showError = (error: unknown) => set({ error: errText(error) });
 export const clearError = () => set({ error: "" });
 
 /** Does something the person asked for; a failure is told above the note, and everything stays as it was. */
@@ -65,7 +65,6 @@ async function write(typed: Typed): Promise<void> {
 }
 
 const saver = createSaver(write, showError);
-export const saveNow = saver.now;
 
 export function type(text: string): void {
   const { open } = now();
@@ -113,7 +112,7 @@ export async function chooseProject(folder: string): Promise<void> {
 }
 
 /** The window came to the person: there may be other projects by now. */
-export async function lookAround(): Promise<void> {
+async function lookAround(): Promise<void> {
   const { folder: inFront, projects } = await qm.notes.context();
   set({ projects });
   const { folder } = now();
@@ -145,7 +144,7 @@ export async function deleteNote(id: string): Promise<void> {
 }
 
 /** Makes tasks of the open note's lines, or of those given; gives them by line. */
-export async function makeTasks(lines?: number[]): Promise<{ line: number; id: string }[]> {
+async function makeTasks(lines?: number[]): Promise<{ line: number; id: string }[]> {
   await saver.now();
   const before = now().open;
   if (!before) return [];

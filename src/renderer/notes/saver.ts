@@ -10,7 +10,7 @@ const WAIT_MS = 400;
 /** A disk that was full is tried again. */
 const AGAIN_MS = 5_000;
 
-export interface Saver {
+interface Saver {
   later(typed: Typed): void;
   /** Settles once all that was typed until now is kept; fails when it can't be. */
   now(): Promise<void>;

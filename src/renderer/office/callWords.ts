@@ -7,7 +7,7 @@ import type { ToolRun } from "../chat/row";
 import { toolOf } from "./calls";
 import { said, wordsFor } from "./tools";
 
-export interface CallWords {
+interface CallWords {
   /** What was done. */
   bold: string;
   /** To what; may be empty. */

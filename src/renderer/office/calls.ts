@@ -10,7 +10,7 @@ function officeTool(name: string): string | undefined {
 }
 
 /** The tool of a call that belongs into the office's lines. */
-export function quillmoorTool(name: string): string | undefined {
+function quillmoorTool(name: string): string | undefined {
   const tool = officeTool(name);
   return tool && !hasOwnCard(tool) ? tool : undefined;
 }

@@ -2,7 +2,7 @@
 import type { RemoteState } from "../../shared/events";
 import type { RemoteAction } from "../state/remote";
 
-export interface RemoteCommand {
+interface RemoteCommand {
   name: string;
   description: string;
   action: RemoteAction;

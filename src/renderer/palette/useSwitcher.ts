@@ -35,7 +35,7 @@ type Dir = 1 | -1;
 const SHOW_MS = 150;
 
 /** The neighbour, around the ends. From nothing the first, or the last. */
-export function next(items: readonly string[], current: string | null, dir: Dir): string | undefined {
+function next(items: readonly string[], current: string | null, dir: Dir): string | undefined {
   const at = current === null ? -1 : items.indexOf(current);
   if (at < 0) return items.at(dir === 1 ? 0 : -1);
   return items.length > 1 ? items[(at + dir + items.length) % items.length] : undefined;
@@ -46,7 +46,7 @@ export function stepped(ids: readonly string[], from: string | null, dirs: reado
   return dirs.reduce((at, dir) => next(ids, at, dir) ?? at, from);
 }
 
-export function agentOrder(agents: readonly ListedAgent[], fresh: ReadonlyMap<string, number>): string[] {
+function agentOrder(agents: readonly ListedAgent[], fresh: ReadonlyMap<string, number>): string[] {
   return agentsByRecent(agents.map((agent) => ({ ...agent, activeAt: fresh.get(agent.id) ?? agent.activeAt }))).map(
     (agent) => agent.id,
   );

@@ -4,9 +4,9 @@ import { WORKING } from "../../shared/agents";
 import { paletteFor } from "./palette";
 import { characterPixels, type Role, type View } from "./sprites";
 
-export type Mood = "working" | "asleep" | "idle";
+type Mood = "working" | "asleep" | "idle";
 
-export interface FigureOptions {
+interface FigureOptions {
   /** The agent's id: it picks hair and colours. */
   key: string;
   role: Role;

@@ -14,17 +14,22 @@ interface AddressProps {
 }
 
 /** Shows where the page is; what is being typed there stays, wherever the page goes. */
-function Address({ agentId, url, servers }: AddressProps) {
+function Address({ agentId, url: now, servers }: AddressProps) {
   const [typed, setTyped] = useState<string>();
+  // A page may change its address at any time: what the person is about to type over stays in its place.
+  const [held, setHeld] = useState<string>();
+  const url = held ?? now;
+  const hold = () => setHeld(url || undefined);
   const list = useId();
   const submit = (event: FormEvent) => {
     event.preventDefault();
+    setHeld(undefined);
     if (typed === undefined && url) return void loadPage(agentId, url);
     if (!typed?.trim()) return setTyped(undefined);
     void run(async () => {
       await loadTyped(agentId, typed);
       // While it loaded, the next address may have been begun.
-      setTyped((now) => (now === typed ? undefined : now));
+      setTyped((next) => (next === typed ? undefined : next));
     });
   };
   return (
@@ -37,9 +42,15 @@ function Address({ agentId, url, servers }: AddressProps) {
         autoComplete="off"
         list={list}
         value={typed ?? pageName(url)}
-        onFocus={(event) => event.currentTarget.select()}
+        onFocus={(event) => {
+          hold();
+          event.currentTarget.select();
+        }}
+        onBlur={() => setHeld(undefined)}
+        onMouseDown={hold}
         onChange={(event) => setTyped(event.target.value)}
         onKeyDown={(event) => {
+          hold();
           if (event.key !== "Escape" || typed === undefined) return;
           event.preventDefault();
           setTyped(undefined);

@@ -8,7 +8,7 @@ interface Box {
   h: number;
 }
 
-export const CARD_SIZES: Record<OverlayForm, Box> = { full: { w: 292, h: 640 }, compact: { w: 216, h: 440 } };
+const CARD_SIZES: Record<OverlayForm, Box> = { full: { w: 292, h: 640 }, compact: { w: 216, h: 440 } };
 const EDGE = 10;
 /** On the left the office's buttons stand under it. */
 const CONTROLS = 54;

@@ -1,12 +1,12 @@
 // What a program's own box says about a file it wants to read or change.
 
-export interface DiffRow {
+interface DiffRow {
   sign: "+" | "-";
   n: string;
   text: string;
 }
 
-export interface FileAccess {
+interface FileAccess {
   kind: string;
   path: string;
   reason: string;

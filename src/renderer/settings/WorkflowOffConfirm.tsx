@@ -4,7 +4,7 @@ import { counted } from "../../shared/words";
 import type { Run } from "../../shared/workflows/run";
 import { Modal } from "../ui/Modal";
 
-export const runLabel = ({ name, title, rounds }: Run): string =>
+const runLabel = ({ name, title, rounds }: Run): string =>
   `${name}: ${title}${rounds.length > 1 ? ` (round ${rounds.length})` : ""}`;
 
 interface WorkflowOffConfirmProps {

@@ -3,10 +3,11 @@ import type { Mark } from "../state/finished";
 import { type LimitView, shareLeft } from "../ui/allowance";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
+import { Lights } from "../ui/Lights";
 import { Face, type FaceState } from "./Face";
 import "./rail.css";
 
-export interface RailAgent {
+interface RailAgent {
   id: string;
   name: string;
   state: FaceState;
@@ -44,9 +45,8 @@ const STATES: Record<FaceState, { word: string; bubble: string }> = {
 const WIDTH = 224;
 const SLIM = 60;
 const LEAVE_MS = 300;
-const SEGMENTS = 12;
 
-export const clampRail = (width: number) => Math.round(Math.max(176, Math.min(360, width)));
+const clampRail = (width: number) => Math.round(Math.max(176, Math.min(360, width)));
 
 function resets({ reset }: LimitView): string {
   if (!reset) return "";
@@ -56,19 +56,13 @@ function resets({ reset }: LimitView): string {
 function Allowance({ label, name, reading }: { label: string; name: string; reading: LimitView }) {
   const left = reading.pct === null ? 0 : shareLeft(reading.pct);
   const when = resets(reading);
-  const on = Math.round((left / 100) * SEGMENTS);
   return (
     <div
-      className={`allowance ${reading.level}`}
+      className="allowance"
       title={`${name}: ${reading.pct === null ? "no reading" : `${left}% left`}${when && `, ${when}`}`}
     >
       <span>{label}</span>
-      <span className="bar" aria-hidden="true">
-        {Array.from({ length: SEGMENTS }, (_, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a segment is its place
-          <i key={i} className={i < on ? "on" : ""} />
-        ))}
-      </span>
+      <Lights left={left} level={reading.level} count={12} />
       <span className="left">{reading.pct === null ? "—" : `${left}%`}</span>
       {when && <small>{when}</small>}
     </div>

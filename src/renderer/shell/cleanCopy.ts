@@ -115,7 +115,7 @@ function block(node: Node): string {
 }
 
 /** A piece of the page as Markdown. */
-export function toMarkdown(container: Node): string {
+function toMarkdown(container: Node): string {
   const pieces: string[] = [];
   let run = "";
   const endRun = () => {
@@ -137,7 +137,7 @@ function insideTyped({ commonAncestorContainer: common }: Range): boolean {
 }
 
 /** The text that a copy of these ranges puts on the clipboard. */
-export function selectionText(ranges: readonly Range[]): string {
+function selectionText(ranges: readonly Range[]): string {
   if (ranges.every(insideTyped)) return ranges.map((range) => codeOf(range.cloneContents())).join("\n");
   const contents = document.createDocumentFragment();
   for (const range of ranges) contents.append(range.cloneContents());

@@ -9,7 +9,7 @@ interface ScriptTiming {
   duration: number;
 }
 
-export interface LongEntry {
+interface LongEntry {
   name: string;
   entryType: string;
   duration: number;

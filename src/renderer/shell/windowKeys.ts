@@ -9,7 +9,7 @@ import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { VIEWS } from "./views";
 
 /** Asks the views that show a selection to put it into the message; whether one of them did. */
-export function requestAddSelection(): boolean {
+function requestAddSelection(): boolean {
   const detail: AddSelection = { handled: false };
   window.dispatchEvent(new CustomEvent(ADD_SELECTION_EVENT, { detail }));
   return detail.handled;

@@ -66,7 +66,7 @@ function look(): void {
 /** What an agent waits for from the person, in a word. */
 export const useAsk = (id: string | undefined): string | undefined => useAttention(({ asks }) => asks[id ?? ""]);
 
-export interface Standing {
+interface Standing {
   /** What it waits for, else what it does. */
   word: string;
   /** Sets its colour. */

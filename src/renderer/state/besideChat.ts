@@ -1,7 +1,7 @@
 // The subagents whose conversations stand beside their agent's chat.
 import { create } from "zustand";
 
-export interface Beside {
+interface Beside {
   /** In the order in which they were opened. */
   ids: readonly string[];
   active: string;

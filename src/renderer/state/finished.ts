@@ -3,7 +3,7 @@ import { type AgentActivity, isResting, ON_TASK } from "../../shared/agents";
 
 export type Mark = "need" | "done";
 
-export interface Observed {
+interface Observed {
   id: string;
   repoPath: string;
   activity: AgentActivity;

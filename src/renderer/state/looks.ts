@@ -36,7 +36,6 @@ export const useChatModState = (): ChatModState => useLooks(({ state }) => state
 export const useComparing = (): boolean => useLooks(({ comparing }) => comparing);
 /** The look on screen. */
 export const useChatMod = (): ChatMod => useLooks(shown);
-export const chatModNow = (): ChatMod => shown(useLooks.getState());
 /** There is one in force or a draft, whichever of them is on screen. */
 export const hasLook = (): boolean => {
   const { current, draft } = useLooks.getState().state;

@@ -34,7 +34,7 @@ type Windows = { [Name in OpenName]?: ComponentType<Openable[Name] & { onClose()
 
 export type AnyTab = { [Name in TabName]: Tab<Name> }[TabName];
 
-export interface Tab<Name extends TabName> {
+interface Tab<Name extends TabName> {
   name: Name;
   icon: IconName;
   /** How the tab looks for an agent; undefined while the agent has none. Called as a hook. */

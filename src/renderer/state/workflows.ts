@@ -9,7 +9,7 @@ import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summa
 import { qm } from "../ui/qm";
 import { follow } from "./follow";
 import { grouped } from "./grouped";
-import { settingNow, useSetting } from "./preferences";
+import { useSetting } from "./preferences";
 
 interface Known extends WorkflowSummary {
   /** The runs of each agent, oldest first; the same list as long as they are the same. */
@@ -48,9 +48,6 @@ export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
   const economy = useSetting("workflows").dial === "economy";
   return useMemo(() => ctxIn({ unapproved: unapproved.split("\n"), economy }), [unapproved, economy]);
 }
-
-export const ctxNow = (): ((run: Pick<Run, "id">) => StepCtx) =>
-  ctxIn({ unapproved: useWorkflows.getState().unapproved, economy: settingNow("workflows").dial === "economy" });
 
 /** The steps of the run's latest round. */
 export const statesOf = perRun((run, ctx) => stepStates(run, ctx));

@@ -47,7 +47,7 @@ function StopAsk({ name, tool, onSend }: { name: string; tool: string; onSend():
   );
 }
 
-export interface CrewPanelProps {
+interface CrewPanelProps {
   agentId: string;
   /** The main agent's name. */
   name: string;

@@ -47,7 +47,7 @@ export function splitCrew(rows: readonly CrewRow[], now: number): { active: Crew
   return { active, finished: finished.sort((a, b) => b.info.startedAt - a.info.startedAt) };
 }
 
-export interface CrewCounts {
+interface CrewCounts {
   working: number;
   done: number;
   stopped: number;

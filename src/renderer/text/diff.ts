@@ -1,6 +1,6 @@
 // A change as its lines: what went, then what came.
 
-export interface DiffRow {
+interface DiffRow {
   mark: "-" | "+";
   text: string;
   /** The other side has this line too. */

@@ -6,7 +6,7 @@ import { qm } from "../ui/qm";
 type Todos = typeof qm.todos;
 
 /** Whether it worked; a refusal shows at the top of the window. */
-export type Change = (ask: (todos: Todos, folder: string) => Promise<unknown>) => Promise<boolean>;
+type Change = (ask: (todos: Todos, folder: string) => Promise<unknown>) => Promise<boolean>;
 
 const ChangeContext = createContext<Change>(async () => false);
 export const ChangeProvider = ChangeContext.Provider;

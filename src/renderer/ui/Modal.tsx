@@ -17,7 +17,7 @@ import { IconButton } from "./Icons";
  * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
  * as when text is marked up to the edge, closes nothing, nor does the second half of the double click that opened it.
  */
-export function closeOnBackdrop(onClose: () => void) {
+function closeOnBackdrop(onClose: () => void) {
   let pressed = false;
   return {
     onMouseDown: (event: MouseEvent) => {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import "./option-cards.css";
 
-export interface OptionCard {
+interface OptionCard {
   value: string;
   label: ReactNode;
   hint?: string;

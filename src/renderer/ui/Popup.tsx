@@ -111,7 +111,7 @@ export function DropMenu(props: DropMenuProps) {
   );
 }
 
-export interface MenuEntry {
+interface MenuEntry {
   label: string;
   icon?: IconName;
   /** Small words at the line's end: a key, a state. */

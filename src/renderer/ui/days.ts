@@ -1,6 +1,6 @@
 const DAY = 86_400_000;
 
-export interface DayGroup<T> {
+interface DayGroup<T> {
   label: string;
   items: T[];
 }

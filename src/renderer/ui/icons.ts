@@ -7,7 +7,7 @@ const SHEET = "M6 3h8l5 5v13H6zM14 3v5h5";
 const WINDOW = box(3, 4, 18, 16);
 const EYE = "M2 12c3-5 6.5-7 10-7s7 2 10 7c-3 5-6.5 7-10 7s-7-2-10-7z";
 
-export const RUN_PATH = `${WINDOW}M10 8.5l5.5 3.5l-5.5 3.5z`;
+const RUN_PATH = `${WINDOW}M10 8.5l5.5 3.5l-5.5 3.5z`;
 
 export const ICONS = {
   looks: `${o(12, 12, 9)}M12 3v18M15 3.6v16.8M18 5.3v13.4`,

@@ -1,7 +1,7 @@
 // A small picture of a name, the same every time.
 
 /** The colour tokens an identicon takes. */
-export const IDENTICON_COLORS = [
+const IDENTICON_COLORS = [
   "--accent",
   "--think",
   "--violet",

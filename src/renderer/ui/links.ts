@@ -13,7 +13,7 @@ export const AgentIdContext = createContext("");
 const PREVIEW_EVENT = "qm-preview";
 const OPEN_FILE_EVENT = "qm-open-file";
 
-export interface PreviewRequest {
+interface PreviewRequest {
   agentId: string;
   url: string;
 }
@@ -85,7 +85,7 @@ export async function lookForNamed(agentId: string): Promise<void> {
 }
 
 /** Which of the written paths exist for the agent. */
-export async function check(agentId: string, paths: readonly string[]): Promise<Map<string, Facts>> {
+async function check(agentId: string, paths: readonly string[]): Promise<Map<string, Facts>> {
   const fresh = paths.filter((path) => !answers.has(keyOf(agentId, path)));
   if (fresh.length) {
     const request = qm.fileInfo(agentId, fresh).catch((): Facts[] => []);
@@ -101,7 +101,7 @@ export async function check(agentId: string, paths: readonly string[]): Promise<
   );
 }
 
-export function makeLink(path: string, agentId: string, facts: FileInfo): HTMLAnchorElement {
+function makeLink(path: string, agentId: string, facts: FileInfo): HTMLAnchorElement {
   const link = document.createElement("a");
   link.className = facts.kind === "folder" ? "file-link folder-link" : "file-link";
   link.href = "#";

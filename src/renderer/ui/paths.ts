@@ -1,7 +1,7 @@
 // What in a text looks like the path of a file or a folder.
 import { showUnseen } from "../../shared/unseen";
 
-export interface Candidate {
+interface Candidate {
   start: number;
   end: number;
   text: string;

@@ -22,7 +22,7 @@ export function showKey(combo: string, mac = isMac()): string {
   return parts.join(mac ? "" : "+");
 }
 
-export function showKeys(row: Shortcut, mac = isMac()): string {
+function showKeys(row: Shortcut, mac = isMac()): string {
   return row.keys.map((combo) => showKey(combo, mac)).join(" ");
 }
 

@@ -2,7 +2,7 @@
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 
-export type Tone = "bad" | "ok";
+type Tone = "bad" | "ok";
 
 export interface Toast {
   id: number;

@@ -4,9 +4,8 @@ import { useLimits } from "../state/limits";
 import { useSetting } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { limitView, shareLeft } from "../ui/allowance";
+import { Lights } from "../ui/Lights";
 import "./limits.css";
-
-const LIGHTS = 20;
 
 /** "Claude Code (Opus)" counts for one model alone. */
 const modelOf = ({ group }: LimitWindow) => group.match(/\(([^)]+)\)$/)?.[1];
@@ -16,8 +15,6 @@ function Strip({ window }: { window: LimitWindow }) {
   const pct = usedPct(window, now);
   const { level, reset } = limitView({ pct, resetsAt: Date.parse(window.resetsAt) }, now);
   const left = shareLeft(pct);
-  // The least shows, and only what is untouched is full.
-  const on = left === 100 ? LIGHTS : Math.min(LIGHTS - 1, Math.ceil((left / 100) * LIGHTS));
   const model = modelOf(window);
   return (
     <div className="limit-strip">
@@ -28,12 +25,7 @@ function Strip({ window }: { window: LimitWindow }) {
       <span className="num">
         <b>{left}% left</b> <span className="faint">{reset === "reset" ? "full again" : `resets in ${reset}`}</span>
       </span>
-      <span className={`lights ${level}`} aria-hidden="true">
-        {Array.from({ length: LIGHTS }, (_, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a light is its place
-          <i key={i} className={i < on ? "on" : ""} />
-        ))}
-      </span>
+      <Lights left={left} level={level} count={20} />
     </div>
   );
 }

@@ -53,7 +53,7 @@ export function tokenChange(now: Used, before: Used): string | undefined {
   return areUnknown(tokens, now.usd) ? undefined : change(tokens, allTokens(before.tokens));
 }
 
-export interface Names {
+interface Names {
   prefs?: Pick<Preferences, "accounts" | "ownNames">;
   providers?: readonly ProviderSummary[];
 }

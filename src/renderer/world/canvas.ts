@@ -21,7 +21,7 @@ export interface OfficeCanvas {
 }
 
 /** Draws scenes onto a canvas of its own. */
-export interface Drawer {
+interface Drawer {
   element: HTMLCanvasElement;
   /** The canvas is empty then. */
   resize: (w: number, h: number) => void;

@@ -15,7 +15,7 @@ export interface Box {
 }
 
 /** Where something stands on the canvas, and how large; it is mirrored where `sx` is below 0. */
-export interface Place {
+interface Place {
   x: number;
   y: number;
   sx: number;

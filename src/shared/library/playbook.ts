@@ -9,7 +9,7 @@ export type RuleMode = (typeof MODES)[number];
 
 /** How firmly: in the opening text alone, in the reminders too, or with the request to decide. */
 export const STRENGTHS = ["soft", "medium", "hard"] as const;
-export type RuleStrength = (typeof STRENGTHS)[number];
+type RuleStrength = (typeof STRENGTHS)[number];
 
 /** Every agent pays for the opening text with each message, so what the person adds to it is held to this many tokens. */
 export const OPENING_BUDGET = 300;

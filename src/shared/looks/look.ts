@@ -60,7 +60,7 @@ export interface Series {
   tool?: string;
 }
 
-export const DEFAULT_LAYOUT: Layout = { rules: [] };
+const DEFAULT_LAYOUT: Layout = { rules: [] };
 export const EMPTY_MOD: ChatMod = { layout: DEFAULT_LAYOUT, css: "", widgets: [] };
 
 export const isEmptyMod = ({ layout, css, widgets }: ChatMod): boolean =>

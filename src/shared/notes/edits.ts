@@ -28,7 +28,7 @@ export function indentUnder(text: string, line: number): string | undefined {
     .join("\n");
 }
 
-export interface Edit {
+interface Edit {
   from: number;
   to: number;
   insert: string;

@@ -3,7 +3,7 @@ import { resolveList } from "../todos/lists";
 import { PART_INDENT } from "./edits";
 import { type NoteLine, noteLines } from "./lines";
 
-export interface NoteTask {
+interface NoteTask {
   line: number;
   title: string;
   done: boolean;

@@ -56,7 +56,7 @@ const CHORES = [
 export const CHORE_TITLE = new RegExp(`^(?:${CHORES})\\b`, "i");
 
 /** The person entered it by hand. */
-export const written = ({ auto, createdBy }: Todo): boolean => !auto && createdBy.kind === "human";
+const written = ({ auto, createdBy }: Todo): boolean => !auto && createdBy.kind === "human";
 
 export const umbrellasOf = (todos: readonly Todo[]): Set<string> =>
   new Set(todos.flatMap(({ parent }) => (parent ? [parent] : [])));

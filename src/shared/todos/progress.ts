@@ -5,9 +5,9 @@ import type { Actor, MessageLink, Todo, TodoBoard, TodoCommit } from "./board";
 import { changeTodo, findTodo, isUnfinished, stamped, subtasksOf, without } from "./find";
 
 export const NOTE_MAX = 500;
-export const HOW_MAX = 1_500;
-export const FILES_MAX = 30;
-export const COMMITS_MAX = 10;
+const HOW_MAX = 1_500;
+const FILES_MAX = 30;
+const COMMITS_MAX = 10;
 
 /** That the app finished a task, and why: whatever is done with it after that makes it untrue. */
 const CLOSING = ["closedAtTurnEnd", "closedBy"] as const;

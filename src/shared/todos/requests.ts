@@ -70,13 +70,13 @@ export function isAppLine(text: string): boolean {
 }
 
 /** The message's own words: what it asks for. */
-export function ask(prompt: string): string {
+function ask(prompt: string): string {
   let words = prompt.trim();
   for (let left = LEADS_MAX; left > 0 && LEAD.test(words); left--) words = words.replace(LEAD, "");
   return words.trim();
 }
 
-export function isWork(prompt: string): boolean {
+function isWork(prompt: string): boolean {
   if (prompt.trim().startsWith("/") || isSystemMessage(prompt)) return false;
   const words = ask(prompt).split(/\s+/).filter(Boolean);
   if (words.length < FEWEST_WORDS) return false;
@@ -114,7 +114,7 @@ export function requestTitle(prompt: string): string {
   return `${(space >= TITLE_LEAST ? cut.slice(0, space) : cut).trimEnd()}…`;
 }
 
-export const deferralCue = (prompt: string): boolean => DEFER.test(prompt);
+const deferralCue = (prompt: string): boolean => DEFER.test(prompt);
 
 const PUTS_OFF = "If this puts something off, record it with todo_add so it is not forgotten.";
 

@@ -8,12 +8,12 @@ import { addList, LIST_MAX, resolveList } from "./lists";
 import { NOTE_MAX, reopenAbove, UNDONE } from "./progress";
 
 export const TITLE_MAX = 200;
-export const NOTES_MAX = 4_000;
+const NOTES_MAX = 4_000;
 
 export const emptyBoard: TodoBoard = { lists: [], todos: [], next: 1 };
 
 /** The task under which another may stand, or one that is still to be made. There is one level only. */
-export function umbrellaFor(board: TodoBoard, id: string | undefined, umbrellaId: string): Todo {
+function umbrellaFor(board: TodoBoard, id: string | undefined, umbrellaId: string): Todo {
   const umbrella = findTodo(board, umbrellaId);
   if (umbrella.parent || umbrellaId === id || (id && subtasksOf(board, id).length > 0)) {
     throw new Refusal(`todo ${umbrellaId} cannot be an umbrella here: only one level, and not for itself.`);

@@ -39,7 +39,7 @@ const WORKLOADS = [
   { label: "A long day", requests: 50 },
 ];
 
-export interface TrackingCost {
+interface TrackingCost {
   /** Paid once for each conversation. */
   opening: number;
   perRequest: number;

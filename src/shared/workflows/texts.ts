@@ -88,6 +88,8 @@ export function checkPassed({ name, run, ms }: { name: string; run: string; ms: 
 export const checkGaveUp = ({ name, tries }: { name: string; tries: number }): string =>
   `The check "${name}" still fails after ${tries} tries. The person has been asked what to do; change nothing more until they answer.`;
 
+export const checkSkipped = (name: string): string => `The person skipped the check "${name}".`;
+
 export const stepSkipped = (name: string, next?: NextStep, note?: string): string =>
   `Your step "${name}" was skipped by the person. ${goOn(next)}${said(note)}`;
 

@@ -28,7 +28,7 @@ export function codeOf(key: string): string {
 }
 
 /** A message that is a decision and nothing else: "approve k3x: looks good". */
-export function parseReply(text: string, verbs: readonly string[]): TypedReply | undefined {
+function parseReply(text: string, verbs: readonly string[]): TypedReply | undefined {
   if (verbs.length === 0) return undefined;
   const form = new RegExp(`^\\s*(${verbs.join("|")})\\s+([a-z0-9]{3})(?![\\p{L}\\p{N}])\\s*(?::\\s*)?(.*)$`, "isu");
   const [, verb, code, rest] = form.exec(text) ?? [];
@@ -45,7 +45,7 @@ export function parseAnswers(text: string): { question: number; answer: string }
 }
 
 /** The first of the codes that stands in the text as a word. */
-export function mentionedCode(text: string, codes: readonly string[]): string | undefined {
+function mentionedCode(text: string, codes: readonly string[]): string | undefined {
   const words = new Set(text.toLowerCase().split(/[^a-z0-9]+/));
   return codes.find((code) => words.has(code));
 }
@@ -100,7 +100,7 @@ export function resolveReply(gates: readonly ReplyGate[], prompt: string): strin
 }
 
 /** "reply `allow k3x` (push although it was held) or `decline k3x` (not yet: do not push)" */
-export function howToReply({ code, replies }: ReplyGate): string {
+function howToReply({ code, replies }: ReplyGate): string {
   const ways = replies.map(({ usage, does }) => `\`${usage}\` (${does})`.replaceAll("CODE", code));
   return `reply ${[ways.slice(0, -1).join(", "), ...ways.slice(-1)].filter(Boolean).join(" or ")}`;
 }

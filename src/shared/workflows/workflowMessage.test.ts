@@ -64,7 +64,7 @@ test.each([
   [texts.stepAskedAgain("Build"), "go run | Asked again | Build | "],
   [unreadMail("bob"), "no cross | Message not read | to bob | "],
   ['The person did not approve your step "Build" yet.', "skip skip | Not now: Build |  | "],
-  ['The person skipped the check "Tests".', "skip skip | Skipped Tests |  | "],
+  [texts.checkSkipped("Tests"), "skip skip | Skipped Tests |  | "],
   [texts.stepStarted('the "big" one'), "none"],
   [texts.checkGaveUp({ name: "Tests", tries: 3 }), "none"],
   ["Message from bob: The person pressed Run", "none"],

@@ -123,11 +123,11 @@ const FORMS: Form[] = [
   })),
   // Of no workflow, but no word of the person's either.
   form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => refused("Message not read", `to ${name}`)),
+  form(`The person skipped the check ${NAME}`, (_, name) => skipped(name)),
   // No longer typed; older conversations hold it.
   form(`The person did not approve your step ${NAME} yet`, (_, name) => ({
     ...{ tone: "skip", icon: "skip", title: `Not now: ${name}` },
   })),
-  form(`The person skipped the check ${NAME}`, (_, name) => skipped(name)),
 ];
 
 function read(forms: readonly Form[], text: string): Said | undefined {
@@ -138,7 +138,7 @@ function read(forms: readonly Form[], text: string): Said | undefined {
   return undefined;
 }
 
-export function parse(text: string): OfficeNoteCard | undefined {
+function parse(text: string): OfficeNoteCard | undefined {
   // What a phone's user is told besides is no word of the person's.
   const [words = ""] = text.split(REMOTE_HINT, 1);
   const said =

@@ -45,7 +45,7 @@ export interface Menus {
   closeAside(agent: Agent): Promise<void>;
 }
 
-export interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
+interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
   attention: Pick<Attention, "refresh">;
   control: Control;
   permissions: Pick<Permissions, "ask" | "settled">;

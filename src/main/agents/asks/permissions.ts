@@ -22,7 +22,7 @@ export interface Permissions {
   replay(): void;
 }
 
-export interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
+interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
   attention(): Attention;
 }
 

@@ -23,7 +23,7 @@ const READY_MS = 30_000;
 const LOOK_MS = 250;
 const MAX_SHOWN = 200;
 /** What an agent is told that was stopped for its move. */
-export const SWITCH_CONTINUE = "continue";
+const SWITCH_CONTINUE = "continue";
 
 export interface Moving {
   /** Everybody who can be moved. */

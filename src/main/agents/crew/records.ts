@@ -69,7 +69,7 @@ export function quietly(persist: () => void): void {
 }
 
 /** What agents.json holds. What can't be read of it is kept beside it, so that nothing overwrites it. */
-export function loadAgents(file: string): AgentRecord[] {
+function loadAgents(file: string): AgentRecord[] {
   // A failure here ends the start: better no app than one that writes over the person's agents.
   const damaged = (_file: string, error: unknown) =>
     console.error(`agent store unreadable, moved to ${setAside(file, error)}:`, error);
@@ -86,7 +86,7 @@ export function loadAgents(file: string): AgentRecord[] {
 }
 
 /** Leaves out subagents that have nobody to answer to. */
-export function withoutOrphans(list: readonly AgentRecord[]): AgentRecord[] {
+function withoutOrphans(list: readonly AgentRecord[]): AgentRecord[] {
   const byId = new Map(list.map((record) => [record.id, record]));
   return list.filter((record) => {
     let at: AgentRecord | undefined = record;

@@ -12,7 +12,7 @@ import { requestEvents } from "./requestEvents";
 
 const NEAR = 0.8;
 
-export interface Figures {
+interface Figures {
   onStatus(reading: StatusReading, agentId: string): void;
   onPlanWritten(agentId: string, lines: ChangedLines): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;

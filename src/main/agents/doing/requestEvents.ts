@@ -4,7 +4,7 @@ import type { RequestRecord } from "../../providers/provider";
 const MAX_SEEN = 2_000;
 const KEPT_SEEN = 1_000;
 
-export type Estimate = (model: string, input: number, output: number) => number | null;
+type Estimate = (model: string, input: number, output: number) => number | null;
 
 /** The ledger's entries for requests that weren't booked yet. With `estimate` each also gets a guessed price. */
 export function requestEvents(

@@ -238,7 +238,7 @@ export function tellRemote(push: Push, agent: Agent, state: RemoteState): void {
   push("remote", agent.record.id, state);
 }
 
-export function remoteState(asked: boolean, read: { link: string } | { unavailable: string } | null): RemoteState {
+function remoteState(asked: boolean, read: { link: string } | { unavailable: string } | null): RemoteState {
   if (!asked) return { state: "off" };
   if (!read) return { state: "starting" };
   return "link" in read ? { state: "on", link: read.link } : { state: "unavailable", reason: read.unavailable };

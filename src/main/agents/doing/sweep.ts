@@ -8,7 +8,7 @@ const QUIET_MS = 1_000;
 const LATELY_MS = 6_000;
 
 /** How long until the next look: only a lively office is watched closely. */
-export const sweepDelay = (lastOutputs: readonly number[], now: number): number =>
+const sweepDelay = (lastOutputs: readonly number[], now: number): number =>
   lastOutputs.some((at) => now - at < LATELY_MS) ? LIVELY_MS : QUIET_MS;
 
 /** Looks at every running agent's screen for what comes without an event. Gives what stops it. */

@@ -10,7 +10,7 @@ import { uncommittedFiles } from "../../git/status";
 import { editedFile } from "../../providers/editedFile";
 import type { Services } from "../services";
 
-export interface AgentWork {
+interface AgentWork {
   /** The newest first. */
   commits: { sha: string; subject: string }[];
   /** Committed, changed or written by the agent's tools; relative to its folder. */
@@ -29,7 +29,7 @@ const PLAN_FILE = join(PLAN_DIR, "plan.md");
 /** So many edits are known of an agent whose conversation nobody follows. */
 const EDITS_MAX = 200;
 
-export interface WorkDeps {
+interface WorkDeps {
   byId(agentId: string): AgentRecord | undefined;
   /** The agent's conversation, as far as it is kept. */
   itemsOf(agentId: string): readonly ChatItem[];

@@ -44,7 +44,7 @@ export interface Launcher {
   close(): Promise<void>;
 }
 
-export interface LauncherEvents {
+interface LauncherEvents {
   onOutput(agent: Agent, text: string): void;
   onScreen(agent: Agent, stint: Stint): void;
   /** A stint is over; what was shown of it is taken back. */

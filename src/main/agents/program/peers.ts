@@ -3,7 +3,7 @@ import { run } from "../../base/run";
 
 const ASK_MS = 3_000;
 
-export type RunForOutput = (program: string, args: string[]) => Promise<string>;
+type RunForOutput = (program: string, args: string[]) => Promise<string>;
 
 const ask: RunForOutput = async (program, args) => (await run(program, args, { timeoutMs: ASK_MS })).stdout;
 

@@ -9,7 +9,7 @@ export interface SleeperAgent {
   quietSince: number;
 }
 
-export interface SleeperDeps {
+interface SleeperDeps {
   /** The running agents that aren't subagents, as they are now. */
   agents(): SleeperAgent[];
   /** How long an agent may be quiet; 0 lets all stay awake. */

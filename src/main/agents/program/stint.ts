@@ -83,7 +83,7 @@ export interface Stint {
 }
 
 /** The program's own prompts as they were last told to the windows. */
-export interface Prompts {
+interface Prompts {
   /** The folder it asks to trust. */
   trust?: string;
   question: boolean;

@@ -8,7 +8,7 @@ import { createTamer } from "../../base/tameOutput";
 import { BLANK, lookAt, type Screen } from "../../providers/screen";
 import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 
-export interface TerminalEvents {
+interface TerminalEvents {
   /** What it printed, gathered for a few ms. */
   onOutput(text: string): void;
   /** Its screen has changed. */
@@ -18,7 +18,7 @@ export interface TerminalEvents {
 }
 
 /** A program in a terminal, with a copy of what the terminal shows. */
-export interface Terminal {
+interface Terminal {
   /** Settles with the program's process, or fails with the reason why there is none. */
   readonly started: Promise<number>;
   /** As last heard. */

@@ -1,4 +1,4 @@
-export interface WrapUpAgent {
+interface WrapUpAgent {
   id: string;
   name: string;
   /** Its working folder. */
@@ -18,7 +18,7 @@ export interface WrapUpDeps {
   commit(folder: string, message: string): Promise<unknown>;
 }
 
-export interface WrapUpResult {
+interface WrapUpResult {
   stopped: number;
   /** Names of the agents whose work was committed. */
   committed: string[];

@@ -22,7 +22,7 @@ export interface Keyboard {
   rest(): Promise<unknown>;
 }
 
-export interface KeyboardDeps {
+interface KeyboardDeps {
   /** Settles once the screen copy shows everything the program has printed. */
   caughtUp(): Promise<void>;
   screen(): Screen;

@@ -21,7 +21,7 @@ export interface Addressee {
   taskEnd?: TaskEnd;
 }
 
-export interface MailboxDeps {
+interface MailboxDeps {
   agents(): readonly Addressee[];
   /** Types a text into the agent's program, after a moment and never while a menu shows. */
   deliver(agentId: string, text: string): Promise<Delivery>;

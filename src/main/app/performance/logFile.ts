@@ -3,7 +3,7 @@
 import { appendFileSync, renameSync, statSync } from "node:fs";
 import { appendFile, rename, stat } from "node:fs/promises";
 
-export interface LogFileOptions {
+interface LogFileOptions {
   /** A longer file is put aside, in place of the one before it. */
   capBytes: number;
   flushMs: number;

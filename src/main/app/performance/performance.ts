@@ -8,7 +8,7 @@ import { aboutApp } from "../home";
 import { LogFile } from "./logFile";
 import { StallMonitor } from "./stallMonitor";
 
-export type PerfMode = "off" | "on" | "verbose";
+type PerfMode = "off" | "on" | "verbose";
 
 const TICK_MS = 50;
 const STALL_MS = 150;
@@ -49,7 +49,7 @@ export function createShares(now = () => performance.now()) {
   };
 }
 
-export interface Perf {
+interface Perf {
   verbose: boolean;
   /** A page was busy for long. */
   logPage(entry: object): void;

@@ -1,9 +1,9 @@
-export interface Ran {
+interface Ran {
   what: string;
   ms: number;
 }
 
-export interface Stall {
+interface Stall {
   lateMs: number;
   from: number;
   to: number;

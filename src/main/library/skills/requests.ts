@@ -6,7 +6,7 @@ import type { UseLog } from "../useLog";
 import type { Skills } from ".";
 import { cleanScope } from "./removal";
 
-export interface SkillsRequestsDeps {
+interface SkillsRequestsDeps {
   skills: Skills;
   log: UseLog;
   push: Push;

@@ -2,7 +2,7 @@
 import { lookup as systemLookup } from "node:dns/promises";
 import { BlockList, isIP, isIPv4, type LookupFunction } from "node:net";
 
-export interface Address {
+interface Address {
   address: string;
   family: number;
 }
@@ -89,7 +89,7 @@ function embeddedV4(parts: number[]): string | undefined {
 }
 
 /** The eight numbers of an IPv6 address; undefined for anything else. */
-export function groups(ip: string): number[] | undefined {
+function groups(ip: string): number[] | undefined {
   // One with the name of a network card behind it is never public.
   if (isIP(ip) !== 6 || ip.includes("%")) return undefined;
   const whole = ip.replace(/[\d.]+$/, (tail) => {

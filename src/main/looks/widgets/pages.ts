@@ -42,7 +42,7 @@ const STYLE = `:root { color-scheme: dark } html, body {
 }`;
 
 /** The page around a widget's markup, which stands in it as it was written. */
-export const widgetPage = (html: string): string => `<!doctype html>
+const widgetPage = (html: string): string => `<!doctype html>
 <html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
 <style>${STYLE}</style><script>(${prelude.toString()})()</script></head>
 <body>${html}</body></html>`;

@@ -20,12 +20,12 @@ const FIRST_RUN =
   "Claude Code is signed in, but its first-run questions (text style, security notes) have not been answered yet. " +
   `Open a terminal below and answer them once; it takes a moment. ${TRUST}`;
 
-export interface SignIn {
+interface SignIn {
   loggedIn: boolean;
   apiProvider?: string;
   configDirectory?: string;
 }
-export type Onboarding = "done" | "not-done" | "unknown";
+type Onboarding = "done" | "not-done" | "unknown";
 
 export async function detectClaude(path: string, runProgram: RunProgram = runner(path)): Promise<Detection> {
   let printed: string;
@@ -83,7 +83,7 @@ async function onboardingIn(folder: string, home: string): Promise<Onboarding> {
   return answers.find((answer) => answer === "done") ?? answers.find((answer) => answer === "not-done") ?? "unknown";
 }
 
-export function onboardingOf(text: string | null): Onboarding {
+function onboardingOf(text: string | null): Onboarding {
   const config = parseJson(text ?? "");
   if (typeof config !== "object" || config === null) return "unknown";
   return recordOf(config).hasCompletedOnboarding === true ? "done" : "not-done";

@@ -12,7 +12,7 @@ import { sentOff } from "../shared/sentOff";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
 type WithoutAgent<E> = E extends unknown ? Omit<E, "agentId"> : never;
-export type HookEvent = WithoutAgent<AgentEvent>;
+type HookEvent = WithoutAgent<AgentEvent>;
 
 const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
   [["Read", "Grep", "Glob", "WebFetch", "WebSearch", "LSP", "ToolSearch"], "researching"],

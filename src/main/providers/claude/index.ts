@@ -2,7 +2,6 @@
 import { USUAL_MODELS } from "../../../shared/models";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
-import { claudeCalls } from "./calls";
 import { listCommands } from "./commands";
 import { detectClaude } from "./detect";
 import { startHookServer } from "./hookServer";
@@ -41,7 +40,6 @@ export const claudeProgram: AgentProvider = {
   detect: detectClaude,
   accounts: claudeAccounts,
   limits: { read: readLimits },
-  calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
   keys: { ...claudeKeys, submit: submitKey },

@@ -58,7 +58,7 @@ export function parseReset(text: string, zone: string | undefined, now: number):
 }
 
 /** How far the clocks of a time zone are ahead of UTC at that moment; 0 for one that isn't known. */
-export function offsetMs(zone: string | undefined, at: number): number {
+function offsetMs(zone: string | undefined, at: number): number {
   const names = ["year", "month", "day", "hour", "minute", "second"] as const;
   const shown = Object.fromEntries(names.map((name) => [name, "numeric"]));
   try {

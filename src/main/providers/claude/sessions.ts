@@ -11,7 +11,7 @@ function hasJob({ transcript_path }: Json): boolean {
   return config !== undefined && existsSync(join(config, "jobs", id!));
 }
 
-export interface Sessions {
+interface Sessions {
   /** The agent's own session, when the report is of one in the background. */
   behind(agentId: string, token: string, payload: Json): string | undefined;
 }

@@ -20,7 +20,7 @@ const HEALTH: Record<string, Health> = {
 };
 const SERVER = /^(.+?): (.+) - ([✔!⚠⏸✗✘-])\ufe0f? ?(.*)$/u;
 
-export const parseMcpList = (output: string): ProgramTools["mcp"] =>
+const parseMcpList = (output: string): ProgramTools["mcp"] =>
   output.split("\n").flatMap((line) => {
     const [, name = "", target = "", mark = "", status = ""] = SERVER.exec(line.trim()) ?? [];
     // The program prints addresses and arguments with their passwords and keys.
@@ -29,7 +29,7 @@ export const parseMcpList = (output: string): ProgramTools["mcp"] =>
 
 const word = (value: unknown) => (typeof value === "string" ? value : "");
 
-export function parsePlugins(json: string): ProgramTools["plugins"] {
+function parsePlugins(json: string): ProgramTools["plugins"] {
   let list: unknown;
   try {
     list = JSON.parse(json);

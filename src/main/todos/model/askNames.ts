@@ -4,7 +4,7 @@ import { isGenericList } from "../../../shared/todos/lists";
 import { listFrom, objectIn, titleFrom } from "../../../shared/todos/modelAnswer";
 import { clipped } from "../../../shared/words";
 
-export interface NamingInput {
+interface NamingInput {
   /** The message that the task was made from. */
   request: string;
   /** What the agent said when it finished. */

@@ -8,7 +8,7 @@ import { clipped } from "../../../shared/words";
 
 type TaskName = Pick<Todo, "id" | "title">;
 
-export interface TriageInput {
+interface TriageInput {
   message: string;
   /** The task that the agent is on. */
   current?: TaskName;

@@ -8,7 +8,7 @@ const HOUR = 3_600_000;
 
 export type Owner = Pick<AgentRecord, "id" | "name" | "cwd" | "parent" | "activeAt">;
 
-export interface Measured {
+interface Measured {
   path: string;
   agents: readonly Owner[];
   folder: Size;

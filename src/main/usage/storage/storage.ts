@@ -25,7 +25,7 @@ export interface StorageDeps {
   now?(): number;
 }
 
-export interface Storage {
+interface Storage {
   report(): StorageReport;
   /** One measurement at a time: who asks meanwhile gets the end of that one. */
   measure(): Promise<void>;

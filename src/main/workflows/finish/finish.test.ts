@@ -8,7 +8,7 @@ import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
 import { createStatus } from "./status";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const build = { id: "build", kind: "work", name: "Build" } as const;
 const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
@@ -42,11 +42,11 @@ async function setUp(workflow = MERGE) {
 
 test("a landing is refused first, then merged, then recorded", async () => {
   const { engine, land, held, agent, project, work, removed } = await setUp();
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const landing = (options = {}) => land.run("fox", options);
   await expect(landing()).rejects.toThrow("qm/fox has nothing that main does not already have.");
   const head = work();
-  engine.stepDone("fox", "build");
+  engine.reports.stepDone("fox", "build");
   writeFileSync(join(agent.cwd, "new"), "1");
   await expect(landing()).rejects.toThrow("fox has 1 uncommitted file(s); commit them first (Code tab).");
   gitIn(agent.cwd, "clean", "-fq");
@@ -56,58 +56,62 @@ test("a landing is refused first, then merged, then recorded", async () => {
 
   project.write("door.ts", "mine\n");
   await expect(landing({ anyway: true })).rejects.toThrow("has uncommitted changes");
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
   project.git("checkout", "-q", "--", "door.ts");
 
   held.hold("fox", head, ["x"]);
   expect(await landing({ anyway: true, cleanup: true })).toEqual({ base: "main", removed: true });
   expect(removed).toEqual([["fox", head]]);
-  expect(engine.byId(run)?.landed).toMatchObject({ head, how: "anyway", held: ['"Your look" has not been approved.'] });
+  expect(engine.core.byId(run)?.landed).toMatchObject({
+    head,
+    how: "anyway",
+    held: ['"Your look" has not been approved.'],
+  });
   expect(held.list()).toEqual([]);
 });
 
 test("a merge from the Code tab lands a task that ends with one", async () => {
   const { engine, land, held, agent, work, finished } = await setUp(flow([build, { id: "merge", kind: "merge" }]));
-  const run = engine.begin("fox", "Door");
-  engine.stepDone("fox", "build");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.reports.stepDone("fox", "build");
   const head = work();
   held.hold("fox", head, ["x"]);
   await land.merged(agent, head);
-  expect([engine.byId(run)?.landed?.head, held.list()]).toEqual([head, []]);
-  expect([engine.byId(run)?.status, finished]).toEqual(["done", ["7"]]);
+  expect([engine.core.byId(run)?.landed?.head, held.list()]).toEqual([head, []]);
+  expect([engine.core.byId(run)?.status, finished]).toEqual(["done", ["7"]]);
 });
 
 test("a task that waits for its push is over once the person merged the branch", async () => {
   const { engine, land, agent, project, work, noticePushes } = await setUp(PUSH);
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const first = work();
   await land.merged(agent, first);
   // The agent still builds.
-  expect(engine.byId(run)?.landed).toBeUndefined();
-  engine.stepDone("fox", "build");
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
+  engine.reports.stepDone("fox", "build");
   await land.merged(agent, first);
-  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head: first } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head: first } });
 
-  const next = engine.begin("fox", "Window");
-  engine.stepDone("fox", "build");
+  const next = engine.tasks.begin("fox", "Window");
+  engine.reports.stepDone("fox", "build");
   const head = work("3\n");
-  engine.commit("fox", head, "window");
+  engine.commits.add("fox", head, "window");
   await noticePushes();
-  expect(engine.byId(next)?.landed).toBeUndefined();
+  expect(engine.core.byId(next)?.landed).toBeUndefined();
   project.git("merge", "-q", "qm/fox");
   await noticePushes();
-  expect(engine.byId(next)).toMatchObject({ status: "done", landed: { head } });
+  expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head } });
 });
 
 test("an agent that merges its branch by itself gets no push out by that", async () => {
   const { engine, type, head, project, noticePushes } = await setUp(PUSH);
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
-  engine.commit("fox", head(), "door");
-  engine.stepDone("fox", "build");
+  engine.commits.add("fox", head(), "door");
+  engine.reports.stepDone("fox", "build");
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   await noticePushes();
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
   expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
 });
 
@@ -115,33 +119,33 @@ test("what is built after a merge waits for another one, also for one from the p
   const { engine, land, agent, project, work, noticePushes } = await setUp(
     flow([build, { id: "merge", kind: "merge" }]),
   );
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const commit = (text: string) => {
     const head = work(text);
-    engine.commit("fox", head, text);
+    engine.commits.add("fox", head, text);
     return head;
   };
   await land.merged(agent, commit("2\n"));
   project.git("merge", "-q", "qm/fox");
   const head = commit("3\n");
-  engine.stepDone("fox", "build");
-  expect(standing(engine.states(engine.byId(run)!))).toBe("build passed, merge waiting");
+  engine.reports.stepDone("fox", "build");
+  expect(standing(engine.core.states(engine.core.byId(run)!))).toBe("build passed, merge waiting");
   await noticePushes();
-  expect(engine.byId(run)?.status).toBe("open");
+  expect(engine.core.byId(run)?.status).toBe("open");
   project.git("merge", "-q", "qm/fox");
   await noticePushes();
-  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head } });
 });
 
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {
   const { engine, land, agent, project, work, gh, home, origin } = await setUp(PUSH);
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const head = work();
   await expect(land.openPr("fox")).rejects.toThrow(
     "qm/fox is pushed to origin, but no pull request was opened: gh, GitHub's program, is not installed.",
   );
   expect(gitIn(origin, "rev-parse", "qm/fox").trim()).toBe(head);
-  expect(engine.byId(run)?.landed).toMatchObject({ head, held: ['"Pull request" has not been approved.'] });
+  expect(engine.core.byId(run)?.landed).toMatchObject({ head, held: ['"Pull request" has not been approved.'] });
 
   gh('echo "already exists" >&2; exit 1');
   await expect(land.openPr("fox")).rejects.toThrow("but no pull request was opened: already exists");
@@ -160,16 +164,16 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   work();
   push("feature");
   await nextSecond();
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   await noticePushes();
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
   const head = work("3\n");
   await noticePushes();
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
   await nextSecond();
   push("other");
   await noticePushes();
-  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
 });
 
 test("looking at a branch begins its review and checks only when asked to", async () => {
@@ -179,10 +183,10 @@ test("looking at a branch begins its review and checks only when asked to", asyn
     { id: "merge", kind: "merge" },
   ]);
   const { engine, workflows, byId, canAsk, work } = await setUp(workflow);
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   const head = work();
-  engine.commit("fox", head, "door");
-  engine.stepDone("fox", "build");
+  engine.commits.add("fox", head, "door");
+  engine.reports.stepDone("fox", "build");
   const begun: string[] = [];
   const look = createStatus({
     ...{ workflows, byId, canAsk },

@@ -8,11 +8,11 @@ import { finishReadiness, mergeInto, NothingToMerge } from "../../git/merge";
 import { createPr, pushBranch } from "../../git/pullRequest";
 import { branchHead } from "../../git/repository";
 import type { Environment } from "../../providers/provider";
-import type { Landing } from "../engine";
+import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 
 export interface LandDeps {
-  workflows: Pick<Landing, "assertLandable" | "atLanding" | "landKind">;
+  workflows: Pick<Workflows, "landing">;
   byId(agentId: string): AgentRecord | undefined;
   canAsk(): Promise<boolean>;
   attachCommits(agent: AgentRecord): Promise<void>;
@@ -42,7 +42,7 @@ export function createLand(deps: LandDeps) {
       }
       if (ahead === 0) throw new NothingToMerge(branch, base);
       await deps.attachCommits(agent);
-      if (!options.anyway) workflows.assertLandable(agentId, head, { auditable: await deps.canAsk() });
+      if (!options.anyway) workflows.landing.assertLandable(agentId, head, { auditable: await deps.canAsk() });
 
       await mergeInto(repoPath, branch, base, { squash: options.squash, message: options.message, head });
       await landed.record(agent, head, "merge");
@@ -57,7 +57,7 @@ export function createLand(deps: LandDeps) {
     /** The Code tab merged that commit. A task that has only its landing left would wait for it for ever. */
     async merged(agent: AgentRecord, head: string): Promise<void> {
       await deps.attachCommits(agent);
-      const lands = workflows.landKind(agent.id, head) === "merge" || workflows.atLanding(agent.id, head);
+      const lands = workflows.landing.kind(agent.id, head) === "merge" || workflows.landing.isDue(agent.id, head);
       if (lands) await landed.record(agent, head, "merge");
       else landed.settled(agent.id);
     },

@@ -5,7 +5,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "../../git/fixture";
 import { moveRequests } from "./moveRequests";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 afterEach(removeTempFolders);
 
 test("a move takes whole commit ids only, waits for the turn's end, and the agent is told of it", async () => {

@@ -10,7 +10,7 @@ import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
 
 export interface NoticePushesDeps {
-  workflows: Pick<Workflows, "deps" | "atLanding" | "landKind" | "landedHead" | "mine" | "ownerOf" | "taskOf">;
+  workflows: Pick<Workflows, "core" | "landing">;
   agents(): readonly AgentRecord[];
   landed: Landed;
   /** Attaches the agent's commits, and tells it that it may push, if it may. */
@@ -22,20 +22,20 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // Most agents are done, and cost no more than that.
-    if (!head || workflows.landedHead(id, head)) return;
-    const byPush = workflows.taskOf(id, "pr", head) !== undefined;
-    if (!byPush && !workflows.atLanding(id, head)) return;
+    if (!head || workflows.landing.hasLanded(id, head)) return;
+    const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
+    if (!byPush && !workflows.landing.isDue(id, head)) return;
     const base = agent.base || (await currentBase(repoPath));
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
-    const run = workflows.ownerOf(id, head);
+    const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.atLanding(id, head);
+    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.landing.isDue(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;
     await askForPr(id);
-    if (!run || isMerged || workflows.landKind(id, head) !== "pr") return;
+    if (!run || isMerged || workflows.landing.kind(id, head) !== "pr") return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
     for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
@@ -46,9 +46,10 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
   }
 
   return async (): Promise<void> => {
-    if (!workflows.deps.enabled()) return;
+    if (!workflows.core.deps.enabled()) return;
     for (const agent of agents()) {
-      const lands = workflows.atLanding(agent.id) || workflows.mine(agent.id).some((run) => endsBy(run) === "pr");
+      const lands =
+        workflows.landing.isDue(agent.id) || workflows.core.mine(agent.id).some((run) => endsBy(run) === "pr");
       if (!isOnBranch(agent) || !lands) continue;
       await look(agent).catch((error) => console.error("looking for pushes:", error));
     }

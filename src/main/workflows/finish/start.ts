@@ -11,6 +11,7 @@ import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
 import type { GitGlue } from "../git";
+import type { GoAhead } from "../git/goAhead";
 import { createLooks } from "./branchLooks";
 import { createLand } from "./land";
 import { moveRequests } from "./moveRequests";
@@ -25,6 +26,7 @@ interface Needs extends Frame {
   workflows: Workflows;
   followUp: FollowUp;
   agentsGit: GitGlue;
+  goAhead: GoAhead;
 }
 
 const LOOK_FOR_PUSHES_MS = 20_000;
@@ -33,8 +35,9 @@ const LOOK_FOR_PUSHES_MS = 20_000;
 export function startFinish(app: Needs) {
   const { agents, records, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } = app;
   const { byId } = records;
-  const { attachCommits, landed, askForPr } = agentsGit;
-  const { canAsk } = workflows.deps;
+  const { attachCommits, landed } = agentsGit;
+  const { askForPr } = app.goAhead;
+  const { canAsk } = workflows.core.deps;
 
   const look = createStatus({ workflows, byId, canAsk, followUp });
   const looks = createLooks((id) => look(id, false));

@@ -4,11 +4,11 @@ import type { FinishStatus } from "../../../shared/workflows/landing";
 import { createLookup } from "../../git/lookup";
 import { finishReadiness } from "../../git/merge";
 import { branchHead } from "../../git/repository";
-import type { Landing } from "../engine";
+import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
 
 export interface StatusDeps {
-  workflows: Pick<Landing, "mergeCheck">;
+  workflows: Pick<Workflows, "landing">;
   byId(agentId: string): AgentRecord | undefined;
   /** A program is ready to review the branch. */
   canAsk(): Promise<boolean>;
@@ -26,7 +26,7 @@ export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps):
     const { repoPath, cwd, branch, base } = agent;
     const readiness = await finishReadiness(repoPath, cwd, branch, base);
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), canAsk()]);
-    const merge = head ? workflows.mergeCheck(agentId, head, { auditable }) : null;
+    const merge = head ? workflows.landing.mergeCheck(agentId, head, { auditable }) : null;
     if (act && head && merge && readiness.ahead > 0) {
       if (merge.audit.state === "not-run") {
         followUp.startAudit(agent, head).catch((error) => console.error("the review of a branch:", error));

@@ -22,27 +22,25 @@ export function parseCommitLog(output: string): LoggedCommit[] {
   });
 }
 
-type Log = Pick<Workflows, "deps" | "mine" | "commit" | "branchAt">;
-
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
-export async function syncRunCommits(workflows: Log, agent: AgentRecord): Promise<void> {
+export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
   const { id, cwd, branch, base } = agent;
-  if (!branch || !base || (!workflows.deps.enabled() && workflows.mine(id).length === 0)) return;
+  if (!branch || !base || (!workflows.core.deps.enabled() && workflows.core.mine(id).length === 0)) return;
   const from = await revision(cwd, base).catch(() => null);
   if (from) await attach(workflows, agent, [`${from}..refs/heads/${branch}`]);
 }
 
 /** The same for an agent in the project's own folder, where only a push tells which commits are new. */
-export const syncOutgoing = (workflows: Log, agent: AgentRecord): Promise<void> =>
+export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
   attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
 
-async function attach(workflows: Log, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
+async function attach(workflows: Workflows, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
   const output = await raw(cwd, ...log, ...range, "--").catch(() => null);
   if (output === null) return;
   const commits = parseCommitLog(output);
   const head = commits.at(-1)?.sha ?? "";
-  const known = workflows.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
-  for (const { sha, at, subject } of commits) workflows.commit(id, sha, subject, at);
-  workflows.branchAt(id, head, !known.some(({ sha }) => sha === head));
+  const known = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  for (const { sha, at, subject } of commits) workflows.commits.add(id, sha, subject, at);
+  workflows.decisions.branchAt(id, head, !known.some(({ sha }) => sha === head));
 }

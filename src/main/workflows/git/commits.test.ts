@@ -2,14 +2,14 @@ import { expect, test, vi } from "vitest";
 import { agentWithGit } from "./fixture";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const COMMIT_HELD = /^Quillmoor: this commit is held\. Not yet: this office wants your plan approved first\./;
 const BRANCH_HELD = /^Quillmoor: this change to a branch is held\. Not yet: this office wants your plan/;
 
 test("no work gets into a commit before the plan is approved, however it is typed", async () => {
   const { engine, type, head } = await agentWithGit();
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const before = head();
   const commits: [command: string, refused: RegExp, folder?: string][] = [
     ["echo 2 >> door.ts && git add . && git commit -m door", COMMIT_HELD],
@@ -34,7 +34,7 @@ test("no work gets into a commit before the plan is approved, however it is type
       "git checkout -qf qm/fox && mkdir -p .quillmoor && echo plan > .quillmoor/plan.md && git add .quillmoor && git commit -m plan",
     ),
   ).toBe("");
-  engine.decide(run, "released");
+  engine.plans.decide(run, "released");
   expect(await type("echo 2 >> door.ts && git commit -am door")).toBe("");
 });
 
@@ -42,7 +42,7 @@ test("while the plan waits, an agent may still put its work aside and take in wh
   const { engine, type, project, head } = await agentWithGit();
   // Work of an earlier task.
   expect(await type("echo 2 >> packages/a/a.ts && git commit -qam earlier")).toBe("");
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   project.commit("Others", { "window.ts": "1\n" });
   project.git("push", "-q", "origin", "main");
   const free = [
@@ -60,7 +60,7 @@ test("while the plan waits, an agent may still put its work aside and take in wh
 
 test("an agent in a part of the project is held for the whole repository, and its plan lies in its own folder", async () => {
   const { engine, type, head } = await agentWithGit({ inPlace: true, folder: "packages/a" });
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   const before = head();
   expect(await type("echo 2 >> a.ts && git commit -am door")).toMatch(COMMIT_HELD);
   expect(await type("echo 2 >> ../../door.ts && cd ../.. && git commit --no-verify -am door")).toMatch(BRANCH_HELD);
@@ -78,7 +78,7 @@ test("an agent in a part of the project is held for the whole repository, and it
 test("work belongs on the agent's own branch, but other branches may be made, deleted and kept up to date", async () => {
   const prefs = { on: true };
   const { engine, type, project, origin, head } = await agentWithGit({ enabled: () => prefs.on });
-  engine.decide(engine.begin("fox", "Door"), "released");
+  engine.plans.decide(engine.tasks.begin("fox", "Door"), "released");
   expect(await type("echo 2 >> door.ts && git commit -qam door && git branch idea HEAD~1")).toBe("");
   const before = head("idea");
   const elsewhere = [

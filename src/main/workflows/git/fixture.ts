@@ -7,7 +7,7 @@ import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../shared/workf
 import { run } from "../../base/run";
 import { gitIn, newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
 import { startMcpServer } from "../../office/mcpServer";
-import type { WorkflowsDeps } from "../engine";
+import type { WorkflowsDeps } from "../core";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
 import { syncRunCommits } from "./commitLog";
@@ -97,7 +97,7 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  const scripts = createGitHooks(hooks, engine.deps.enabled);
+  const scripts = createGitHooks(hooks, engine.core.deps.enabled);
   scripts.mend();
   // Git goes on where the office takes too long to answer, which it does on a machine busy with other tests.
   for (const name of readdirSync(hooks)) {

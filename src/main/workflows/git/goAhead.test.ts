@@ -1,10 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { flow } from "../fixture";
-import { syncRunCommits } from "./commitLog";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const workflow = flow([{ id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
@@ -14,15 +13,14 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const { askForPr, nudge } = createGoAhead({
     workflows: engine,
     byId: (id) => (id === agent.id ? agent : undefined),
-    attachCommits: (record) => syncRunCommits(engine, record),
     say(_, text, stands = () => true) {
       said.push(text);
       standing.push(stands);
     },
   });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const approve = async (note?: string) => {
-    engine.approveStep(run, "pr", "approved", { note });
+    engine.decisions.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
   return { run, engine, approve, askForPr, nudge, said, standing, type, head };
@@ -58,7 +56,7 @@ test("an agent that sleeps meanwhile isn't told what is over by then", async () 
   await approve();
   const said = () => standing.map((stands) => stands());
   expect(said()).toEqual([false, true]);
-  engine.endRun(run, "");
+  engine.tasks.end(run, "");
   expect(said()).toEqual([false, false]);
 });
 

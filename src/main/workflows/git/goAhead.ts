@@ -5,25 +5,24 @@ import { auditSettled } from "../../../shared/workflows/landing";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
-import { syncOutgoing } from "./commitLog";
+import { syncOutgoing, syncRunCommits } from "./commitLog";
 
 export interface GoAheadDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
-  attachCommits(agent: AgentRecord): Promise<void>;
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
   say(agentId: string, text: string, stands?: () => boolean): void;
 }
 
 export type GoAhead = ReturnType<typeof createGoAhead>;
 
-export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDeps) {
+export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
   async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
     const branch = own ?? (await checkedOutBranch(cwd));
-    const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.deps.canAsk()]);
+    const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
@@ -39,25 +38,27 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
       // After a start of the app only branches of agents' own are looked at without a reason.
       say(id, text, own ? stands : undefined);
     };
-    const empty = workflows.emptyPush(id, head);
+    const empty = workflows.landing.emptyPush(id, head);
     if (empty !== undefined) {
       // Told nothing, it would wait for ever.
-      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.emptyPush(id, head) !== undefined);
+      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.landing.emptyPush(id, head) !== undefined);
       return;
     }
     const asked = { auditable, by: "pr" } as const;
     const isFree = () =>
-      workflows.mayAskPush(id, head) && !workflows.landedHead(id, head) && !workflows.landingHold(id, head, asked);
-    const check = workflows.mergeCheck(id, head, asked);
+      workflows.landing.mayAskPush(id, head) &&
+      !workflows.landing.hasLanded(id, head) &&
+      !workflows.landing.holds(id, head, asked);
+    const check = workflows.landing.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
-    once(head, prGo(branch, head, check.audit.state === "done", workflows.pushWord(id, head)), isFree);
+    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head)), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */
   async function askForPr(agentId: string): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
-    await (agent.branch ? attachCommits(agent) : syncOutgoing(workflows, agent));
+    await (agent.branch ? syncRunCommits(workflows, agent) : syncOutgoing(workflows, agent));
     await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
   }
 
@@ -65,7 +66,7 @@ export function createGoAhead({ workflows, byId, attachCommits, say }: GoAheadDe
     askForPr,
     /** Says it once more, also for a head that the agent was told of. */
     async nudge(runId: string): Promise<void> {
-      const agentId = workflows.byId(runId)?.agent;
+      const agentId = workflows.core.byId(runId)?.agent;
       if (!agentId || !byId(agentId)) throw new Refusal("No such run.");
       told.delete(agentId);
       await askForPr(agentId);

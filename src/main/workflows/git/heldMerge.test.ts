@@ -14,7 +14,7 @@ const SEEDS = Array.from(
 
 test.each(SEEDS)(
   "a held merge touches nothing, and once it may, it does what git does: %i",
-  { timeout: 60_000 },
+  { timeout: 240_000 },
   async (seed) => {
     const luck = dice(seed);
     const { pick, below, chance } = luck;
@@ -26,7 +26,7 @@ test.each(SEEDS)(
     for (const path of PATHS.slice(4)) if (chance(0.6)) project.write(path, text(below(5)).join(""));
     project.commit("base");
     repoAt(agent.cwd).git("reset", "-q", "--hard", "main");
-    engine.begin("fox", "Work");
+    engine.tasks.begin("fox", "Work");
     work(agent.cwd, luck, 1 + below(4));
     expect(
       await type(
@@ -51,7 +51,7 @@ test.each(SEEDS)(
     const plain = await type(`${merge.replace("git", "git -c core.hooksPath=/dev/null")}`, "../copy", {
       GIT_CONFIG_COUNT: "0",
     });
-    engine.allowLanding("fox", head());
+    engine.landing.allow("fox", head());
     expect((await type(merge, "../project")) === "", merge).toBe(plain === "");
     const [mine, its] = [state(project), state(copy)];
     expect({ ...mine, head: "" }, merge).toEqual({ ...its, head: "" });

@@ -57,7 +57,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   /** Asks the person about a landing that something holds; gives what the agent is told. */
   function holdLanding(agent: AgentRecord, head: string, by: LandingKind): string | null {
     const { id, base } = agent;
-    const reasons = workflows.landingHold(id, head, { by });
+    const reasons = workflows.landing.holds(id, head, { by });
     if (!reasons) return null;
     if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
       deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
@@ -71,14 +71,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 
   async function beforeCommit(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
-    const reason = workflows.commitBlock(id, cwd, []);
+    const reason = workflows.gates.commitBlock(id, cwd, []);
     if (!reason) return null;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.own) return null;
     const { checkout, gitDir } = place;
     const index = /^(?:index|index\.lock|next-index-\d+\.lock)$/.exec(String(payload.index))?.[0];
     if (!index || gitDir !== checkout?.gitDir) return reason;
-    return workflows.commitBlock(id, checkout.top, await stagedFiles(checkout.top, gitDir, index));
+    return workflows.gates.commitBlock(id, checkout.top, await stagedFiles(checkout.top, gitDir, index));
   }
 
   /** Why the agent's own branch must not take up that work yet. */
@@ -91,9 +91,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       wasAt(top, branch, to),
     ]);
     if (past) return null;
-    if (!work) return workflows.commitBlock(id, top, []);
+    if (!work) return workflows.gates.commitBlock(id, top, []);
     const files = changed ? work.filter((file) => changed.includes(file)) : work;
-    return files.length > 0 ? workflows.commitBlock(id, top, files) : null;
+    return files.length > 0 ? workflows.gates.commitBlock(id, top, files) : null;
   }
 
   /** On no branch, in the project's own folder: any that stands there could take up the work. */
@@ -141,8 +141,8 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
     const asked = movesIn(payload);
-    const lands = workflows.landKind(id);
-    const noWork = workflows.commitBlock(id, cwd, []) !== null;
+    const lands = workflows.landing.kind(id);
+    const noWork = workflows.gates.commitBlock(id, cwd, []) !== null;
     if (!lands && !noWork && !baseIn(agent, asked)) return null;
     const branch = await ownBranch(agent);
     const isOwn = ({ ref }: Move) => branch !== undefined && ref === headRef(branch);
@@ -176,7 +176,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (pushed.length === 0 || workflows.mine(id).length === 0) return null;
+    if (pushed.length === 0 || workflows.core.mine(id).length === 0) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
@@ -185,7 +185,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Work that a push takes to the base, here or on a remote, has landed.
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
-    if (!workflows.taskOf(id, "pr", head ?? undefined)) return null;
+    if (!workflows.core.taskOf(id, "pr", head ?? undefined)) return null;
     const foreign = branch && pushed.find(({ to }) => to !== head);
     if (foreign && place.own) {
       const name = branchOf(foreign.ref);
@@ -204,7 +204,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const moves = movesIn(payload);
     const isRemote = ({ ref }: Move) => ref.startsWith("refs/remotes/");
     const based = baseIn(agent, moves);
-    const remotes = workflows.mine(id).some((run) => endsBy(run) === "pr") ? moves.filter(isRemote) : [];
+    const remotes = workflows.core.mine(id).some((run) => endsBy(run) === "pr") ? moves.filter(isRemote) : [];
     if (remotes.length === 0 && !based) return;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return;
@@ -218,12 +218,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!isPushed) {
       await deps.attachCommits(agent);
       // What the person hasn't let out isn't let out by a merge here.
-      if (workflows.landKind(id, head) === "pr" && workflows.landingHold(id, head)) {
+      if (workflows.landing.kind(id, head) === "pr" && workflows.landing.holds(id, head)) {
         landed.mergedUnasked(id, head);
         return;
       }
     }
-    if (!workflows.landedHead(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
+    if (!workflows.landing.hasLanded(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
   }
 
   async function answer(agent: AgentRecord, event: string, payload: Payload): Promise<string | null> {
@@ -248,7 +248,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 
   return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
     // Switched off, workflows hold nothing.
-    if (!workflows.deps.enabled()) return {};
+    if (!workflows.core.deps.enabled()) return {};
     for (const agent of withParents(agentId)) {
       const reason = await answer(agent, event, payload);
       if (reason) return { block: blockText(reason) };

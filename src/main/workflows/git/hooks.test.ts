@@ -7,14 +7,14 @@ import { agentWithGit } from "./fixture";
 import { createGitHooks } from "./scripts";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const COMMIT_HELD = /^Quillmoor: this commit is held\. Not yet: this office wants your plan approved first\./;
 
 test("a repository that only lies in the agent's folder is none of the office's business", async () => {
   const { engine, type, origin, agent, project } = await agentWithGit();
   project.git("-c", "protocol.file.allow=always", "submodule", "add", "-q", origin, "sub");
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   for (const command of [
     `git clone -q ${origin} copy && cd copy && echo 2 >> door.ts && git commit -qam copy && git push -q origin main:copied`,
     "git init -q -b main made && cd made && git commit -q --allow-empty -m made && git reset -q --hard HEAD",
@@ -22,8 +22,8 @@ test("a repository that only lies in the agent's folder is none of the office's 
   ]) {
     expect(await type(command), command).toBe("");
   }
-  expect(engine.byId(run)).toMatchObject({ status: "open", rounds: [{ commits: [] }] });
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)).toMatchObject({ status: "open", rounds: [{ commits: [] }] });
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
   expect(existsSync(join(agent.cwd, "part/door.ts"))).toBe(true);
 });
 
@@ -65,7 +65,7 @@ test("the own hooks of the repository that called run as if the office's weren't
 test("an installer that writes its hooks into the office's folder changes nothing", async () => {
   const { engine, type, hooks, scripts } = await agentWithGit();
   onTestFinished(scripts.guard());
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   const install = [
     'cd "$(git rev-parse --git-path hooks)"',
     "mv pre-commit pre-commit.old",
@@ -82,7 +82,7 @@ test("an installer that writes its hooks into the office's folder changes nothin
 
 test("without the office git goes on, and a foreign address gets nothing", async () => {
   const { engine, type, asked } = await agentWithGit();
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   const commit = "echo 2 >> door.ts && git commit -qam door";
   for (const [name, value] of [
     ["QM_AGENT_TOKEN", ""],

@@ -7,12 +7,11 @@ import type { Stop } from "../../base/timers";
 import type { Environment } from "../../providers/provider";
 import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
-import { createGoAhead, type GoAheadDeps } from "./goAhead";
 import { createHookAnswers, type HookAnswersDeps } from "./hookAnswers";
 import { createLanded, type LandedDeps } from "./landed";
 import { createGitHooks } from "./scripts";
 
-type Parts = HookAnswersDeps & GoAheadDeps & LandedDeps;
+type Parts = HookAnswersDeps & LandedDeps;
 
 export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   home: string;
@@ -29,23 +28,19 @@ export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held } = deps;
   const folder = join(deps.home, "git-hooks");
   mkdirSync(folder, { recursive: true });
-  const hooks = createGitHooks(folder, workflows.deps.enabled);
+  const hooks = createGitHooks(folder, workflows.core.deps.enabled);
   hooks.mend();
   deps.onEnd(hooks.guard());
   deps.onEnd(deps.onSwitch(() => hooks.mend()));
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const landed = createLanded({ ...deps, attachCommits });
-  const goAhead = createGoAhead({ ...deps, attachCommits });
   services.addToLaunch(async ({ cwd }) => {
     const env = await launchEnv(await deps.environment(), folder, cwd);
     hooks.mend(env.QM_ORIG_HOOKS);
     return { env };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));
-  services.on("removed", (id) => {
-    held.clear(id);
-    goAhead.forget(id);
-  });
-  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed, ...goAhead };
+  services.on("removed", (id) => held.clear(id));
+  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed };
 }

@@ -44,11 +44,11 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
     async record(agent: AgentRecord, head: string, by: LandingKind): Promise<void> {
       const { id } = agent;
       await attachCommits(agent);
-      if (!workflows.landedHead(id, head)) {
+      if (!workflows.landing.hasLanded(id, head)) {
         const unchecked = by === "pr" && letThrough.get(id) !== head;
-        workflows.landing(id, head, { by, anyway: true, unchecked });
+        workflows.landing.record(id, head, { by, anyway: true, unchecked });
         // Nobody else says so when the person landed it; the agent may add what was done.
-        for (const { status, landed, todos } of workflows.mine(id)) {
+        for (const { status, landed, todos } of workflows.core.mine(id)) {
           if (status !== "done" || landed?.head !== head) continue;
           await finishLinked(id, todos).catch((error) => console.error("todos:", error));
         }

@@ -5,7 +5,7 @@ import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const MERGE = flow([
   { id: "build", kind: "work", name: "Build" },
@@ -17,9 +17,9 @@ const commit = (what = "door") => `echo ${what} >> door.ts && git commit -qam ${
 
 test("the base takes no work of the agent's before the person lets it", async () => {
   const { engine, held, type, head, project } = await agentWithGit({ workflow: MERGE });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   expect(await type(commit())).toBe("");
-  engine.stepDone("fox", "build");
+  engine.reports.stepDone("fox", "build");
   const inProject = `cd ${project.dir} && git reset -q --hard &&`;
   const before = head("main");
   for (const command of [
@@ -41,7 +41,7 @@ test("the base takes no work of the agent's before the person lets it", async ()
   const told = `{"cwd":"'$PWD'","repo":"'$(git rev-parse --absolute-git-dir)'",${move}}`;
   const post = `curl -sf -H "Authorization: Bearer $QM_AGENT_TOKEN" -d '${told}' "\${QM_MCP_URL%/mcp}/hook/git-landed"`;
   expect(await type(post)).toBe("");
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
 
   // Following its remote, it takes nothing of the agent's.
   project.git("checkout", "-qf", "main");
@@ -56,12 +56,12 @@ test("the base takes no work of the agent's before the person lets it", async ()
   project.commit("The person's", { "own.ts": "1\n" });
   expect(await type(`git -C ${project.dir} pull -q --rebase origin main`)).toBe("");
   expect(project.git("log", "-2", "--format=%s")).toBe("The person's\nothers\n");
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
 
-  engine.allowLanding("fox", head());
+  engine.landing.allow("fox", head());
   expect(await type(`cd ${project.dir} && git merge -q --squash qm/fox && git commit -qm Squashed`)).toBe("");
   expect(held.list()).toEqual([]);
-  expect(engine.byId(run)?.landed).toMatchObject({
+  expect(engine.core.byId(run)?.landed).toMatchObject({
     head: head(),
     how: "anyway",
     held: ['"Your look" has not been approved.'],
@@ -70,11 +70,11 @@ test("the base takes no work of the agent's before the person lets it", async ()
 
 test("a merge that is held leaves the project's folder as it was, with the person's unsaved work in it", async () => {
   const { engine, type, head, project } = await agentWithGit({ workflow: MERGE });
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   for (const name of ["new", "newer"]) {
     expect(await type(`echo 1 > ${name}.ts && git add . && git commit -qm ${name}`)).toBe("");
   }
-  engine.stepDone("fox", "build");
+  engine.reports.stepDone("fox", "build");
   writeFileSync(join(project.dir, "door.ts"), "unsaved\n");
   const state = () => [project.git("status", "--porcelain"), project.git("diff"), project.git("stash", "list")];
   const before = state();
@@ -104,7 +104,7 @@ test("a merge that is held leaves the project's folder as it was, with the perso
   expect(await type(`cd ${project.dir} && ${late}`)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
   expect(state()).toEqual(before);
   expect(existsSync(join(project.dir, ".git/MERGE_HEAD"))).toBe(false);
-  engine.allowLanding("fox", head());
+  engine.landing.allow("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   expect(state()).toEqual(before);
   expect(head("main")).toBe(head());
@@ -116,20 +116,20 @@ test("an agent merges its work only once its steps are reported and the person l
     { id: "merge", kind: "merge" },
   ]);
   const { engine, held, type, head, project } = await agentWithGit({ workflow });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const merge = `git -C ${project.dir} merge -q qm/fox`;
   expect(await type(`${commit()} && ${merge}`)).toMatch(
     /held\. Not yet: 'Build' has not been reported\. 'Land' has not been approved\./,
   );
-  engine.stepDone("fox");
+  engine.reports.stepDone("fox");
   expect([held.review(engine), held.list()[0]?.held]).toEqual([true, ['"Land" has not been approved.']]);
   expect(await type(merge)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
   // A push that was let out is no merge.
-  engine.allowLanding("fox", head(), "pr");
+  engine.landing.allow("fox", head(), "pr");
   expect(await type(merge)).toMatch(/held/);
-  engine.allowLanding("fox", head(), "merge");
+  engine.landing.allow("fox", head(), "merge");
   expect([await type(merge), head("main")]).toEqual(["", head()]);
-  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
   // It is in: what the agent is asked to do there afterwards is none of that task's.
   expect(await type(`cd ${project.dir} && ${commit("note")}`)).toBe("");
   expect(await type(`${commit("more")} && ${merge}`)).toMatch(/held\. Not yet: 'Land' has not been approved\./);

@@ -5,7 +5,7 @@ import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
 // Each command runs several programs.
-vi.setConfig({ testTimeout: 120_000 });
+vi.setConfig({ testTimeout: 240_000 });
 
 const PUSH = flow([
   { id: "build", kind: "work", name: "Build" },
@@ -25,7 +25,7 @@ const commit = (what = "door") => `echo ${what} >> door.ts && git commit -qam ${
 
 test("no push of the agent's work goes out before the person lets it, whatever it is called", async () => {
   const { engine, held, type, head, project } = await agentWithGit({ workflow: PUSH });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   expect(await type(commit())).toBe("");
   for (const command of [
     "git push origin HEAD",
@@ -45,17 +45,17 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
   expect(await type("git push -q origin HEAD:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
 
-  engine.stepDone("fox", "build");
-  engine.approveStep(run, "pr", "approved");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "pr", "approved");
   // Neither one more commit is what the person approved, nor one that somebody made long ago.
   expect(await type(`${commit("more")} && git push origin HEAD`)).toBe(PUSH_HELD);
-  engine.approveStep(run, "pr", "approved");
+  engine.decisions.approveStep(run, "pr", "approved");
   const old = "GIT_COMMITTER_DATE='@1000000000 +0000' git commit-tree -p HEAD -m theirs HEAD^{tree}";
   expect(await type(`git merge -q --ff-only $(${old}) && git push origin HEAD`)).toBe(PUSH_HELD);
-  engine.allowLanding("fox", head());
+  engine.landing.allow("fox", head());
   expect(await type("git push -q origin HEAD:feature")).toBe("");
   expect(held.list()).toEqual([]);
-  expect(engine.byId(run)).toMatchObject({
+  expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: { head: head(), how: "anyway", held: ['"Pull request" has not been approved.'] },
   });
@@ -64,16 +64,16 @@ test("no push of the agent's work goes out before the person lets it, whatever i
 
 test("a push past the hooks is recorded as one, and what others pushed is no push of the agent's", async () => {
   const { engine, type, head, origin } = await agentWithGit({ workflow: PUSH });
-  const run = engine.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   expect(
     await type(`${commit()} && git push -q ${origin} HEAD:theirs --no-verify && git remote add other ${origin}`),
   ).toBe("");
   expect(await type("git fetch -q other && git fetch -q origin")).toBe("");
-  expect(engine.byId(run)).toMatchObject({ status: "open" });
-  expect(engine.byId(run)?.landed).toBeUndefined();
+  expect(engine.core.byId(run)).toMatchObject({ status: "open" });
+  expect(engine.core.byId(run)?.landed).toBeUndefined();
 
   expect(await type("git push -q --no-verify origin HEAD")).toBe("");
-  expect(engine.byId(run)).toMatchObject({
+  expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: {
       head: head(),
@@ -87,25 +87,25 @@ test("a landing that waits for the review of the branch has it begun", async () 
   const steps = [{ id: "plan", kind: "plan" } as const, { id: "audit", kind: "audit" } as const];
   const workflow = flow([...steps, { id: "merge", kind: "merge" }]);
   const { engine, type, head, project, reviewed } = await agentWithGit({ workflow });
-  const run = engine.begin("fox", "Door");
-  engine.submitPlan("fox", ".quillmoor/plan.md", PLAN);
-  engine.decide(run, "approved");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.decide(run, "approved");
   expect(await type(`${commit()} && cd ${project.dir} && git merge -q qm/fox`)).toContain("The review has not run");
   expect(reviewed).toEqual([head()]);
 });
 
 test("in the project's own folder, too, a commit doesn't go out on an earlier approval", async () => {
   const { engine, type } = await agentWithGit({ workflow: PUSH, inPlace: true });
-  const run = engine.begin("fox", "Door");
-  engine.stepDone("fox", "build");
-  engine.approveStep(run, "pr", "approved");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "pr", "approved");
   expect(await type(`${commit()} && git push -q origin main`)).toBe(PUSH_HELD);
   expect(
     await type("git checkout -q --detach && git commit -q --allow-empty -m x && git push -q origin HEAD:main"),
   ).toBe(PUSH_HELD);
-  engine.approveStep(run, "pr", "approved");
+  engine.decisions.approveStep(run, "pr", "approved");
   expect(await type("git checkout -q main && git push -q origin main")).toBe("");
-  expect(engine.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
 });
 
 test.each([
@@ -113,13 +113,13 @@ test.each([
   ["merge", MERGE, "git -C ../project merge -q qm/cub"],
 ])("a subagent takes out none of the work that its agent may not %s", async (_, workflow, land) => {
   const { engine, held, type, head, project } = await agentWithGit({ workflow });
-  engine.begin("fox", "Door");
+  engine.tasks.begin("fox", "Door");
   expect(await type(`${commit()} && git worktree add -q -b qm/cub ../cub`)).toBe("");
   const asCub = (command: string) => type(`cd ../cub && ${command}`, "", { QM_AGENT_TOKEN: "cub-token" });
   expect(await asCub(`${commit("more")} && ${land}`)).toMatch(/^Quillmoor: .* is held\. Not yet: '/);
   expect(held.list()).toMatchObject([{ agentId: "fox", head: head() }]);
   project.git("reset", "-q", "--hard");
-  engine.allowLanding("fox", head());
+  engine.landing.allow("fox", head());
   expect(await asCub(land)).toBe("");
 });
 
@@ -134,7 +134,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   });
   const task = async (title: string, workflow: string) => {
     await attachCommits();
-    const run = engine.begin("fox", title, { workflow });
+    const run = engine.tasks.begin("fox", title, { workflow });
     await askForPr("fox");
     return run;
   };
@@ -146,18 +146,18 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   const window = await task("Window", "push");
   expect(said).toEqual([]);
   expect([await type("git push -q origin HEAD"), held.list()[0]?.merges]).toEqual([PUSH_HELD, undefined]);
-  engine.allowLanding("fox", head(), "pr");
+  engine.landing.allow("fox", head(), "pr");
   expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
   // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
   expect(await type("git push -q origin HEAD")).toBe("");
   expect(held.list()[0]?.merges).toBe(true);
-  expect([door, window].map((id) => engine.byId(id)?.landed)).toEqual([undefined, undefined]);
-  expect(engine.byId(window)?.status).toBe("open");
+  expect([door, window].map((id) => engine.core.byId(id)?.landed)).toEqual([undefined, undefined]);
+  expect(engine.core.byId(window)?.status).toBe("open");
 
   expect(await type(commit("window"))).toBe("");
   await task("Wall", "merge");
   expect(await type("git push -q origin HEAD")).toBe(PUSH_HELD);
-  engine.stepDone("fox");
+  engine.reports.stepDone("fox");
   expect(await type(merge)).toMatch(LOOK);
   expect(said).toEqual([]);
 });

@@ -31,7 +31,7 @@ export function groupSteps(rows: readonly ChatRow[]): ChatRow[] {
 
 type Step = GroupRow["steps"][number];
 
-export interface GroupSummary {
+interface GroupSummary {
   commands: number;
   failed: number;
   denied: number;

@@ -33,7 +33,7 @@ import { useOnTop } from "../../guard/Guarded";
 import { focusedElement, isKeyboardBeside } from "../../ui/focus";
 import { takeKeys } from "../../ui/typeAhead";
 
-export interface ComposerProps {
+interface ComposerProps {
   agentId: string;
   agentName: string;
   box: Box;

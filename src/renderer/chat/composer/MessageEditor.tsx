@@ -38,7 +38,7 @@ const bullet = Decoration.replace({ widget: new Bullet() });
 const hidden = Decoration.replace({});
 
 /** Everything to draw over the text, and apart what the caret passes over as one. */
-export function decorate({ doc, selection }: EditorState): { all: DecorationSet; atomic: DecorationSet } {
+function decorate({ doc, selection }: EditorState): { all: DecorationSet; atomic: DecorationSet } {
   const text = doc.toString();
   const all: Range<Decoration>[] = [];
   const atomic: Range<Decoration>[] = [];

@@ -5,7 +5,7 @@ import { limitView, shareLeft, shortCount } from "../../ui/allowance";
 import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */
-export function Ring({ pct, small }: { pct: number | null; small?: boolean }) {
+function Ring({ pct, small }: { pct: number | null; small?: boolean }) {
   const share = Math.min(100, Math.max(0, pct ?? 0));
   const tone = share >= 80 ? "hot" : share >= 60 ? "warm" : "";
   const size = small ? 12 : 16;

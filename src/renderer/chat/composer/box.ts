@@ -29,7 +29,7 @@ export interface Parts {
   attachments: readonly Attachment[];
 }
 
-export interface BoxState {
+interface BoxState {
   text: string;
   /** Where the caret stands, and belongs after the box changed the text itself. */
   caret: number;

@@ -1,6 +1,6 @@
 // Where the Markdown of a text being written is drawn: its markers hide except on the lines that the selection touches.
 
-export interface Selection {
+interface Selection {
   from: number;
   to: number;
 }
@@ -22,7 +22,7 @@ export type MarkKind =
   | "hide"
   | "bullet";
 
-export interface Mark {
+interface Mark {
   from: number;
   to: number;
   kind: MarkKind;

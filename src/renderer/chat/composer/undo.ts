@@ -1,6 +1,6 @@
 // The message box's own undo: it also covers what the box itself writes, such as completions and recalled messages.
 
-export interface Typed {
+interface Typed {
   text: string;
   caret: number;
 }

@@ -10,7 +10,7 @@ const isBad = ({ tone, event }: NoteRow) => tone === "bad" || event === "failed"
 const say = (kind: string, text: string): RowDescription => ({ kind, tools: [], text, bad: false });
 
 /** What a look's rules can see of a row. */
-export function describeRow(row: ChatRow): RowDescription {
+function describeRow(row: ChatRow): RowDescription {
   switch (row.kind) {
     case "tool": {
       const { name, input, result } = row.run;

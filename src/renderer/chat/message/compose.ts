@@ -14,7 +14,7 @@ export interface PageView {
 }
 
 /** Something another view offered: its words, and where its picture was saved. */
-export interface Pick {
+interface Pick {
   text: string;
   path?: string;
   view?: PageView;
@@ -40,7 +40,7 @@ function quoteText({ text, note }: Quote): string {
 }
 
 /** A view that all were picked in stands once, above them. */
-export function pickedMessage(picks: readonly Pick[]): string {
+function pickedMessage(picks: readonly Pick[]): string {
   const items = picks.map(({ text, path, view }) => ({
     text: path ? `${text}\n${PICTURE}${mention(path)}` : text,
     view: view ? `${VIEW}${view.label} ${view.w}×${view.h}` : "",

@@ -1,4 +1,4 @@
-export interface Highlight {
+interface Highlight {
   kind: "plain" | "file" | "command" | "plugin";
   text: string;
 }

@@ -17,7 +17,7 @@ export interface PickedElement {
   label: string;
 }
 
-export function labelOf(from: string, selector: string): string {
+function labelOf(from: string, selector: string): string {
   const tag = /^[a-z][a-z0-9-]*/i.exec(selector)?.[0] ?? "element";
   const page = URL.canParse(from) ? new URL(from) : undefined;
   return `${tag} on ${page?.host ? page.host + (page.pathname === "/" ? "" : page.pathname) : from}`;
@@ -80,13 +80,13 @@ export function splitPicked(text: string): { picks: PickedElement[]; rest: strin
   return { picks, rest: tidyWords(words) };
 }
 
-export interface Block {
+interface Block {
   quote: boolean;
   text: string;
 }
 
 /** The text as quotes and what stands between them. */
-export function quoted(text: string): Block[] {
+function quoted(text: string): Block[] {
   const blocks: Block[] = [];
   for (const line of text.split("\n")) {
     const quote = line.startsWith(">");
@@ -102,7 +102,7 @@ export function quoted(text: string): Block[] {
   });
 }
 
-export type Piece = { kind: "qa"; quote: string; note: string } | { kind: "free"; text: string };
+type Piece = { kind: "qa"; quote: string; note: string } | { kind: "free"; text: string };
 
 /** Each quote with the paragraph under it, which is what the person wrote about it. */
 export function pairQuotes(text: string): Piece[] {
@@ -120,7 +120,7 @@ export function pairQuotes(text: string): Piece[] {
   return pieces;
 }
 
-export interface MentionPiece {
+interface MentionPiece {
   /** It is a mention, and the text its path. */
   file: boolean;
   text: string;

@@ -26,7 +26,7 @@ const firstLine = (text: string) => text.split("\n")[0]!;
 const isBad = ({ tone, event }: NoteRow) => tone === "bad" || event === "failed";
 
 /** There is more to read than the chip shows. */
-export function opens({ lines, detail }: NoteRow): boolean {
+function opens({ lines, detail }: NoteRow): boolean {
   if (!lines) return Boolean(detail);
   return lines.some(({ text }) => text) && (lines.length > 1 || lines[0]!.text.includes("\n"));
 }

@@ -4,7 +4,7 @@ import { counted } from "../../../shared/words";
 import { OutlineIcon } from "../../ui/Icons";
 
 /** What a hook found, in a word or two; empty when it doesn't say. */
-export function verdictOf({ issues: stated, findings, title }: HookReport): string {
+function verdictOf({ issues: stated, findings, title }: HookReport): string {
   const count = stated ?? (findings.length || undefined);
   if (count !== undefined) return counted(count, "issue");
   return /\bno\b[^.]*\bissues?\b/i.test(title) ? "No issues" : "";

@@ -27,7 +27,7 @@ const FORMS: readonly Choice<ListForm>[] = [
   { value: "list", label: "List", hint: "Show the changed files as one list, file names first" },
 ];
 
-export type Kind = "all" | FileChange["status"];
+type Kind = "all" | FileChange["status"];
 
 /** What the person narrowed the list to; it outlives a look at another list. */
 export interface Narrowed {

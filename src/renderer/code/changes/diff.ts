@@ -8,7 +8,7 @@ import type { Follow } from "../useErrors";
 import type { Work } from "./useWork";
 import type { Mode } from "./ViewSwitch";
 
-export interface DiffOf {
+interface DiffOf {
   agentId: string;
   repo?: string;
   mode: Mode;
@@ -71,7 +71,7 @@ export function emptyDiff({ original, current, note }: DiffPair): string | undef
   return marks[0] === marks[1] ? "Only the line ends differ." : "Only the byte-order mark differs.";
 }
 
-export interface LineChange {
+interface LineChange {
   originalStartLineNumber: number;
   originalEndLineNumber: number;
   modifiedStartLineNumber: number;

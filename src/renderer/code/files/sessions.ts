@@ -8,7 +8,7 @@ import type { Widget } from "../useWidget";
 import { isDamaged, toDisk, toEditor } from "./text";
 
 /** An open file's text. A PDF has none. */
-export interface Doc {
+interface Doc {
   model: editor.ITextModel;
   /** As it stands on disk, as far as we know. */
   saved: string;
@@ -141,7 +141,7 @@ export function closeDoc(agentId: string, path: string): void {
 }
 
 /** What stands on disk in place of the text that was read. */
-export interface Moved {
+interface Moved {
   /** Absent when the file can't be read any more. */
   text?: string;
 }

@@ -201,7 +201,7 @@ const PICTURES: Readonly<Record<string, readonly [tone: string, mark: string]>> 
   font: ["muted", "A"],
 };
 
-export interface FilePicture {
+interface FilePicture {
   tone: string;
   /** The side of the box that the strokes are drawn in. */
   box: number;

@@ -2,7 +2,7 @@
 import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";
 
-export interface TreeRow {
+interface TreeRow {
   path: string;
   name: string;
   depth: number;

@@ -26,7 +26,7 @@ export const useMcp = create<Known>(() => ({
 const { setState: set, getState: get } = useMcp;
 
 /** Whether it worked; the sentence of a failure shows over the lists. */
-export async function trying(work: () => Promise<unknown>): Promise<boolean> {
+async function trying(work: () => Promise<unknown>): Promise<boolean> {
   try {
     await work();
     set({ fail: "" });

@@ -63,7 +63,7 @@ export const unusedServers = (
   usage: ToolUsageReport,
 ): McpServerRow[] => rows.filter((row) => rowState(row, off) === "on" && !ownOf(usage.servers, mcpKey(row.name)));
 
-export interface Status {
+interface Status {
   word: string;
   tone: "" | "ok" | "warn" | "bad";
 }

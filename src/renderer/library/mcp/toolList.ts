@@ -26,7 +26,7 @@ export interface ToolRow {
   found?: ServerTool;
 }
 
-export interface ToolPanel {
+interface ToolPanel {
   key: string;
   title: string;
   path: string;

@@ -1,5 +1,5 @@
 /** A piece of the opening text; one with a kind is an item's name, or says when an item applies. */
-export interface OpeningRun {
+interface OpeningRun {
   text: string;
   kind?: "told" | "when";
 }

@@ -1,7 +1,7 @@
 // Agents keep the opening text that they began with: those that are behind the playbook are launched again.
 import { errText } from "../../../bridge/errors";
 
-export interface Refusal {
+interface Refusal {
   name: string;
   why: string;
 }

@@ -71,7 +71,7 @@ function rowsOf({ mode, items, found }: SkillBulkProps, find: string): BulkRow[]
 }
 
 /** What removing these does. */
-export function effectOf(rows: readonly Pick<BulkRow, "item">[]): string {
+function effectOf(rows: readonly Pick<BulkRow, "item">[]): string {
   const copies = rows.filter(({ item }) => !item?.place);
   const links = rows.length - copies.length;
   const freed = copies.reduce((sum, { item }) => sum + (item?.size?.bytes ?? 0), 0);

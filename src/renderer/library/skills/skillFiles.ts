@@ -5,7 +5,7 @@ interface NamedFile extends SkillFile {
   name: string;
 }
 
-export interface FileGroup {
+interface FileGroup {
   /** Empty for what lies beside SKILL.md. */
   folder: string;
   files: NamedFile[];

@@ -4,7 +4,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import type { SkillCandidate } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
 
-export interface Creator {
+interface Creator {
   name: string;
   /** A version and a licence, or the folder. */
   detail: string;
@@ -40,7 +40,7 @@ export interface ShelfGroup {
   measured: boolean;
 }
 
-export interface ImportableRow {
+interface ImportableRow {
   name: string;
   candidate: SkillCandidate;
   /** Where else a skill of that name was found. */
@@ -105,7 +105,7 @@ function factOf({ place, missing }: ListedItem): string {
 }
 
 /** Where a found skill lies, in a line. */
-export function foundFact({ kind, project, from, license, dir }: SkillCandidate): string {
+function foundFact({ kind, project, from, license, dir }: SkillCandidate): string {
   if (kind === "plugin") return joined(from, license);
   if (kind === "project" && project) return joined(partsOf(project).at(-1), folderIn(project, dir));
   return from || homeFolder(holderOf(dir));

@@ -20,7 +20,7 @@ export interface Slip {
 }
 
 /** The rules that went along with a message. */
-export type Refresh = { id: string; words?: string }[];
+type Refresh = { id: string; words?: string }[];
 
 const within = (uses: readonly LibraryUse[], from: number, to: number) =>
   uses.filter(({ t }) => t >= from && t < to).sort((a, b) => a.t - b.t);
@@ -44,7 +44,7 @@ export function slipsFor(uses: readonly LibraryUse[], from: number, to: number):
     .map(({ since, ...slip }) => (slip.because ? { ...slip, at: since } : slip));
 }
 
-export function refreshFor(uses: readonly LibraryUse[], from: number, to: number): Refresh {
+function refreshFor(uses: readonly LibraryUse[], from: number, to: number): Refresh {
   const sent = new Map<string, Refresh[number]>();
   for (const { id, how, words, because } of within(uses, from, to)) {
     if (how === "triggered" && !because && !sent.has(id)) sent.set(id, { id, ...(words && { words }) });

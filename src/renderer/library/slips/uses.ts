@@ -11,7 +11,7 @@ const FRESH_MS = 10_000;
 let asked: { at: number; items: Promise<readonly ListedItem[]> } | undefined;
 
 /** The library's items, asked for once for all who want them at about the same time: each is a file to read. */
-export function libraryItems(): Promise<readonly ListedItem[]> {
+function libraryItems(): Promise<readonly ListedItem[]> {
   if (asked && performance.now() - asked.at < FRESH_MS) return asked.items;
   const mine = { at: performance.now(), items: qm.library.list().then(({ items }) => items) };
   asked = mine;

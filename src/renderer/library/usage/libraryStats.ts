@@ -2,7 +2,7 @@
 import type { ItemStats, LibraryStats, UseCounts } from "../../../shared/library/uses";
 
 export type ReachProgram = "both" | "claude" | "agy";
-export type Health = "bad" | "mid" | "good" | "few";
+type Health = "bad" | "mid" | "good" | "few";
 
 export interface ReachRow {
   id: string;
@@ -19,7 +19,7 @@ export interface ReachRow {
   reasons: { reason: string; count: number }[];
 }
 
-export interface Reach {
+interface Reach {
   rows: ReachRow[];
   reminded: number;
   related: number;

@@ -28,7 +28,7 @@ const INLINE = [
 const LINK = /\[([^\]]+)\]\(([^)\s]+)\)/g;
 
 /** What can be done with an item: one that is a task already can only be talked about. */
-export function lineButtons({ indent, todo }: { indent: number; todo?: string }): readonly LineButton[] {
+function lineButtons({ indent, todo }: { indent: number; todo?: string }): readonly LineButton[] {
   if (todo) return ["ask"];
   return indent < 2 ? ["task", "subtask", "ask"] : ["subtask", "ask"];
 }

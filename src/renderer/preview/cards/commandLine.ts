@@ -9,7 +9,7 @@ function pastText(command: string, lineStart: number, lineEnd: number): number {
 }
 
 /** The commands of a command line, each as the words that a shell would see. */
-export function segments(command: string): string[][] {
+function segments(command: string): string[][] {
   const commands: string[][] = [];
   let words: string[] = [];
   let word: string | undefined;

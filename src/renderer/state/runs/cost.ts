@@ -5,7 +5,7 @@ import type { PlanCheck } from "../../../shared/workflows/events";
 import { type CareDial, DIALS } from "../../../shared/workflows/prefs";
 import { callSpend } from "./runStats";
 
-export interface CostPart {
+interface CostPart {
   label: string;
   detail: string;
   tokens: number;

@@ -6,7 +6,7 @@ import type { Run, RunTrouble } from "../../../shared/workflows/run";
 import { formatDuration } from "./runStats";
 import { subjectOf } from "./track";
 
-export type StoryKind = "ok" | "trouble" | "bad" | "you" | "skip" | "add" | "wait";
+type StoryKind = "ok" | "trouble" | "bad" | "you" | "skip" | "add" | "wait";
 
 export interface StoryLine {
   /** After the run began, in ms. */

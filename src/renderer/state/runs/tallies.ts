@@ -11,7 +11,7 @@ export interface StepLine {
   note?: string;
 }
 
-export interface StepCount {
+interface StepCount {
   name: string;
   met: number;
   skipped: number;
@@ -19,7 +19,7 @@ export interface StepCount {
 }
 
 /** How a step stood in one run; without a state when the run didn't have it or hadn't got that far. */
-export interface StepCell {
+interface StepCell {
   run: string;
   state?: "passed" | "skipped" | "failed" | "open";
   note?: string;
@@ -74,7 +74,7 @@ export function stepLines(run: Run, ctx: StepCtx, statesOf: StatesOf = stepState
   });
 }
 
-export type Tone = "dim" | "bad" | "you" | "warn" | "plain";
+type Tone = "dim" | "bad" | "you" | "warn" | "plain";
 
 export function stepSummary(lines: readonly StepLine[]): { text: string; tone: Tone } {
   if (lines.length === 0) return { text: "—", tone: "dim" };
@@ -109,7 +109,7 @@ function cellOf(run: Run, line: StepLine | undefined): StepCell {
 }
 
 /** Every step name, the newest run's first, and the newest runs with a cell for each. */
-export function stepMatrix(
+function stepMatrix(
   runs: readonly Run[],
   ctxFor: CtxFor,
   max = TICKS,

@@ -7,7 +7,7 @@ import { type StepCtx, type StepView, stepStates } from "../../../shared/workflo
 /** From worst to best: missed or overridden, waiting, met after trouble, met, not asked of this run. */
 export type TileKind = "bad" | "wait" | "trouble" | "ok" | "na";
 
-export interface GateTile {
+interface GateTile {
   gate: "plan" | "check" | "review" | "land" | "told";
   kind: TileKind;
 }
@@ -23,7 +23,7 @@ export interface RunGroup {
 
 export type CtxFor = (run: Run) => StepCtx;
 
-export const GROUP_TITLES: Record<GroupKey, string> = {
+const GROUP_TITLES: Record<GroupKey, string> = {
   needs: "Needs you",
   open: "Still open",
   trouble: "Landed with trouble",

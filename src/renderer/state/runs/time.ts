@@ -1,9 +1,9 @@
 // Where a task's time went: the agent's work, its checks, and the person.
 import type { Round, Run } from "../../../shared/workflows/run";
 
-export type TimeKind = "work" | "you" | "check" | "fail";
+type TimeKind = "work" | "you" | "check" | "fail";
 
-export interface TimeBar {
+interface TimeBar {
   /** The time of its rounds; a pause before a follow-up doesn't count. */
   totalMs: number;
   segments: { kind: TimeKind; ms: number }[];
@@ -23,7 +23,7 @@ interface Stretch {
 }
 
 /** The stretches of a round that waited for the person; `to` is the round's end, or now. */
-export function waits(run: Run, round: Round, to: number): Stretch[] {
+function waits(run: Run, round: Round, to: number): Stretch[] {
   const answers = round.steps.flatMap(({ state, t }) => {
     if (state !== "approved" && state !== "changes") return [];
     const done = round.steps.findLast((entry) => entry.state === "done" && entry.t < t);

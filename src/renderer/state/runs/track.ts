@@ -46,7 +46,7 @@ export interface LandingPill {
 type Landing = "pr" | "merge";
 
 /** Where a merge step waits: the agent merges once it is told to. */
-export const LAND_ASK = "ready to land: ask the agent";
+const LAND_ASK = "ready to land: ask the agent";
 
 /** The way in which the run's work leaves its branch. */
 export const landingOf = (run: Run, ctx: StepCtx): Landing => (landWait(run, ctx) === "push" ? "pr" : "merge");

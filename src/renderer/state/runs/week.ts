@@ -3,13 +3,13 @@ import { weekStartOf } from "../../../shared/ledger";
 import type { Run } from "../../../shared/workflows/run";
 import { type CtxFor, gateTiles, runVerdict, type TileKind } from "./tiles";
 
-export interface WeekDay {
+interface WeekDay {
   label: string;
   today: boolean;
   runs: { id: string; title: string; kind: TileKind }[];
 }
 
-export const DAY_LABELS = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;
+const DAY_LABELS = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;
 
 const dayOf = (t: number) => (new Date(t).getDay() + 6) % 7;
 

@@ -25,7 +25,7 @@ export interface FoldChoice {
 }
 
 export const CONTEXTS: readonly number[] = [3, 5, 10];
-export const DEFAULT_FOLD: FoldChoice = { fold: true, context: 3 };
+const DEFAULT_FOLD: FoldChoice = { fold: true, context: 3 };
 export const FOLD_KEY = "qm.changes.fold";
 export const CONTEXT_KEY = "qm.changes.context";
 

@@ -16,7 +16,7 @@ export interface BlockProps {
   code: ReactNode;
 }
 
-export type BlockViews = Readonly<Record<string, ComponentType<BlockProps>>>;
+type BlockViews = Readonly<Record<string, ComponentType<BlockProps>>>;
 
 declare module "../../state/views" {
   interface View {

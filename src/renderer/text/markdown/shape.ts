@@ -45,7 +45,7 @@ function labelled(_all: string, cmd: string | undefined, language: string, text:
 }
 
 /** A heading over a column of numbers stands over their right edge. */
-export function numberHeadings(table: string): string {
+function numberHeadings(table: string): string {
   const bodies = [...table.matchAll(/<tbody>([\s\S]*?)<\/tbody>/g)].map(([, body]) => body!);
   const rows = bodies
     .flatMap((body) => [...body.matchAll(/<tr>([\s\S]*?)<\/tr>/g)])

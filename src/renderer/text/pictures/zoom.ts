@@ -29,7 +29,7 @@ export function stepPicture(index: number, dir: -1 | 1, total: number): number {
   return Math.max(0, Math.min(total - 1, index + dir));
 }
 
-export interface View {
+interface View {
   /** 1 is the whole picture in the window. */
   scale: number;
   x: number;

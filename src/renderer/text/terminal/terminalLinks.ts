@@ -1,6 +1,6 @@
 // Web addresses and file paths in what a terminal shows.
 
-export interface TermLink {
+interface TermLink {
   kind: "url" | "file";
   /** The address, or the path without line and column. */
   target: string;
@@ -12,7 +12,7 @@ export interface TermLink {
 }
 
 /** Cells as the widget counts them: from 1, the end inclusive. */
-export interface CellRange {
+interface CellRange {
   start: { x: number; y: number };
   end: { x: number; y: number };
 }

@@ -18,7 +18,7 @@ import { isFocusReport, silenceAnswers, takeTurns } from "./terminalAnswers";
 import { findWrappedLinks } from "./terminalLinks";
 import { FONT, FONT_SIZE, terminalTheme, token } from "./theme";
 
-export interface WidgetOptions {
+interface WidgetOptions {
   /** An agent's id for its own terminal, else a shell's. */
   ptyId: string;
   /** Its program was just started: what it asked so far nobody has answered. */

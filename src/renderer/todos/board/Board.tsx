@@ -110,7 +110,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       </Empty>
     );
   return (
-    <>
+    <div className="board-pane">
       <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
         {groups.active.map(whole)}
         {tiles.flatMap(({ after, names }, i) => [
@@ -125,7 +125,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       <p className="board-keys note">
         <Keys combo="Arrows" /> go to the next task or list, with <Keys combo="Alt" /> they take the task along
       </p>
-    </>
+    </div>
   );
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { addedLine } from "../../../shared/todos/line";
 import { isTodoCall, parseTodoCall } from "./read";
 
 test.each([
@@ -10,7 +11,11 @@ test.each([
 ])("%s is a call of the board's: %s", (name, is) => expect(isTodoCall(name)).toBe(is));
 
 test("what a call says", () => {
-  const added = parseTodoCall("todo_add", { title: "A", needs_you: "yes" }, "Added todo#9. Looks like todo#2.");
+  const added = parseTodoCall(
+    "todo_add",
+    { title: "A", needs_you: "yes" },
+    `${addedLine("9")} to Cart. Looks like todo#2.`,
+  );
   expect(added).toMatchObject({ kind: "add", id: "9", needsYou: false });
   const update = parseTodoCall("todo_update", { id: 3, needs_you: false, title: "" });
   expect(update).toEqual({ kind: "update", id: "", changes: [["Needs you", "no"]] });

@@ -41,7 +41,7 @@ function dayLabel(days: readonly number[], n: number): string | undefined {
   return isNew ? dayAndMonth(at) : String(new Date(at).getDate());
 }
 
-export interface Columns {
+interface Columns {
   columns: Column[];
   /** Adds the days' figures up to the columns'. */
   gather(daily: readonly number[]): number[];

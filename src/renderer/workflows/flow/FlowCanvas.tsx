@@ -55,7 +55,7 @@ type Card = Node<CardData, "step">;
 
 const PITCH = 156;
 /** The place that a card dropped at that height takes. */
-export const dropIndex = (y: number, count: number): number => Math.min(Math.max(0, Math.round(y / PITCH)), count - 1);
+const dropIndex = (y: number, count: number): number => Math.min(Math.max(0, Math.round(y / PITCH)), count - 1);
 
 /** Smaller, its words couldn't be read. */
 const FIT = { padding: "12%", minZoom: 1, maxZoom: 1 } as const;

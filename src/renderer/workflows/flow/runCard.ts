@@ -43,7 +43,7 @@ export function wordOf({ state, kind, tries, toRun, awaiting }: StepView): strin
   return kind === "merge" ? "ready to land" : "ready to push";
 }
 
-export interface RunLayout {
+interface RunLayout {
   nodes: { id: string; step: string; x: number; y: number; item?: number; view: StepView }[];
   edges: { id: string; source: string; target: string }[];
   /** How many rows of cards it needs. */

@@ -37,7 +37,7 @@ export const whoOf = (kind: StepKind): Doer => PARTS[kind][0];
 export const roleOf = (kind: StepKind): StepRole => PARTS[kind][1];
 
 /** The kind of step that this doer does in that part; undefined for what they can't do. */
-export const kindFor = (doer: Doer, role: StepRole): StepKind | undefined =>
+const kindFor = (doer: Doer, role: StepRole): StepKind | undefined =>
   (Object.keys(PARTS) as StepKind[]).find((kind) => whoOf(kind) === doer && roleOf(kind) === role);
 
 /** Whether that choice stays one: some kinds are read back as work. */

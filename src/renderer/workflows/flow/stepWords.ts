@@ -37,7 +37,7 @@ export const ACTOR_WORD: Record<Doer, string> = {
   you: "you",
 };
 
-export interface StepChip {
+interface StepChip {
   text: string;
   /** "stop": the person has to act here; "run": it waits for their Run; "pass": it must pass. */
   tone: "warn" | "stop" | "pass" | "run" | "plain";

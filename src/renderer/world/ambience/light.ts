@@ -44,7 +44,7 @@ export function lightStrength(hour: number): number {
 const GREY: Record<Weather, number> = { clear: 0, cloud: 0.12, rain: 0.26 };
 const NIGHT: Light = { color: 0x10182e, alpha: 0.18 };
 
-export interface Outside {
+interface Outside {
   add: Light | null;
   dim: Light;
   lamps: boolean;

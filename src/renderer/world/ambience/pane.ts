@@ -9,7 +9,7 @@ import type { Phase } from "./light";
 import type { Weather } from "./weather";
 
 /** With its sill, which stands out by a pixel on either side. */
-export const PANE = { w: 14, h: 20 };
+const PANE = { w: 14, h: 20 };
 
 const SKY: Record<Phase, [number, number]> = {
   dawn: [0x5a4a7a, 0xd89a78],

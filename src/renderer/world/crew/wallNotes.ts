@@ -21,7 +21,7 @@ export function agentColor(id: string): number {
 }
 
 /** Every agent's tasks as notes to do, doing and done; a plan's steps when it has no tasks. */
-export function notesOf(agents: readonly OfficeAgent[]): Note[][] {
+function notesOf(agents: readonly OfficeAgent[]): Note[][] {
   const columns: Note[][] = Array.from({ length: COLUMNS }, () => []);
   for (const { id, state } of agents) {
     if (placeFor(state.activity, false) === "gone") continue;

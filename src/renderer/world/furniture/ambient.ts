@@ -6,22 +6,22 @@ import { LivePaint } from "../surface";
 const LEVELS = [0, 0.35, 0.6, 0.8, 1];
 
 /** How full the arcade meters stand for so many agents running a command. */
-export function loadFor(running: number): number {
+function loadFor(running: number): number {
   return LEVELS[Math.max(0, Math.min(LEVELS.length - 1, Math.floor(running)))]!;
 }
 
-export function settle(shown: number, target: number, dt: number): number {
+function settle(shown: number, target: number, dt: number): number {
   return shown + (target - shown) * (1 - Math.exp(-Math.max(0, dt) / 600));
 }
 
 /** Three whole numbers to a fixed value from 0 up to 1. */
-export function noise(a: number, b: number, c: number): number {
+function noise(a: number, b: number, c: number): number {
   let x = (Math.imul(a + 1, 374761393) + Math.imul(b + 1, 668265263) + Math.imul(c, 1274126177)) | 0;
   x = Math.imul(x ^ (x >>> 13), 1274126177);
   return ((x ^ (x >>> 16)) >>> 0) / 2 ** 32;
 }
 
-export function barsAt(level: number, cabinet: number, t: number): number[] {
+function barsAt(level: number, cabinet: number, t: number): number[] {
   const step = Math.floor(t / (260 - 140 * level));
   return [0, 1, 2, 3, 4].map((bar) => Math.round(level * 7 * (0.35 + 0.65 * noise(bar, cabinet + 1, step))));
 }
@@ -44,7 +44,7 @@ function drawMeter(g: Paint, { x, y }: Tile, cabinet: number, level: number, t: 
 const SKY = [0x3a2a5a, 0x7a3f74, 0xc85a70, 0xf0985a];
 
 /** The television shows a sunset over a town, all day long. */
-export function drawTv(g: Paint, x: number, y: number, w: number, h: number, t: number): void {
+function drawTv(g: Paint, x: number, y: number, w: number, h: number, t: number): void {
   SKY.forEach((color, i) => {
     g.rect(x, y + Math.floor((i * h) / 4), w, Math.ceil(h / 4), color);
   });
@@ -74,7 +74,7 @@ const FACE = [
 ];
 
 /** The computer's own time, whatever hour the office's light plays. */
-export function drawClock(g: Paint, cx: number, cy: number, now: Date): void {
+function drawClock(g: Paint, cx: number, cy: number, now: Date): void {
   g.rect(cx - 3, cy - 3, 7, 7, 0xf8f4ea);
   FACE.forEach((row, y) => {
     for (const run of row.matchAll(/#+/g)) g.rect(cx - 4 + run.index, cy - 4 + y, run[0].length, 1, 0xd04848);

@@ -10,7 +10,7 @@ import { CAR_COLORS, carTexture, headlights } from "./car";
 import { GROUNDS } from "./grounds";
 import { carsFor, clearStart, driveLane, type LaneCar } from "./traffic";
 
-export interface Stretch {
+interface Stretch {
   from: number;
   to: number;
 }

@@ -3,7 +3,7 @@
 import type { Screen } from "../../screen";
 import { bare, boxBelow, inputBox, isBlank, linesOf, panel, SCROLLED } from "./lines";
 
-export interface AskRow {
+interface AskRow {
   n: number;
   label: string;
   /** Only where several may be ticked. */

@@ -6,7 +6,7 @@ import { boxBelow, isBlank, isRule, linesOf, OPTION } from "./lines";
 const KEY_HINT = /\b(?:enter|esc) to /i;
 
 /** A list without numbers: behind the title block and the blank lines below it, up to the next gap. */
-export function plainList(lines: readonly string[], from: number): { options: string[]; highlighted: number } {
+function plainList(lines: readonly string[], from: number): { options: string[]; highlighted: number } {
   let at = from < 0 ? lines.length : from;
   while (at < lines.length && !isBlank(lines[at]!)) at++;
   while (at < lines.length && isBlank(lines[at]!)) at++;

@@ -46,7 +46,7 @@ export const isBlank = (line: string): boolean => line.trim() === "";
 /** Without blanks and the sides of a quote. */
 export const bare = (line: string): string => line.replace(/^[\s│┃]+|[\s│┃]+$/g, "");
 
-export interface InputBox {
+interface InputBox {
   /** The lines of its two rules. */
   top: number;
   bottom: number;

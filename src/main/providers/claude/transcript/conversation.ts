@@ -53,7 +53,7 @@ export const opens = (message: TranscriptNode, before: TranscriptNode): boolean 
 /** Held with pictures at most; the chat keeps fewer still. */
 const MAX_PICTURED = 48;
 
-export interface Shown {
+interface Shown {
   nodes: TranscriptNode[];
   items: ChatItem[];
   /** The branch goes on before what is held. */

@@ -16,7 +16,7 @@ const LIMIT = 40;
 const END = ".jsonl";
 
 /** The first words that were typed into a session; empty when its beginning holds none. */
-export function titleOf(head: string): string {
+function titleOf(head: string): string {
   for (const line of head.split("\n")) {
     const record = recordOf(parseJson(line));
     if (record.type !== "user" || record.isMeta === true || record.isCompactSummary === true) continue;
@@ -45,7 +45,7 @@ async function readTitle(file: string): Promise<string> {
 const sessionFiles = (folder: string) => listNames(folder).filter((name) => name.endsWith(END));
 
 /** The newest sessions of these folders that hold something typed. */
-export async function listSessions(folders: string[], limit = LIMIT): Promise<PastSession[]> {
+async function listSessions(folders: string[], limit = LIMIT): Promise<PastSession[]> {
   const files = folders.flatMap((folder) => sessionFiles(folder).map((name) => join(folder, name)));
   const looked = await Promise.all(
     files.map((file) =>

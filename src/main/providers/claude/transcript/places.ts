@@ -7,7 +7,7 @@ import type { AgentRecord } from "../../../../shared/agents";
 import { steadyNow } from "../../../base/clock";
 import { realFolder } from "../../../base/folders";
 
-export type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
+type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 
 /** How long a search of all folders that found nothing holds. */
 const MISSED_MS = 30_000;
@@ -21,7 +21,7 @@ export const projectsDir = (configDir?: string): string =>
 /** Paths that differ in other characters only share one folder. */
 export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0-9]/g, "-");
 
-export const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
+const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
   join(projects, projectSlug(folder), `${sessionId}.jsonl`);
 
 export function listNames(folder: string): string[] {
@@ -32,7 +32,7 @@ export function listNames(folder: string): string[] {
   }
 }
 
-export interface Places {
+interface Places {
   /** The program reported where it writes a session. */
   note(sessionId: string, file: string): void;
   /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */

@@ -25,7 +25,7 @@ export function callDetail(input: Json): string {
 type Progress = Omit<SubagentInfo, "agentId" | "toolUseId" | "type" | "description" | "depth" | "background">;
 
 /** Takes in a subagent's records one after the other. */
-export class SubagentProgress {
+class SubagentProgress {
   private readonly state: Progress = {
     startedAt: 0,
     updatedAt: 0,
@@ -84,7 +84,7 @@ export class SubagentProgress {
 }
 
 /** The subagents' folder of a session's file. */
-export const subagentsDir = (transcript: string): string => join(transcript.replace(/\.jsonl$/, ""), "subagents");
+const subagentsDir = (transcript: string): string => join(transcript.replace(/\.jsonl$/, ""), "subagents");
 
 export const subagentFile = (transcript: string, id: string): string =>
   join(subagentsDir(transcript), `agent-${id}.jsonl`);

@@ -10,14 +10,14 @@ function element(text: string, name: string): string | undefined {
   return to < 0 ? undefined : text.slice(from + open.length, to);
 }
 
-export interface TaskNotification {
+interface TaskNotification {
   taskId: string;
   status: string;
   summary: string;
   event: string;
 }
 
-export function parseTaskNotification(text: string): TaskNotification | null {
+function parseTaskNotification(text: string): TaskNotification | null {
   if (!text.trimStart().startsWith("<task-notification>")) return null;
   const field = (name: string) => element(text, name)?.trim() ?? "";
   return { taskId: field("task-id"), status: field("status"), summary: field("summary"), event: field("event") };

@@ -46,7 +46,7 @@ interface TrailProps extends Part {
 }
 
 /** What it called and what it answered. */
-export function Trail({ info, state, said, agentId }: TrailProps) {
+function Trail({ info, state, said, agentId }: TrailProps) {
   const answer = info?.result || said;
   return (
     <div className="sub-trail">
@@ -72,7 +72,7 @@ export function Trail({ info, state, said, agentId }: TrailProps) {
   );
 }
 
-export interface SubagentRowProps extends TrailProps {
+interface SubagentRowProps extends TrailProps {
   type: string;
   description: string;
   /** How deep it stands below the others. */

@@ -35,7 +35,7 @@ export function pairSubagents(
   });
 }
 
-export interface Delegated {
+interface Delegated {
   call: DelegationCall;
   info?: SubagentInfo;
   state: SubagentState;

@@ -48,7 +48,7 @@ function OfficeMessageCard({ run: { input, result } }: SentProps) {
 }
 
 /** How a message went for one agent. */
-export interface BroadcastRow {
+interface BroadcastRow {
   name: string;
   status: MailMessage["status"];
   reason?: string;

@@ -9,7 +9,7 @@ import { textOf } from "../tools/readCall";
 const SHORT = 7;
 const ROUTE = 120;
 
-export interface SendMessageView {
+interface SendMessageView {
   label: "To subagent" | "To agent";
   name: string;
   summary: string;

@@ -10,7 +10,7 @@ const ADDRESS = 80;
 const isSaid = (value: unknown): value is string => typeof value === "string" && value.trim() !== "";
 
 /** The argument that tells most of what a call is about, or empty. */
-export function mainArgument(input: Record<string, unknown>): string {
+function mainArgument(input: Record<string, unknown>): string {
   const named = TARGET_KEYS.flatMap((key) => (Object.hasOwn(input, key) ? [input[key]] : []));
   return oneLine([...named, ...Object.values(input)].find(isSaid) ?? "");
 }
@@ -52,7 +52,7 @@ const BEGINNINGS: Readonly<Record<string, string>> = {
   read: "Read",
 };
 
-export interface McpHeadline {
+interface McpHeadline {
   verb: string;
   target: string;
   /** The whole address, when the target is one. */

@@ -3,7 +3,7 @@
 import { type McpName, parseMcpName } from "../../../../shared/mcp/tools";
 import { textOf } from "../tools/readCall";
 
-export type ToolLookup =
+type ToolLookup =
   | { kind: "load"; tools: McpName[] }
   /** `found` is absent until the answer has come. */
   | { kind: "search"; query: string; found?: number };

@@ -10,7 +10,7 @@ import { toldAs, unmade } from "./verbs";
 /** Which instrument a card is drawn as. */
 export type Look = "terminal" | "sheet" | "index" | "web";
 
-export interface Telling {
+interface Telling {
   head: ReactNode;
   body?: ReactNode;
   look?: Look;

@@ -113,7 +113,7 @@ const RULES: Readonly<Record<string, (call: Call) => Sentence>> = {
 };
 
 /** What one simple command did, or undefined when no rule knows it. */
-export function summarizeOne(command: string): string | undefined {
+function summarizeOne(command: string): string | undefined {
   const [first, ...args] = (command.match(WORD) ?? []).map(unquote);
   const program = first?.split("/").at(-1) ?? "";
   const target = TARGET.exec(command)?.[1];

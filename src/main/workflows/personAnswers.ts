@@ -1,0 +1,113 @@
+// What happens when the person has answered something that a task waits for. They do so on a card of the window
+// (`requests.ts`, `landingRequests.ts`) or by a message from a phone (`replyGates.ts`), and both come here: the engine takes the
+// answer or refuses it, and what the agent is told comes back. From the window it reaches the agent through its mailbox, and
+// wakes it where there is something to do now; a message has it as its own answer.
+import type { Push } from "../../bridge/table";
+import { heldBy } from "../../shared/workflows/landing";
+import type { RunPlan } from "../../shared/workflows/run";
+import * as texts from "../../shared/workflows/texts";
+import { runOf, stepOf } from "./core";
+import type { Workflows } from "./engine";
+import type { HeldMerges } from "./heldMerges";
+import type { PlanDecision } from "./plans";
+
+const NOTE_MAX = 2_000;
+const ANSWERS_MAX = 20;
+
+export interface PersonAnswersDeps {
+  workflows: Workflows;
+  held: HeldMerges;
+  push: Push;
+  /** Tells the agent that it may push, as soon as it may. */
+  askForPr(agentId: string): Promise<void>;
+  wake(agentId: string): void;
+}
+
+export type PersonAnswers = ReturnType<typeof createPersonAnswers>;
+
+export function createPersonAnswers({ workflows, held, push, askForPr, wake }: PersonAnswersDeps) {
+  const { core, plans, decisions, tasks, landing } = workflows;
+  const nextOf = (runId: string) => core.nextLeft(runOf(core, runId).run);
+  /** What was decided may be what git held: nobody is asked about it again. */
+  const settleHeld = () => held.review(workflows) && push("landing");
+
+  return {
+    plan(
+      runId: string,
+      state: Exclude<RunPlan["state"], "submitted">,
+      { note, answers, ...read }: PlanDecision = {},
+    ): string {
+      const word = { note: note?.slice(0, NOTE_MAX), answers: answers?.slice(0, ANSWERS_MAX) };
+      plans.decide(runId, state, { ...word, ...read });
+      const next = nextOf(runId);
+      return texts.planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
+    },
+
+    /** They pressed Run. */
+    run: (runId: string, step: string, note?: string): string =>
+      texts.stepStarted(decisions.startStep(runId, step), note),
+
+    /** Their verdict on work that was done, or on a push that is due. */
+    verdict(runId: string, id: string, verdict: "approved" | "changes", words = ""): string {
+      const { run } = runOf(core, runId);
+      const note = words.slice(0, NOTE_MAX).trim();
+      decisions.approveStep(runId, id, verdict, { note });
+      settleHeld();
+      // The branch may be ready to go now.
+      if (verdict === "approved") void askForPr(run.agent).then(() => wake(run.agent));
+      const { name, kind } = stepOf(run.workflow, id)!;
+      return texts.stepReply(name, verdict, note, kind, nextOf(runId));
+    },
+
+    skip: (runId: string, step: string, note?: string): string =>
+      texts.stepSkipped(decisions.skipStep(runId, step), nextOf(runId), note),
+    /** They don't want that step now: they are asked next what comes of it. */
+    refuse: (runId: string, step: string, note?: string): string =>
+      texts.stepDeclined(decisions.declineStep(runId, step), note),
+    skipRefused: (runId: string, step: string, note?: string): string =>
+      texts.stepSkippedOnward(decisions.skipRefused(runId, step), nextOf(runId), note),
+    later: (runId: string, step: string, note?: string): string =>
+      texts.stepRefusedLater(decisions.deferRefused(runId, step), note),
+    again: (runId: string, step: string): string => texts.stepAskedAgain(decisions.askAgain(runId, step)),
+
+    /** The agent had asked to leave out steps. */
+    skipping(runId: string, approve: boolean, note?: string): string {
+      const { names, why } = decisions.answerSkip(runId, approve);
+      return approve ? texts.stepsSkipped(names, why, nextOf(runId), note) : texts.stepsKept(names, note);
+    },
+
+    /** They did the step themselves. */
+    close(runId: string, step: string): string {
+      const { name, next } = decisions.closeStep(runId, step);
+      return texts.stepClosed(name, next);
+    },
+
+    end(runId: string, why: string, note?: string): string {
+      const { title } = runOf(core, runId).run;
+      tasks.end(runId, why);
+      settleHeld();
+      return texts.runEnded(title, note);
+    },
+
+    /** They have said something to the findings of a review: a push that waited for it may go on. */
+    findings<Told>(agentId: string, log: () => Told): Told {
+      const told = log();
+      push("landing");
+      void askForPr(agentId);
+      return told;
+    },
+
+    /** A push or merge that git held goes out after all, or waits on; undefined when nothing is held any more. */
+    landing(agentId: string, allow: boolean): string | undefined {
+      const entry = held.of(agentId);
+      if (!entry) return undefined;
+      const by = heldBy(entry);
+      if (allow) {
+        held.clear(agentId);
+        landing.allow(agentId, entry.head, by);
+      } else held.decline(agentId);
+      push("landing");
+      return texts.heldAnswer(allow, by);
+    },
+  };
+}
