@@ -61,7 +61,7 @@ async function readFrom(page: Page): Promise<string | undefined> {
     const context = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
     context.drawImage(image, 0, 0);
     const { data, width, height } = context.getImageData(0, 0, image.width, image.height);
-    return { pixels: new TextDecoder("latin1").decode(data), width, height };
+    return { pixels: new TextDecoder("x-user-defined").decode(data), width, height };
   }, picture);
   return readQr(Uint8ClampedArray.from(Buffer.from(pixels, "latin1")), width, height)?.data;
 }

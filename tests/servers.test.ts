@@ -3,7 +3,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -44,6 +44,7 @@ test("a server is added, tried, switched off and removed; a project's own runs o
 
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
+  await withoutOffice(app.page);
   const { page } = app;
   await app.ask((qm, folder) => qm.activateWorkspace(folder), shop);
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

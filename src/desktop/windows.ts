@@ -1,4 +1,5 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { MINUTE } from "../shared/times";
 import { type Browser, startBrowser } from "./browser";
 import { isIn } from "./documents";
 import { createEmbedded } from "./embedded";
@@ -13,7 +14,6 @@ import type { Wish } from "./windowPlace";
 const ZOOM = 1.2;
 /** When so much dies within a minute, nothing is opened again. */
 const DEATHS = 4;
-const MINUTE_MS = 60_000;
 const LEAVING_MS = 1_500;
 /** How long a window may take to be ready for its page, also on a computer with much else to do. */
 const READY_MS = 15_000;
@@ -199,7 +199,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
     deaths.push(now);
     for (const own of all) own.lost();
     try {
-      if (deaths.filter((at) => at > now - MINUTE_MS).length >= DEATHS) throw new Error("The browser keeps crashing.");
+      if (deaths.filter((at) => at > now - MINUTE).length >= DEATHS) throw new Error("The browser keeps crashing.");
       log(`${why} ${all.length > 1 ? "Its windows are" : "The window is"} opened again.`);
       for (const own of all) await show(own);
     } catch (error) {

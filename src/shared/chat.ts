@@ -41,6 +41,8 @@ export type ToolResultItem = ItemBase & {
   text: string;
   isError: boolean;
   denied?: Denial;
+  /** The person stopped the call while it ran; what it began may go on. */
+  cutOff?: true;
   images?: string[];
 };
 type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };

@@ -57,14 +57,3 @@ const LIMIT_EVERY_MS = 1_800_000;
 export function limitDue(last: { t: number; pct: number } | undefined, now: number, pct: number): boolean {
   return !last || now - last.t >= LIMIT_EVERY_MS || Math.abs(pct - last.pct) >= 2;
 }
-
-/** Midnight, local time, of the day that is so many days after that moment's: not each day has 24 hours. */
-export function midnight(t: number, daysAfter = 0): number {
-  const day = new Date(t);
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate() + daysAfter).getTime();
-}
-
-/** Monday 00:00, local time, of the week that holds that moment. */
-export function weekStartOf(t: number): number {
-  return midnight(t, -((new Date(t).getDay() + 6) % 7));
-}

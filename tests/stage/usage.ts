@@ -1,7 +1,8 @@
 // Allowances of several logins, and what agents spent: for whatever shows them.
-import { midnight, weekStartOf } from "../../src/shared/ledger";
+
 import type { LimitWindow } from "../../src/shared/limitWindows";
 import type { Account } from "../../src/shared/projects";
+import { midnight, weekStartOf } from "../../src/shared/times";
 import type {
   DailyReport,
   DailySpender,

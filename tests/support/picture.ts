@@ -8,10 +8,12 @@ export const coloursIn = (page: Page, picture: string) =>
     const context = new OffscreenCanvas(picture.width, picture.height).getContext("2d")!;
     context.drawImage(picture, 0, 0);
     const { data } = context.getImageData(0, 0, picture.width, picture.height);
+    const counts = new Map<number, number>();
+    for (const dot of new Uint32Array(data.buffer)) counts.set(dot, (counts.get(dot) ?? 0) + 1);
     const colors: Record<string, number> = {};
-    for (let i = 0; i < data.length; i += 4) {
-      const color = [...data.slice(i, i + 3)].join();
-      colors[color] = (colors[color] ?? 0) + 1;
+    for (const [dot, count] of counts) {
+      const color = [...new Uint8Array(Uint32Array.of(dot).buffer, 0, 3)].join();
+      colors[color] = (colors[color] ?? 0) + count;
     }
     return { size: [picture.width, picture.height], colors };
   }, picture);

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
+import { inTurn } from "../../shared/inTurn";
 import type { PreviewInput } from "../../shared/preview";
 import type { Session } from "../protocol";
 import type { Pictures } from "./pictures";
@@ -21,18 +22,18 @@ export function createInput(
   { meanwhile }: Pick<Pictures, "meanwhile">,
 ): (input: PreviewInput) => Promise<void> {
   let buttons = 0;
-  let last: Promise<unknown> = Promise.resolve();
+  const queue = inTurn();
   /** The move that is next, unless another one takes its place. */
   let next: { event: MouseEvent } | undefined;
 
   /** One after the other: a press that overtakes its move misses what stands in a frame of another site, a key its field. */
-  function inTurn(send: () => Promise<unknown>): Promise<unknown> {
+  function pass(send: () => Promise<unknown>): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const act = () => {
         const done = send().then(resolve, reject);
         return Promise.race([done, pause(MOST_MS, undefined, { ref: false })]);
       };
-      last = last.then(() => meanwhile(act));
+      queue(() => meanwhile(act)).catch(reject);
     });
   }
 
@@ -43,7 +44,7 @@ export function createInput(
     }
     const own = { event };
     next = own;
-    inTurn(() => {
+    pass(() => {
       if (next === own) next = undefined;
       return session.send("Input.dispatchMouseEvent", own.event);
     }).catch(() => {});
@@ -60,13 +61,13 @@ export function createInput(
         else buttons &= ~BUTTONS[button];
         const type = does === "down" ? "mousePressed" : "mouseReleased";
         const event: MouseEvent = { type, ...at, button, buttons, clickCount: clicks };
-        await inTurn(() => session.send("Input.dispatchMouseEvent", event));
+        await pass(() => session.send("Input.dispatchMouseEvent", event));
         return;
       }
       case "wheel": {
         const { x, y, dx, dy, held: modifiers } = input;
         const turn = { type: "mouseWheel", x, y, deltaX: dx, deltaY: dy, modifiers, buttons } as const;
-        await inTurn(() => session.send("Input.dispatchMouseEvent", turn));
+        await pass(() => session.send("Input.dispatchMouseEvent", turn));
         return;
       }
       case "key": {
@@ -78,21 +79,21 @@ export function createInput(
           windowsVirtualKeyCode: keyCode,
           nativeVirtualKeyCode: keyCode,
         };
-        await inTurn(() => session.send("Input.dispatchKeyEvent", event));
+        await pass(() => session.send("Input.dispatchKeyEvent", event));
         return;
       }
       case "text":
-        await inTurn(() => session.send("Input.insertText", { text: input.text }));
+        await pass(() => session.send("Input.insertText", { text: input.text }));
         return;
       case "compose": {
         const end = input.text.length;
         const text = { text: input.text, selectionStart: end, selectionEnd: end };
-        await inTurn(() => session.send("Input.imeSetComposition", text));
+        await pass(() => session.send("Input.imeSetComposition", text));
         return;
       }
       case "edit": {
         const event = { type: "rawKeyDown" as const, commands: [input.command] };
-        await inTurn(() => session.send("Input.dispatchKeyEvent", event));
+        await pass(() => session.send("Input.dispatchKeyEvent", event));
         return;
       }
       default:

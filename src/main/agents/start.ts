@@ -19,7 +19,7 @@ import type { Terminals } from "../terminals/terminals";
 import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
 import { createRecords, type Records } from "./crew/records";
-import { createWorkSince } from "./doing/work";
+import { createWorkSince } from "./doing/workSince";
 import { RESTART_MS, recentlyRunning, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
 import { wrapUp } from "./program/wrapUp";

@@ -2,6 +2,7 @@
 import { chmodSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { basename, dirname, extname, join, resolve, sep } from "node:path";
 import { canMention, fileNote, isImagePath, MENTION, MOST_BYTES } from "../../shared/mentions";
+import { baseName } from "../../shared/paths";
 import { Refusal } from "../../shared/refusal";
 import { statOf, writeNew } from "../base/files";
 
@@ -42,7 +43,7 @@ export function saveAttachment(
   of = "",
 ): string {
   if (bytes.length > MAX_BYTES) throw new Refusal("That file is too large to attach (25 MB at most).");
-  const given = name.split(/[/\\]/).at(-1)!;
+  const given = baseName(name);
   // The time comes in front, and a name can't be longer than 255.
   let clean = given
     .slice(-MAX_NAME)

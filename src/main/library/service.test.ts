@@ -14,13 +14,13 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { PlaybookRule } from "../../shared/library/playbook";
+import { HOUR } from "../../shared/times";
 import { libraryTools } from "./agentTools";
 import { createPlaybooks, type Playbooks } from "./playbooks";
 import { createLibraryService, type LibraryService } from "./service";
 import { createLibrary, type Library } from "./store";
 import { createUseLog, type UseLog } from "./useLog";
 
-const HOUR = 3_600_000;
 const ann = { id: "a1", name: "ann", repoPath: "/shop" } as AgentRecord;
 
 let folder: string;

@@ -9,8 +9,8 @@ import {
   type UseCounts,
   type UsesByProgram,
 } from "../../shared/library/uses";
+import { DAY } from "../../shared/times";
 
-const DAY_MS = 86_400_000;
 const DAYS = 30;
 const { compare } = new Intl.Collator();
 
@@ -142,7 +142,7 @@ export function createTally() {
     /** The last 30 days. */
     usage: (now: number): ItemUsage[] =>
       [...items.values()].flatMap((item) => {
-        item.uses = item.uses.filter(({ t }) => t >= now - DAYS * DAY_MS);
+        item.uses = item.uses.filter(({ t }) => t >= now - DAYS * DAY);
         return item.lastUse > 0 ? usageOf(item, now) : [];
       }),
   };
@@ -158,7 +158,7 @@ function usageOf({ id, uses, lastUse }: ItemTally, now: number): ItemUsage {
   const who = new Map<string, string>();
   const projects = new Map<string, number>();
   for (const { t, agent, name, workspace } of uses) {
-    const daysAgo = Math.max(0, Math.floor((now - t) / DAY_MS));
+    const daysAgo = Math.max(0, Math.floor((now - t) / DAY));
     days[Math.max(0, DAYS - 1 - daysAgo)]!++;
     if (!who.has(agent)) who.set(agent, name);
     projects.set(workspace, (projects.get(workspace) ?? 0) + 1);

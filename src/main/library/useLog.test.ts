@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { LibraryUse } from "../../shared/library/uses";
+import { DAY } from "../../shared/times";
 import { createTally } from "./tally";
 import { createUseLog } from "./useLog";
 
-const DAY = 86_400_000;
 const NOW = 100 * DAY;
 const use = (how: LibraryUse["how"], more: Partial<LibraryUse> = {}): LibraryUse => ({
   ...{ t: NOW, agent: "a1", name: "ann", provider: "claude", workspace: "shop-1", id: "notes", how },

@@ -1,9 +1,8 @@
 import { expect, test } from "vitest";
 import type { Series } from "../../shared/looks/look";
+import { DAY, MINUTE } from "../../shared/times";
 import { createReadings } from "./readings";
 
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 const over = (span: string): Series => ({ id: "n", kind: "request", of: ["output"], op: "sum", over: span });
 
 test("a sum over hours has all of them, however busy the agent was; what nobody can ask for goes", () => {

@@ -1,9 +1,9 @@
 import type { Series } from "../../shared/looks/look";
+import { DAY } from "../../shared/times";
 import { checkSeries, computeSeries, type Reading } from "../providers/readings";
 
 /** What a series may ask for: an agent's newest readings, and those of a day. */
 const NEWEST = 500;
-const DAY_MS = 24 * 60 * 60_000;
 /** More than an agent has in a day. */
 const MOST = 20_000;
 
@@ -15,7 +15,7 @@ export function createReadings() {
       const kept = byAgent.get(agentId) ?? [];
       byAgent.set(agentId, kept);
       for (const reading of readings) kept.push(reading);
-      const old = kept.findIndex(({ at }) => at >= now - DAY_MS);
+      const old = kept.findIndex(({ at }) => at >= now - DAY);
       const most = Math.max(0, kept.length - NEWEST);
       kept.splice(0, Math.max(kept.length - MOST, Math.min(old < 0 ? most : old, most)));
     },

@@ -1,7 +1,7 @@
 // Counts calls of tools. The times of each are kept in order, so that any stretch of time is counted by two searches.
 import { type CallCount, parseMcpName, type ToolUsageReport } from "../../shared/mcp/tools";
+import { DAY } from "../../shared/times";
 
-export const DAY_MS = 86_400_000;
 export const DAYS = 30;
 
 export interface ToolNote {
@@ -84,7 +84,7 @@ export function createCallCounts() {
     },
     /** The 30 days before `now`; `nameOf` gives undefined for an agent that is gone. */
     report(now: number, nameOf: (agent: string) => string | undefined): ToolUsageReport {
-      const since = now - DAYS * DAY_MS;
+      const since = now - DAYS * DAY;
       const recent = (times: Times) => times.length - times.earlier(since);
       const counted = (lists: Map<string, Times>) =>
         [...lists].map(([key, times]) => [key, recent(times)] as const).filter(([, n]) => n > 0);
@@ -95,7 +95,7 @@ export function createCallCounts() {
             if (n === 0) return [];
             // One from the future counts as today.
             const before = (day: number) =>
-              day === DAYS ? times.length : times.earlier(day === 0 ? since : since + day * DAY_MS + 1);
+              day === DAYS ? times.length : times.earlier(day === 0 ? since : since + day * DAY + 1);
             return [
               [
                 key,

@@ -2,9 +2,10 @@
 import { appendFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { isRecord } from "../../shared/clean";
 import { inTurn } from "../../shared/inTurn";
+import { DAY } from "../../shared/times";
 import { jsonLog } from "../base/files";
 import { GrowingFile, type Line } from "../base/lines";
-import { createCallCounts, DAY_MS, DAYS, type ToolNote } from "./callCounts";
+import { createCallCounts, DAYS, type ToolNote } from "./callCounts";
 
 const PRIVATE = 0o600;
 /** Few enough bytes that their lines keep nobody waiting. */
@@ -45,7 +46,7 @@ export function createToolLog(file: string, now: () => number = Date.now) {
   }
 
   async function prune(): Promise<void> {
-    const oldest = now() - DAYS * DAY_MS;
+    const oldest = now() - DAYS * DAY;
     if (!beginsOld(oldest)) return;
     const next = `${file}.tmp`;
     rmSync(next, { force: true });

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { DAY_MS } from "./callCounts";
+import { DAY } from "../../shared/times";
 import { createToolLog } from "./toolLog";
 import { claudeRules, createToolPolicy } from "./toolPolicy";
 
@@ -41,9 +41,9 @@ test("the person's rules reach Claude Code, and a file changed by hand smuggles 
 
 test("calls of 30 days are counted by day, project and agent, and older ones go", async () => {
   const file = join(dir, "calls.jsonl");
-  const now = 100 * DAY_MS;
+  const now = 100 * DAY;
   const call = (days: number, tool: string, agent = "a") =>
-    JSON.stringify({ t: now - days * DAY_MS, agent, project: "shop", provider: "claude", tool });
+    JSON.stringify({ t: now - days * DAY, agent, project: "shop", provider: "claude", tool });
   const kept = [
     call(30, "Bash"),
     call(29.5, "Bash", "b"),

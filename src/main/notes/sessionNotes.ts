@@ -1,4 +1,5 @@
 // A short record of a conversation, for the person to keep: straight from its items, no model is asked.
+import { dollars } from "../../shared/amounts";
 import type { ChatItem } from "../../shared/chat";
 import { parseFormAnswer } from "../../shared/formAnswer";
 import { clipped, oneLine } from "../../shared/words";
@@ -38,7 +39,7 @@ export function sessionNotes(items: readonly ChatItem[], { name, branch, cost }:
   const about = [
     began && `Started ${new Date(began).toISOString().slice(0, 16).replace("T", " ")}`,
     branch && `Branch \`${branch}\``,
-    cost && `Cost $${cost.toFixed(2)}`,
+    cost && `Cost ${dollars(cost)}`,
   ];
   // The answer to a form asks for nothing, and may hold a password.
   const asked = items

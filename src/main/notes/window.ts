@@ -1,6 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Bounds, Desktop, DesktopWindow } from "../../desktop";
 import { isRecord } from "../../shared/clean";
+import { inTurn } from "../../shared/inTurn";
 import type { PanelSide } from "../../shared/notes/notes";
 import { readJson, writeWhole } from "../base/files";
 import { type Growth, growBounds, LEAST, placeFor, screenOf, shrinkBounds } from "./windowBounds";
@@ -53,8 +54,8 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   let growth: Growth | undefined;
   let saving: NodeJS.Timeout | undefined;
   let quitting = false;
-  /** The last press of the shortcut, or change of its kind: the next one finds the window as that left it. */
-  let last: Promise<void> = Promise.resolve();
+  /** Each press of the shortcut, or change of its kind, finds the window as the last one left it. */
+  const next = inTurn();
   const pinned = () => state.pinned !== false;
 
   function save(change: NotesWindowState) {
@@ -101,12 +102,6 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     if (!hidden) await window.focus();
   }
 
-  function inTurn(step: () => Promise<void>): Promise<void> {
-    const done = last.then(step);
-    last = done.catch(() => {});
-    return done;
-  }
-
   async function toggle() {
     if (current?.isFocused() && !current.isMinimized()) return current.minimize();
     await show();
@@ -144,7 +139,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     show,
     hide: async () => current?.minimize(),
     // Who presses again while it opens wants it to come.
-    toggle: () => (opening ? show() : inTurn(toggle)),
+    toggle: () => (opening ? show() : next(toggle)),
     async side(width) {
       const window = current;
       if (!window) return null;
@@ -162,7 +157,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     pin(on) {
       if (on === pinned()) return on;
       save({ pinned: on });
-      if ((current || opening) && !hidden) inTurn(replace).catch((error) => console.error("notes:", error));
+      if ((current || opening) && !hidden) next(replace).catch((error) => console.error("notes:", error));
       return on;
     },
     quit() {

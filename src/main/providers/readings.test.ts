@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Series } from "../../shared/looks/look";
+import { MINUTE } from "../../shared/times";
 import { catalogText, checkSeries, computeSeries, type Reading } from "./readings";
 
 const good = { id: "rate", kind: "request", op: "sum", of: ["input"], over: "last:20" };
@@ -57,7 +58,6 @@ test.each<[string, unknown, string[]]>([
   expect(checkSeries(raw)).toEqual({ series: [], problems });
 });
 
-const MINUTE = 60_000;
 const request = (at: number, turn: string | undefined, v: Record<string, number>): Reading => ({
   kind: "request",
   at: at * MINUTE,

@@ -4,7 +4,7 @@ import type { Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { SpawnRequest } from "../../shared/subagents";
 import type { Agents } from "../agents";
-import { checkName } from "../agents/crew/names";
+import { checkName } from "../agents/crew/agentNames";
 import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
 import type { AgentProvider } from "../providers/provider";
 

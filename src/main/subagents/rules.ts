@@ -3,10 +3,10 @@ import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { above } from "../../shared/crew";
 import type { Preferences } from "../../shared/preferences";
+import { HOUR } from "../../shared/times";
 import type { TurnNow } from "../agents";
 import { delegates } from "../agents/agent";
 
-const HOUR_MS = 3_600_000;
 /** What was said last has to be in the conversation before it is read there. */
 export const SETTLE_MS = 500;
 /** On a busy machine a screen may look idle for some seconds while the program works. */
@@ -59,5 +59,5 @@ export function staleSubagents(
 ): AgentRecord[] {
   const isNeeded = ({ id }: AgentRecord): boolean =>
     runs(id) || agents.some((other) => other.parent === id && isNeeded(other));
-  return agents.filter((agent) => agent.taskEnd && now - agent.taskEnd.at > HOUR_MS && !isNeeded(agent));
+  return agents.filter((agent) => agent.taskEnd && now - agent.taskEnd.at > HOUR && !isNeeded(agent));
 }

@@ -2,12 +2,12 @@ import { beforeEach, describe, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import type { SpawnRequest } from "../../shared/subagents";
+import { MINUTE } from "../../shared/times";
 import type { TurnNow } from "../agents";
 import { progressOf } from "./progress";
 import { staleSubagents } from "./rules";
 import { createSubagents, type SubagentsDeps } from "./subagents";
 
-const MINUTE = 60_000;
 let now: number;
 let records: AgentRecord[];
 let turns: Map<string, TurnNow>;

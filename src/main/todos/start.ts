@@ -4,7 +4,7 @@ import { latestRound } from "../../shared/workflows/run";
 import type { Agents } from "../agents";
 import { doing } from "../agents/agent";
 import type { Records } from "../agents/crew/records";
-import type { WorkSince } from "../agents/doing/work";
+import type { WorkSince } from "../agents/doing/workSince";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import type { ChatFollower } from "../chat/follower";

@@ -1,6 +1,7 @@
 // Tasks as agents read them.
+import { agoTold } from "../../shared/times";
 import type { Todo } from "../../shared/todos/board";
-import { ago, todoLine, who } from "../../shared/todos/line";
+import { todoLine, who } from "../../shared/todos/line";
 import type { TodoHit } from "../../shared/todos/search";
 import { oneLine } from "../../shared/words";
 
@@ -15,15 +16,15 @@ export function todoFull(todo: Todo): string {
     todoLine(todo),
     notes && `Notes: ${notes}`,
     createdLink?.excerpt &&
-      `Made in ${createdBy.name}'s message ${ago(createdLink.at)}: "${flat(createdLink.excerpt)}"`,
-    finisher && `Done by ${who(finisher)} ${ago(doneAt ?? todo.updatedAt)}${doneNote ? `: ${doneNote}` : ""}`,
+      `Made in ${createdBy.name}'s message ${agoTold(createdLink.at)}: "${flat(createdLink.excerpt)}"`,
+    finisher && `Done by ${who(finisher)} ${agoTold(doneAt ?? todo.updatedAt)}${doneNote ? `: ${doneNote}` : ""}`,
     doneHow && `How: ${doneHow}`,
     doneFiles?.length && `Files: ${doneFiles.join(", ")}`,
     doneCommits?.length && `Commits: ${doneCommits.map(({ sha, subject }) => `${sha} ${subject}`).join("; ")}`,
     doneLink?.excerpt && `Finished in ${doneBy?.name ?? "an agent"}'s message: "${flat(doneLink.excerpt)}"`,
     "History:",
     ...todo.history.map(
-      ({ what, by, at, note }) => `- ${what} by ${who(by)} ${ago(at)}${note ? ` (${oneLine(note)})` : ""}`,
+      ({ what, by, at, note }) => `- ${what} by ${who(by)} ${agoTold(at)}${note ? ` (${oneLine(note)})` : ""}`,
     ),
   ];
   return lines.filter(Boolean).join("\n");

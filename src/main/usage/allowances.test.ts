@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from "vitest";
 import type { AccountLimits } from "../../shared/events";
 import type { LedgerEvent } from "../../shared/ledger";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
+import { MINUTE } from "../../shared/times";
 import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { createAllowances } from "./allowances";
 
-const MINUTE = 60_000;
 const START = Date.UTC(2027, 0, 4);
 
 let now: number;

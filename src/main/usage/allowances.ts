@@ -4,6 +4,7 @@ import type { AccountLimits } from "../../shared/events";
 import { type LedgerEvent, limitDue } from "../../shared/ledger";
 import { claudeWindows, type LimitWindow, usedPct } from "../../shared/limitWindows";
 import type { Account } from "../../shared/projects";
+import { HOUR } from "../../shared/times";
 import { steadyNow } from "../base/clock";
 import { singleFlight } from "../base/once";
 import type { AgentProvider, RunProgram } from "../providers/provider";
@@ -30,7 +31,6 @@ interface Asked {
   windows: LimitWindow[];
 }
 
-const HOUR = 3_600_000;
 const LASTS: Record<LimitWindow["kind"], number> = { five_hour: 5 * HOUR, weekly: 7 * 24 * HOUR };
 
 /** Where the program tells no reset, it is given as the moment of reading. What is used up would then pass for full again. */

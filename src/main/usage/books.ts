@@ -1,10 +1,9 @@
 // The ledger's entries added up by day, and by who spent what for whom. Only these sums are kept, not the entries.
-import { type LedgerAgent, type LedgerEvent, midnight } from "../../shared/ledger";
+import type { LedgerAgent, LedgerEvent } from "../../shared/ledger";
 import { modelLabel } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { HOUR, midnight } from "../../shared/times";
 import type { Dimension, Figures, Spender } from "../../shared/usage/reports";
-
-const HOUR = 3_600_000;
 
 /** Work is no model's. */
 export type Who = Record<Exclude<Dimension, "model">, Spender> & { model?: Spender };

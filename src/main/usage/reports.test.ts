@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Handler } from "../../bridge/table";
 import type { LedgerEvent } from "../../shared/ledger";
+import { HOUR } from "../../shared/times";
 import { type Books, createBooks } from "./books";
 import { ledgerRequests } from "./requests";
 
-const HOUR = 3_600_000;
 const window = { id: "w" };
 const ann = { agent: "a1", project: "shop", provider: "claude", name: "ann" };
 const bob = { agent: "b1", project: "notes", provider: "claude", name: "bob", account: "studio" };

@@ -1,5 +1,5 @@
 // What the books answer: costs, tokens and allowances of the last days.
-import { midnight } from "../../shared/ledger";
+import { midnight } from "../../shared/times";
 import {
   type DailyReport,
   type DailySpender,

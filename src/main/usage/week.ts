@@ -1,5 +1,5 @@
 // One week of the agents' work, for who looks back at it.
-import { midnight, weekStartOf } from "../../shared/ledger";
+import { midnight, weekStartOf } from "../../shared/times";
 import type { Figures, Spender, WeekReport } from "../../shared/usage/reports";
 import { addFigures, type Books, noFigures, type Stretch, type Who } from "./books";
 import { sumOf } from "./reports";

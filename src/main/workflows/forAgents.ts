@@ -8,7 +8,7 @@ import type { SkillStates } from "../../shared/workflows/entries";
 import { laneStepIds } from "../../shared/workflows/lanes";
 import { PLAN_DIR } from "../../shared/workflows/plan";
 import { hasLanded, type Run } from "../../shared/workflows/run";
-import type { WorkSince } from "../agents/doing/work";
+import type { WorkSince } from "../agents/doing/workSince";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";

@@ -8,7 +8,7 @@ import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../s
 import { troubleOf } from "../../shared/workflows/trouble";
 import type { Agents } from "../agents";
 import type { Records } from "../agents/crew/records";
-import type { WorkSince } from "../agents/doing/work";
+import type { WorkSince } from "../agents/doing/workSince";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { isFolder } from "../base/files";

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import type { AgentActivity } from "../../shared/agents";
-import { spanLabel } from "./messageWords";
+import { spanLabel } from "../../shared/times";
 import { useClock } from "./useClock";
 
 const VERB: Partial<Record<AgentActivity, string>> = {

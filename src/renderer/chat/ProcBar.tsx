@@ -1,10 +1,11 @@
 import { useEffect, useState } from "react";
 import type { AgentProc } from "../../shared/agents";
+import { ranFor } from "../../shared/times";
 import { counted } from "../../shared/words";
 import { startClock, whileShown } from "../ui/clock";
 import { Popup } from "../ui/Popup";
 import { qm } from "../ui/qm";
-import { describeCommand, ranFor } from "./procWords";
+import { describeCommand } from "./procWords";
 import { Strip } from "./Strip";
 import { useClock } from "./useClock";
 

@@ -39,7 +39,7 @@ export interface ToolRun {
   name: string;
   input: Record<string, unknown>;
   /** Absent while none has come. */
-  result?: { text: string; isError: boolean; denied?: Denial };
+  result?: { text: string; isError: boolean; denied?: Denial; cutOff?: true };
   /** It waits until the person has allowed it. */
   asks?: true;
   /** The result's pictures, when there is one; an empty entry is too large to show. */

@@ -35,8 +35,8 @@ function delegationCall(item: ToolItem, result: ToolResultItem | undefined): Del
 function runOf({ id, at, name, input }: ToolItem, result: ToolResultItem | undefined): ToolRun {
   const run: ToolRun = { id, at, name, input };
   if (!result) return run;
-  const { text, isError, denied } = result;
-  run.result = { text, isError, ...(denied && { denied }) };
+  const { text, isError, denied, cutOff } = result;
+  run.result = { text, isError, ...(denied && { denied }), ...(cutOff && { cutOff }) };
   if (result.images?.some(Boolean)) run.images = result.images;
   const sec = Math.round((result.at - at) / 1000);
   if (sec >= 1) run.sec = sec;

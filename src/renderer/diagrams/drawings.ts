@@ -1,5 +1,6 @@
 // Has diagrams drawn and keeps what came of them. The drawing happens in a hidden frame on another host of the app's, in a
 // process of its own: a large one takes seconds, and a block may name addresses that nobody wants to load.
+import { inTurn } from "../../shared/inTurn";
 import { cleanDrawing } from "./clean";
 import "./diagrams.css";
 
@@ -26,7 +27,7 @@ interface Kept {
 const kept = new Map<string, Kept>();
 let frame: Promise<HTMLIFrameElement> | undefined;
 let idle: ReturnType<typeof setTimeout> | undefined;
-let turn: Promise<unknown> = Promise.resolve();
+const whenFree = inTurn();
 
 class TooLong extends Error {}
 
@@ -85,10 +86,8 @@ async function draw(source: string, limit: number): Promise<string> {
 }
 
 async function drawInTurn(source: string, [limit, ...more] = LIMITS_MS): Promise<string> {
-  const markup = turn.then(() => draw(source, limit!));
-  turn = markup.catch(() => {});
   try {
-    return await markup;
+    return await whenFree(() => draw(source, limit!));
   } catch (error) {
     if (!(error instanceof TooLong) || !more.length) throw error;
     return drawInTurn(source, more);

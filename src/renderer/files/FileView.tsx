@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { sizeWords } from "../../shared/amounts";
 import type { FileInfo } from "../../shared/projects";
 import { Code } from "../text/code/Code";
 import { Markdown } from "../text/markdown/Markdown";
@@ -8,7 +9,6 @@ import { IconButton } from "../ui/Icons";
 import { folderOf, linkName } from "../ui/paths";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
-import { sizeWords } from "../ui/sizeWords";
 import "./file.css";
 
 interface FileViewProps {

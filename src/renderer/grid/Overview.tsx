@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
 import { showUnseen } from "../../shared/unseen";
 import { cssColor } from "../pixel/canvas";
@@ -93,7 +94,7 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
         <span className="dot" />
         <b className="cut">{name}</b>
         <span className="doing end">{word}</span>
-        {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
+        {cost !== undefined && <span className="cost">{dollars(cost)}</span>}
       </span>
       {ask ? (
         <span className="need" title={`${ask}: open to answer`}>

@@ -1,20 +1,19 @@
 import { useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { sizeWords } from "../../shared/amounts";
 import type { ListedSession } from "../../shared/chat";
+import { agoRounded, MINUTE } from "../../shared/times";
 import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
-import { agoRounded } from "../ui/ages";
 import { SearchField } from "../ui/Controls";
 import { clockLabel, fullMoment, groupByDay } from "../ui/days";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
-import { sizeWords } from "../ui/sizeWords";
 import "./past.css";
 
 const REVIEW = "Review this change";
 const DAY = { weekday: "long", month: "short", day: "numeric" } as const;
-const MINUTE = 60_000;
 /** So many are told of before somebody searches. */
 const NEWEST = 40;
 

@@ -1,7 +1,7 @@
 import type { PixelRows } from "./sprites";
 
 /** A piece of an arm, as a rectangle of sleeve or skin. */
-export type Limb = readonly [x: number, y: number, w: number, h: number, letter: "c" | "s"];
+type Limb = readonly [x: number, y: number, w: number, h: number, letter: "c" | "s"];
 
 export interface Arms {
   /** The arms that hang no longer: the one at the picture's left, right, or both. From the side there is one. */

@@ -1,10 +1,12 @@
 import { type ReactNode, useRef, useState } from "react";
 import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
+import { dollars, shortCount } from "../../shared/amounts";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
 import { modeInfo } from "../../shared/modes";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { ago, durationLabel } from "../../shared/times";
 import { ModeChip } from "../chat/composer/ModeChip";
 import { ModelChip } from "../chat/composer/ModelChip";
 import { rename } from "../state/agentActions";
@@ -16,8 +18,6 @@ import { lookLimits } from "../state/limits";
 import { useSetting } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
-import { ago, durationLabel } from "../ui/ages";
-import { shortCount } from "../ui/allowance";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -182,8 +182,8 @@ function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
     <dl className="card-facts">
       <Fact name="Spent" note="In this conversation">
         <span className={`cost ${budgetAlert}`}>
-          ${costUsd.toFixed(2)}
-          {budgetUsd !== undefined && <small> of ${budgetUsd.toFixed(2)}</small>}
+          {dollars(costUsd)}
+          {budgetUsd !== undefined && <small> of {dollars(budgetUsd)}</small>}
         </span>
       </Fact>
       <Fact name="At work">{profile ? durationLabel(profile.workedMs) : "–"}</Fact>

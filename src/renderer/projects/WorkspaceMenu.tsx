@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { baseName } from "../../shared/paths";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
@@ -111,7 +112,7 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
   const items = projects?.items ?? [];
   const active = projects?.active ?? null;
   const here = items.find((item) => item.path === active);
-  const name = here?.name ?? active?.split(/[\\/]/).filter(Boolean).at(-1) ?? "Choose a project";
+  const name = here?.name ?? (active ? baseName(active) : "Choose a project");
   const shown = open ? filterWorkspaces(projectsByRecent(items, activeAt), search) : [];
 
   const choose = ({ path, exists }: WorkspaceItem) => {

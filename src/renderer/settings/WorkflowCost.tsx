@@ -1,6 +1,6 @@
+import { formatCallCost } from "../../shared/amounts";
 import { type CareDial, DIALS } from "../../shared/workflows/prefs";
 import { dialDoes, dialName, dialSummary, workflowCost } from "../state/runs/cost";
-import { formatCallCost } from "../state/runs/runStats";
 import { Segments } from "../ui/Controls";
 
 const tokens = (n: number) => `≈ ${n.toLocaleString("en-US")} tokens`;

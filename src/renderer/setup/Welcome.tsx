@@ -1,3 +1,4 @@
+import { baseName } from "../../shared/paths";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
@@ -25,7 +26,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 
 /** The panel of a project without agents: what this place is, and the one next step. */
 export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
-  const name = folder?.split(/[\\/]/).filter(Boolean).at(-1);
+  const name = folder && baseName(folder);
   return (
     <section className="welcome" aria-label="Get started">
       <h1>

@@ -1,4 +1,5 @@
 import type { ListedAgent } from "../../shared/agents";
+import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
 import { RemoteHead } from "../remote/RemoteHead";
@@ -118,7 +119,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
           </span>
         )}
       </span>
-      {cost !== undefined && <span className="cost">${cost.toFixed(2)}</span>}
+      {cost !== undefined && <span className="cost">{dollars(cost)}</span>}
       <AgentsMenu current={agent.id} hover={hover} />
     </section>
   );

@@ -1,6 +1,7 @@
 import { memo, useMemo } from "react";
 import { accountColor, accountName } from "../../shared/accounts";
 import type { ListedAgent } from "../../shared/agents";
+import { dollars } from "../../shared/amounts";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { AGENT_DRAG, startDrag } from "../grid/drop";
 import { select } from "../state/agentActions";
@@ -95,7 +96,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
         {role}
       </span>
       <span className="act">{!ask && word}</span>
-      <span className="cost">{cost === undefined ? "" : `$${cost.toFixed(2)}`}</span>
+      <span className="cost">{cost === undefined ? "" : dollars(cost)}</span>
     </button>
   );
 });

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { shortCount } from "../../shared/amounts";
 import type { TabFace } from "../state/views";
-import { shortCount } from "../ui/allowance";
 import { Keys } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";

@@ -1,4 +1,5 @@
 // Tells the main process when the page was busy for long, while it keeps a performance log.
+import { baseName } from "../../shared/paths";
 import { qm } from "../ui/qm";
 
 const LONG_MS = 100;
@@ -33,7 +34,7 @@ export function longTaskEntry(entry: LongEntry, around: Surroundings): Record<st
   };
   if (!entry.scripts?.length) return record;
   const scripts = entry.scripts.map((script) => ({
-    file: script.sourceURL?.split("/").at(-1) || "?",
+    file: baseName(script.sourceURL ?? "") || "?",
     fn: script.sourceFunctionName || "(anonymous)",
     ms: Math.round(script.duration),
   }));

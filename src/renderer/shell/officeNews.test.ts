@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedAgent } from "../../shared/agents";
 import type { LimitWindow } from "../../shared/limitWindows";
+import { MINUTE } from "../../shared/times";
 import { forgetAgents, setAgents } from "../state/agents";
 import { useLimits } from "../state/limits";
 import { connect } from "../ui/qm";
@@ -8,7 +9,6 @@ import type { OfficeWorld } from "../world/OfficeWorld";
 import { tellOffice } from "./officeNews";
 
 const ann = { id: "ann", name: "ann", repoPath: "/a", online: true } as ListedAgent;
-const MINUTE = 60_000;
 let listed: number;
 let heard: Map<string, (...args: never[]) => void>;
 

@@ -2,6 +2,7 @@
 import { accountColor } from "../../shared/accounts";
 import { banks, claudeWindows } from "../../shared/limitWindows";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { MINUTE } from "../../shared/times";
 import { useTeam } from "../state/agents";
 import { useLimits } from "../state/limits";
 import { open, openNow } from "../state/open";
@@ -15,7 +16,6 @@ import type { OfficeWorld } from "../world/OfficeWorld";
 
 type Stop = () => void;
 
-const MINUTE = 60_000;
 const LOOK_MS = 1_000;
 /** When each item of the library was first seen. */
 const SEEN = "qm.librarySeen";

@@ -8,7 +8,7 @@ export interface Intern {
   detail?: string;
 }
 
-export interface AgentTask {
+interface AgentTask {
   id: string;
   subject: string;
   status: "pending" | "in_progress" | "completed";
@@ -56,7 +56,7 @@ export interface OfficeAgent {
 /** Where an activity takes an agent: its own seat, a subagent's, or a place of the office. */
 export type PlaceWord = "desk" | "intern" | "lounge" | "whiteboard" | "shelf" | "gone";
 
-export const FILE_TOOLS: ReadonlySet<string> = new Set(["Write", "Edit", "NotebookEdit"]);
+const FILE_TOOLS: ReadonlySet<string> = new Set(["Write", "Edit", "NotebookEdit"]);
 
 export function emptyWorld(): WorldState {
   return new Map();

@@ -1,5 +1,6 @@
 // The projects that this window knows, and the one it shows.
 import { create } from "zustand";
+import { baseName } from "../../shared/paths";
 import type { WorkspaceList } from "../../shared/projects";
 import { qm } from "../ui/qm";
 
@@ -12,10 +13,7 @@ export const folderNow = () => useProjects.getState()?.active ?? null;
 /** Without a project the window shows its lobby, once there is one to choose. */
 export const useInLobby = () => useProjects((projects) => !!projects && !projects.active && projects.items.length > 0);
 
-/** The last name of a path. */
-export function folderName(path: string | null): string {
-  return path?.split(/[\\/]/).filter(Boolean).at(-1) ?? path ?? "";
-}
+export const folderName = (path: string | null): string => (path ? baseName(path) : "");
 
 export function setProjects(projects: WorkspaceList): void {
   useProjects.setState(projects, true);

@@ -1,8 +1,8 @@
 import { useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
 import { type SubagentState, subagentState } from "../../shared/subagents";
+import { elapsedLabel } from "../../shared/times";
 import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
-import { elapsedLabel } from "../chat/messageWords";
 import { ReadOnly } from "../chat/ReadOnly";
 import { useClock } from "../chat/useClock";
 import { useCurrent } from "../state/agents";

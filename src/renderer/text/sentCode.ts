@@ -1,3 +1,4 @@
+import { baseName } from "../../shared/paths";
 // Code that the person picked, as it travels inside a message: written by the code views, read back by the chat.
 
 export interface CodeExcerpt {
@@ -24,11 +25,10 @@ export interface SentCode {
 
 export const lineSpan = (from: number, to: number): string => (from === to ? `${from}` : `${from}–${to}`);
 const lineWord = (from: number, to: number) => (from === to ? "line" : "lines");
-export const fileName = (path: string): string => path.split("/").at(-1) || path;
 
 /** The language a file's extension names, empty when it names none. */
 export function fenceLanguage(path: string): string {
-  return /\.([a-z0-9]{1,5})$/i.exec(fileName(path))?.[1]?.toLowerCase() ?? "";
+  return /\.([a-z0-9]{1,5})$/i.exec(baseName(path))?.[1]?.toLowerCase() ?? "";
 }
 
 function fenced(code: string, language: string): string {
@@ -79,7 +79,7 @@ export function splitCode(text: string): { blocks: SentCode[]; rest: string } {
       words.push(lines[at++]!);
       continue;
     }
-    const sent: SentCode = { label: `${fileName(path)}:${span}`, path, lines: span!, note, code: block.code };
+    const sent: SentCode = { label: `${baseName(path)}:${span}`, path, lines: span!, note, code: block.code };
     at = block.next;
     const old = BEFORE.exec(lines[at] ?? "")?.[1];
     const before = old ? readFence(lines, at + 1) : undefined;

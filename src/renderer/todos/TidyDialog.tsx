@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { baseName } from "../../shared/paths";
 import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { counted } from "../../shared/words";
 import { DialogHead, Modal } from "../ui/Modal";
@@ -16,7 +17,7 @@ type State =
 
 const START: State = { at: "working", done: 0, total: 0 };
 
-const grouped = ({ length }: readonly unknown[]) => length.toLocaleString("en-US");
+const grouped = (count: number) => count.toLocaleString("en-US");
 
 const isEmpty = ({ remove, nest, label, move }: TidyPlan) => [remove, nest, label, move].every(({ length }) => !length);
 
@@ -63,9 +64,7 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
   return (
     <Modal label="Tidy the board" className="tidy" onClose={onClose}>
       <DialogHead title="Tidy the board" onClose={onClose}>
-        {state.at === "preview" && (
-          <span className="faint num">{state.plan.read.toLocaleString("en-US")} todos read</span>
-        )}
+        {state.at === "preview" && <span className="faint num">{grouped(state.plan.read)} todos read</span>}
       </DialogHead>
       <div className="tidy-body">
         <Body state={state} />
@@ -73,8 +72,8 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
       <div className="dialog-foot">
         {offered && (
           <span className="note">
-            Apply will remove {grouped(offered.remove)}, nest {grouped(offered.nest)}, label {grouped(offered.label)},
-            move {grouped(offered.move)}.
+            Apply will remove {grouped(offered.remove.length)}, nest {grouped(offered.nest.length)}, label{" "}
+            {grouped(offered.label.length)}, move {grouped(offered.move.length)}.
           </span>
         )}
         {state.at === "done" && !state.undone && (
@@ -135,8 +134,8 @@ const Undone = () => (
 
 const Done = ({ result: { removed, nested, labelled, moved, backup } }: { result: TidyResult }) => (
   <>
-    <strong>Tidied.</strong> Removed {removed}, nested {nested}, labelled {labelled}, moved {moved}. The old board is
-    kept as <code>{backup.split(/[\\/]/).at(-1)}</code>.
+    <strong>Tidied.</strong> Removed {grouped(removed)}, nested {grouped(nested)}, labelled {grouped(labelled)}, moved{" "}
+    {grouped(moved)}. The old board is kept as <code>{baseName(backup)}</code>.
   </>
 );
 
@@ -201,7 +200,7 @@ function Group({ tone, glyph, title, hint, items }: GroupProps) {
         <strong>{title}</strong>
         <small>{hint}</small>
       </div>
-      <span className="num">{grouped(items)}</span>
+      <span className="num">{grouped(items.length)}</span>
       {items.length > 0 && (
         <details>
           <summary>Show examples</summary>
@@ -211,9 +210,7 @@ function Group({ tone, glyph, title, hint, items }: GroupProps) {
                 <span className="faint num">#{key}</span> {text}
               </li>
             ))}
-            {items.length > EXAMPLES && (
-              <li className="faint">and {(items.length - EXAMPLES).toLocaleString("en-US")} more</li>
-            )}
+            {items.length > EXAMPLES && <li className="faint">and {grouped(items.length - EXAMPLES)} more</li>}
           </ul>
         </details>
       )}

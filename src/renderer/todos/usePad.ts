@@ -1,6 +1,7 @@
 // A project's scratch pad while it is shown: its rows, and the file that follows them.
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { inTurn } from "../../shared/inTurn";
 import { type PadRow, padFromRows, padRows } from "../../shared/todos/pad";
 import { qm } from "../ui/qm";
 
@@ -38,8 +39,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   const known = useRef(new Map<string, string>());
   const typed = useRef<Typed>(undefined);
   const unsaved = useRef<Typed>(undefined);
-  /** Ends with the last save. */
-  const saving = useRef<Promise<void>>(Promise.resolve());
+  const [next] = useState(inTurn);
 
   const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
 
@@ -65,13 +65,11 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   /** Writes what still waits, to the project that it was typed for. One after the other: each goes by what the last gave. */
   const save = useCallback(() => {
     const waiting = unsaved.current;
-    if (!waiting) return saving.current;
+    if (!waiting) return next.rest();
     clearTimeout(waiting.timer);
     unsaved.current = undefined;
-    const turn = saving.current.then(() => write(waiting));
-    saving.current = turn.catch(() => {});
-    return turn;
-  }, [write]);
+    return next(() => write(waiting));
+  }, [next, write]);
 
   const load = useCallback(async () => {
     const text = await qm.todos.padGet(folder);

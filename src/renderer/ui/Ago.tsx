@@ -1,8 +1,7 @@
 import { useSyncExternalStore } from "react";
-import { agoRounded } from "./ages";
+import { agoRounded, MINUTE } from "../../shared/times";
 import { startClock, whileShown } from "./clock";
 
-const MINUTE = 60_000;
 const heard = new Set<() => void>();
 const tellAll = () => {
   for (const tell of heard) tell();

@@ -1,17 +1,14 @@
-const DAY = 86_400_000;
+import { daysBetween } from "../../shared/times";
 
 interface DayGroup<T> {
   label: string;
   items: T[];
 }
 
-const midnight = (at: number) => new Date(at).setHours(0, 0, 0, 0);
-
 const SHORT: Intl.DateTimeFormatOptions = { month: "short", day: "numeric" };
 
 function dayLabel(at: number, now: number, date: Intl.DateTimeFormatOptions): string {
-  // A day around a change of the clocks is shorter or longer.
-  const back = Math.round((midnight(now) - midnight(at)) / DAY);
+  const back = daysBetween(at, now);
   // What lies ahead was written before the clock was set back.
   if (back <= 0) return "Today";
   if (back === 1) return "Yesterday";

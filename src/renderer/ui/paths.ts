@@ -1,4 +1,5 @@
 // What in a text looks like the path of a file or a folder.
+import { baseName } from "../../shared/paths";
 import { showUnseen } from "../../shared/unseen";
 
 interface Candidate {
@@ -56,7 +57,7 @@ export const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastInd
 
 /** The last name of a path: what its link reads. */
 export function linkName(path: string): string {
-  return showUnseen(path.replace(/\/+$/, "").split("/").at(-1) || path);
+  return showUnseen(baseName(path));
 }
 
 /** Files as an agent program takes them in a message. */

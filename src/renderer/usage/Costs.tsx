@@ -1,9 +1,9 @@
 import { useMemo, useState } from "react";
+import { durationLabel } from "../../shared/times";
 import type { DailyReport, Dimension, Overview, TokenMix } from "../../shared/usage/reports";
 import { counted } from "../../shared/words";
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
-import { durationLabel } from "../ui/ages";
 import { Segments } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";

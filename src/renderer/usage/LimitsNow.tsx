@@ -1,5 +1,5 @@
+import { ago } from "../../shared/times";
 import { useLimits } from "../state/limits";
-import { ago } from "../ui/ages";
 import { LimitBoard } from "./LimitBoard";
 
 /** What is left now, and how old that is. */

@@ -1,13 +1,13 @@
 import { useEffect, useState } from "react";
+import { sizeText } from "../../shared/amounts";
+import { ago } from "../../shared/times";
 import type { ShownStorage, StorageArea, StoragePlace } from "../../shared/usage/storage";
 import { counted } from "../../shared/words";
-import { ago } from "../ui/ages";
 import { Spinner } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
-import { sizeText } from "../ui/size";
 import { run } from "../ui/toasts";
 import { Figure } from "./Figure";
 

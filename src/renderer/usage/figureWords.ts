@@ -1,9 +1,10 @@
 // How the figures of reports read.
+
 import { accountName } from "../../shared/accounts";
+import { shortCount } from "../../shared/amounts";
 import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
 import type { Dimension, Figures, Spender, Tokens } from "../../shared/usage/reports";
-import { shortCount } from "../ui/allowance";
 
 const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
 

@@ -1,5 +1,6 @@
 // The library's files: "key: value" lines between two lines of "---", then the text.
 import { changeHeader, headerLine, readHeader } from "../markdownHeader";
+import { baseName } from "../paths";
 import type { ItemWords } from "./items";
 
 /** What every budget here counts with: about four characters are a token. */
@@ -18,7 +19,7 @@ export const slug = (name: string): string => nameId(name).slice(0, 60);
 /** What tells a skill from others: its name, or its folder's where the name is written in another script. */
 export function skillKey(name: string, dir: string): string {
   const id = nameId(name);
-  return /[a-z]/.test(id) ? id : nameId(dir.split(/[\\/]/).at(-1) ?? "") || id;
+  return /[a-z]/.test(id) ? id : nameId(baseName(dir)) || id;
 }
 
 export interface ItemDocument extends ItemWords {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { agent, todo } from "./fixture";
-import { ago, parseRow, todoLine } from "./line";
+import { parseRow, todoLine } from "./line";
 
 test("a task is one line, whatever its title and its reason hold", () => {
   vi.setSystemTime(1_000_000_000);
@@ -25,10 +25,3 @@ test("a task's line is read back, whatever its title and its reason hold", () =>
   expect(parseRow("Lists: Cart, Mail")).toBeUndefined();
   expect(parseRow("todo#8 [Cart] No status")).toBeUndefined();
 });
-
-test.each([
-  [89, "just now"],
-  [90, "2 min ago"],
-  [5_400, "2 h ago"],
-  [129_600, "2 days ago"],
-])("%d seconds are %j", (seconds, words) => expect(ago(0, seconds * 1_000)).toBe(words));

@@ -1,14 +1,7 @@
 // A task on one line, as agents read it. The chat reads such lines back to draw them as cards.
+import { agoTold } from "../times";
 import { oneLine } from "../words";
 import type { Actor, Todo, TodoStatus } from "./board";
-
-export function ago(time: number, now = Date.now()): string {
-  const seconds = Math.max(0, Math.round((now - time) / 1000));
-  if (seconds < 90) return "just now";
-  if (seconds < 5_400) return `${Math.round(seconds / 60)} min ago`;
-  if (seconds < 129_600) return `${Math.round(seconds / 3_600)} h ago`;
-  return `${Math.round(seconds / 86_400)} days ago`;
-}
 
 export const who = ({ name, provider, forMain }: Actor): string =>
   `${name}${provider ? ` (${provider})` : ""}${forMain ? `, a subagent of ${forMain}` : ""}`;
@@ -24,7 +17,7 @@ export function todoLine(todo: Todo): string {
     parent && `part of todo#${parent}`,
     labels?.length && `labels: ${labels.join(", ")}`,
   ].filter(Boolean);
-  const made = `created by ${who(todo.createdBy)} ${ago(todo.createdAt)}, updated ${ago(todo.updatedAt)}`;
+  const made = `created by ${who(todo.createdBy)} ${agoTold(todo.createdAt)}, updated ${agoTold(todo.updatedAt)}`;
   return oneLine(`todo#${id} [${list}] ${title} — ${facts.join(", ")}; ${made}`);
 }
 

@@ -3,8 +3,9 @@ import { ContextTray } from "../../../src/renderer/code/ask/ContextTray";
 import { useAskSelection } from "../../../src/renderer/code/ask/useAskSelection";
 import { loadWidget } from "../../../src/renderer/text/editor/load";
 import { editorOptions, foldOptions } from "../../../src/renderer/text/editor/options";
-import { codeContext, fileName, lineSpan } from "../../../src/renderer/text/sentCode";
+import { codeContext, lineSpan } from "../../../src/renderer/text/sentCode";
 import { CONTEXT_ASK, CONTEXT_CHANGED, CONTEXT_EVENT, type ContextChip } from "../../../src/renderer/ui/context";
+import { baseName } from "../../../src/shared/paths";
 import type { Scene } from "../stage";
 
 const before = `import { round } from "./money";
@@ -59,7 +60,7 @@ function Asking() {
     describe(from, { startLineNumber, endLineNumber, ...selection }) {
       const code = from.getModel()!.getValueInRange({ startLineNumber, endLineNumber, ...selection });
       const lines = { path, from: startLineNumber, to: endLineNumber };
-      const label = `${fileName(path)}:${lineSpan(startLineNumber, endLineNumber)}`;
+      const label = `${baseName(path)}:${lineSpan(startLineNumber, endLineNumber)}`;
       return { text: codeContext({ ...lines, code }), label, jump: lines };
     },
   });

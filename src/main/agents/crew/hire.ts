@@ -20,7 +20,7 @@ import {
 import type { Agent } from "../agent";
 import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
-import { cleanName, type Names } from "./names";
+import { cleanName, type Names } from "./agentNames";
 import type { Roster } from "./roster";
 
 export interface HireRequest {

@@ -10,7 +10,7 @@ import { type Agent, activityEvent, forgetMode, isAwake, isBusy } from "../agent
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
-import { checkName, type Names } from "./names";
+import { checkName, type Names } from "./agentNames";
 import type { Roster } from "./roster";
 
 const MAX_GROUP = 24;

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
-import { checkName, cleanName, createNames, NAMES } from "./names";
+import { checkName, cleanName, createNames, NAMES } from "./agentNames";
 import { createRecords } from "./records";
 
 let folder: string;

@@ -1,6 +1,7 @@
 // An agent's running figures: to the windows, into the usage ledger, and against its budget.
 import { basename } from "node:path";
 import type { AgentRecord, ChangedLines, TokenTotals } from "../../../shared/agents";
+import { dollars } from "../../../shared/amounts";
 import type { StatusReading } from "../../../shared/events";
 import { costDelta, type LedgerAgent } from "../../../shared/ledger";
 import type { RequestRecord } from "../../providers/provider";
@@ -106,8 +107,8 @@ export function createFigures(
     if (!alert) return;
     const text =
       alert === "over"
-        ? `Over its $${limit.toFixed(2)} budget ($${costUsd.toFixed(2)} spent).`
-        : `At 80% of its $${limit.toFixed(2)} budget.`;
+        ? `Over its ${dollars(limit)} budget (${dollars(costUsd)} spent).`
+        : `At 80% of its ${dollars(limit)} budget.`;
     attention.notify("budget", agent.record.id, text);
     push("budget-alert", agent.record.id, alert);
   }

@@ -1,5 +1,6 @@
 // The processes under an agent's program: the commands it left running.
 import type { AgentProc } from "../../../shared/agents";
+import { baseName } from "../../../shared/paths";
 import { SHELLS } from "../../../shared/shellWord";
 import { shared } from "../../base/once";
 import { run } from "../../base/run";
@@ -27,7 +28,7 @@ function seconds(elapsed: string): number {
 }
 
 function isShell(command: string): boolean {
-  return SHELLS.has(command.split(/\s/, 1)[0]!.split("/").at(-1)!);
+  return SHELLS.has(baseName(command.split(/\s/, 1)[0]!));
 }
 
 /**

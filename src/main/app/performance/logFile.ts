@@ -2,6 +2,7 @@
 // can't be written is lost: a log must never break the app.
 import { appendFileSync, renameSync, statSync } from "node:fs";
 import { appendFile, rename, stat } from "node:fs/promises";
+import { inTurn } from "../../../shared/inTurn";
 
 interface LogFileOptions {
   /** A longer file is put aside, in place of the one before it. */
@@ -13,7 +14,7 @@ export class LogFile {
   private pending: string[] = [];
   private bytes: number | undefined;
   private timer: NodeJS.Timeout | undefined;
-  private chain: Promise<unknown> = Promise.resolve();
+  private readonly next = inTurn();
 
   constructor(
     private readonly file: string,
@@ -28,8 +29,8 @@ export class LogFile {
   /** Settles when all that was added is written. */
   flush(): Promise<unknown> {
     const text = this.take();
-    if (text) this.chain = this.chain.then(() => this.write(text)).catch(() => {});
-    return this.chain;
+    if (text) this.next(() => this.write(text)).catch(() => {});
+    return this.next.rest();
   }
 
   /** For the moment when the app ends. */

@@ -21,10 +21,10 @@ import type { Library } from "../store";
 import { carryOutDelete, planDelete, skillRoots } from "./delete";
 import { refuseLosses } from "./installed";
 import { installSkills, listSkills, type RunInstaller } from "./installer";
-import { globalTargets, link, linkStates, projectTargets, unlink, unlinkEntry } from "./links";
 import { createLogos, type Fetch } from "./logos";
 import { allTargets, applySkillRemoval, type LinkPlaces, planSkillRemoval } from "./removal";
 import { createSizes } from "./sizes";
+import { globalTargets, link, linkStates, projectTargets, unlink, unlinkEntry } from "./skillLinks";
 import { type ClaudeLogin, importCandidates, placeOf, scanPlugins, scanSources } from "./sources";
 
 export interface SkillsDeps {

@@ -3,7 +3,7 @@ import { isRecord } from "../../../shared/clean";
 import type { RemovalScope, SkillRemovalPlan, SkillTarget } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { realFolder } from "../../base/folders";
-import { globalTargets, link, linkState, projectTargets, unlink } from "./links";
+import { globalTargets, link, linkState, projectTargets, unlink } from "./skillLinks";
 
 export interface LinkPlaces {
   /** The library's folder. */

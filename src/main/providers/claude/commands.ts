@@ -1,5 +1,5 @@
 // Every command that an agent's program would take.
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { SlashCommand } from "../../../shared/providers";
 import { readPlainFile } from "../../base/files";
 import { commands, describe, skills } from "../shared/entries";
@@ -68,7 +68,7 @@ async function plugins(own: string): Promise<SlashCommand[]> {
 
 async function oneCommand(file: string, prefix: string): Promise<SlashCommand[]> {
   const text = await readPlainFile(file);
-  const name = file.split(/[\\/]/).at(-1)!.slice(0, -".md".length);
+  const name = basename(file, ".md");
   return text === null
     ? []
     : [{ name: prefix + name, description: describe(text), source: "plugin command", args: true }];

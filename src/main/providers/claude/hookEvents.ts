@@ -8,6 +8,7 @@ import type {
   Parcel,
   TaskStatus,
 } from "../../../shared/events";
+import { baseName } from "../../../shared/paths";
 import { sentOff } from "../shared/sentOff";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
@@ -36,8 +37,7 @@ export function describeTool(input: unknown): string | undefined {
   if (textOf(to) !== undefined && textOf(message) !== undefined) return `→ ${to}: ${message}`.slice(0, MAX_DETAIL);
   const file = wordOf(file_path) ?? wordOf(notebook_path);
   const words =
-    file?.split(/[\\/]/).at(-1) ??
-    [command, pattern, query, url, description].map(textOf).find((it) => it !== undefined);
+    (file && baseName(file)) ?? [command, pattern, query, url, description].map(textOf).find((it) => it !== undefined);
   return words?.slice(0, MAX_DETAIL);
 }
 

@@ -13,7 +13,7 @@ import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
-import { changedLines, parseStatus, statusText } from "./status";
+import { changedLines, parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);

@@ -1,5 +1,6 @@
 // How much is left of a login's allowances, as the program itself prints it.
 import type { LimitWindow } from "../../../shared/limitWindows";
+import { DAY } from "../../../shared/times";
 import type { RunProgram } from "../provider";
 
 const ARGS = [
@@ -8,7 +9,6 @@ const ARGS = [
   ...["--strict-mcp-config", "--mcp-config", '{"mcpServers":{}}'],
 ];
 
-const DAY = 86_400_000;
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 /** "Current week (Opus): 12% used · resets Oct 6 at 1:20am (Asia/Calcutta)" */
 const LINE =

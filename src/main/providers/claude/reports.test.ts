@@ -2,7 +2,7 @@
 import { describe, expect, test } from "vitest";
 import type { ActivityEvent } from "../../../shared/events";
 import { describeTool, normalize, planSteps, questionsOf, wholeCall } from "./hookEvents";
-import { parseStatus, statusText } from "./status";
+import { parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const event = (name: string, more = {}) => normalize({ session_id: "s", hook_event_name: name, ...more });

@@ -1,10 +1,9 @@
 // One project's places on the disk: its own folder, then each agent's with those of its subagents, the largest first.
 import { basename } from "node:path";
 import type { AgentRecord } from "../../../shared/agents";
+import { agoInHours } from "../../../shared/times";
 import type { StorageArea, StoragePlace } from "../../../shared/usage/storage";
 import type { Size } from "./measure";
-
-const HOUR = 3_600_000;
 
 export type Owner = Pick<AgentRecord, "id" | "name" | "cwd" | "parent" | "activeAt">;
 
@@ -25,9 +24,7 @@ export const areaOf = (path: string, name: string, places: StoragePlace[]): Stor
 
 function lastActive(at: number | undefined, now: number): string {
   if (!at) return "never active";
-  const hours = Math.floor((now - at) / HOUR);
-  if (hours < 1) return "last active under an hour ago";
-  return hours < 48 ? `last active ${hours} h ago` : `last active ${Math.floor(hours / 24)} days ago`;
+  return `last active ${agoInHours(at, now)}`;
 }
 
 function whoWorks(names: string[]): string {

@@ -1,6 +1,6 @@
 import { memo, useMemo, useState } from "react";
+import { spanLabel } from "../../../shared/times";
 import type { ShowPicture } from "../../text/pictures/pictures";
-import { spanLabel } from "../messageWords";
 import type { GroupRow } from "../row";
 import { groupLabel, groupSummary } from "./foldedSteps";
 import { ToolCard } from "./tools/ToolCard";

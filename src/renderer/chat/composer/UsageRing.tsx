@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
+import { dollars, shortCount } from "../../../shared/amounts";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
-import { limitView, shareLeft, shortCount } from "../../ui/allowance";
+import { limitView, shareLeft } from "../../ui/allowance";
 import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */
@@ -91,8 +92,8 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
               </span>
             ) : (
               <span className={`cost ${budgetAlert}`}>
-                ${costUsd.toFixed(2)}
-                {budgetUsd !== undefined && ` / $${budgetUsd.toFixed(2)}`}
+                {dollars(costUsd)}
+                {budgetUsd !== undefined && ` / ${dollars(budgetUsd)}`}
               </span>
             )}
             <span>

@@ -1,6 +1,7 @@
 // Files and what other views offer, on their way into the message box.
 import { errText } from "../../../bridge/errors";
 import { isImagePath } from "../../../shared/mentions";
+import { baseName } from "../../../shared/paths";
 import {
   CONTEXT_ASK,
   CONTEXT_CHANGED,
@@ -39,7 +40,7 @@ async function attachEach(
       // Some kinds of pictures can't be drawn here.
       const isShown = isImagePath(path) || file.type === "image/svg+xml";
       const preview = isShown ? URL.createObjectURL(file) : undefined;
-      box.attach({ name: file.name || path.split("/").at(-1)!, path, preview, context });
+      box.attach({ name: file.name || baseName(path), path, preview, context });
     } catch (error) {
       failed.push(errText(error));
     }

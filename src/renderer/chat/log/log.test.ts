@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { rowKeeper } from "../keepRows";
-import { describeCommand, ranFor } from "../procWords";
+import { describeCommand } from "../procWords";
 import type { ChatRow } from "../row";
 import { chunker, newest } from "./chunks";
 import { followsEnd, jumpStart, settleStep } from "./follow";
@@ -62,17 +62,6 @@ test("a row stays in its chunk, whatever comes and goes around it", () => {
   expect(wider.map((chunk) => chunk.id).slice(1)).toEqual(after.map((chunk) => chunk.id));
   expect(wider.flatMap((chunk) => chunk.rows)).toHaveLength(44);
   expect(newest(wider, 12).flatMap((chunk) => chunk.rows)).toHaveLength(17);
-});
-
-test.each([
-  [0.9, "0s"],
-  [60, "1m 00s"],
-  [3599, "59m 59s"],
-  [86_399, "23h 59m"],
-  [90_061, "1d 1h"],
-  [-5, "0s"],
-])("%d seconds read %s", (seconds, text) => {
-  expect(ranFor(seconds)).toBe(text);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { isImagePath } from "../../../shared/mentions";
-import { fenceLanguage, fileName, type SentCode, splitCode } from "../../text/sentCode";
+import { baseName } from "../../../shared/paths";
+import { fenceLanguage, type SentCode, splitCode } from "../../text/sentCode";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
 import { QuoteCard } from "./QuoteCard";
@@ -94,7 +95,7 @@ function readMessage(text: string) {
 }
 
 /** What the person called it: a saved attachment carries the time before its name. */
-const nameOf = (path: string) => fileName(path).replace(/^\d{10,}-/, "");
+const nameOf = (path: string) => baseName(path).replace(/^\d{10,}-/, "");
 
 interface UserTextProps {
   agentId: string;

@@ -1,12 +1,12 @@
 import { memo } from "react";
 import { parseAgentMail } from "../../../shared/mail";
+import { spanLabel } from "../../../shared/times";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Copy } from "../../ui/Copy";
 import { Markdown, Picture, type ShowPicture, StepGroupView, ToolCard } from "../cards";
 import { Delegation } from "../cards/delegation/Delegation";
 import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
-import { spanLabel } from "../messageWords";
 import { messageCardFor } from "../parts";
 import { pendingWords } from "../pending";
 import type { AssistantRow, ChatRow, UserRow } from "../row";

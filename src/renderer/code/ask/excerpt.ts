@@ -1,5 +1,6 @@
 import type { IRange } from "monaco-editor/editor/editor.api";
-import { type CodeExcerpt, codeContext, fileName, lineSpan } from "../../text/sentCode";
+import { baseName } from "../../../shared/paths";
+import { type CodeExcerpt, codeContext, lineSpan } from "../../text/sentCode";
 import type { CodeAsk } from "./useAskSelection";
 
 /** The lines that hold selected text: where a selection ends before a line's first character, that line is none. */
@@ -9,5 +10,5 @@ export function linesOf({ startLineNumber: from, endLineNumber: last, endColumn 
 
 export function askAbout(excerpt: CodeExcerpt): CodeAsk {
   const { path, from, to } = excerpt;
-  return { text: codeContext(excerpt), label: `${fileName(path)}:${lineSpan(from, to)}`, jump: { path, from, to } };
+  return { text: codeContext(excerpt), label: `${baseName(path)}:${lineSpan(from, to)}`, jump: { path, from, to } };
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { CommitDetail, CommitEntry } from "../../../shared/code";
+import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { agoLabel } from "../../ui/ages";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";

@@ -11,8 +11,8 @@ import {
   useState,
 } from "react";
 import type { FileChange } from "../../../shared/code";
+import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
-import { fileName } from "../../text/sentCode";
 import { Caret } from "../../ui/Icons";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
@@ -187,7 +187,7 @@ export function Files({
       >
         <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
-        <span className="name">{showUnseen(fileName(file.path))}</span>
+        <span className="name">{showUnseen(baseName(file.path))}</span>
         {!inTree && <small className="cut">{folderOf(file.path)}</small>}
         {file.conflict && <span className="pill ask">conflict</span>}
       </button>

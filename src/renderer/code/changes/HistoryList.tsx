@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
+import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { agoLabel } from "../../ui/ages";
 import { type Choice, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";

@@ -1,4 +1,4 @@
-import { shortCount } from "../../ui/allowance";
+import { shortCount } from "../../../shared/amounts";
 import { type Choice, Segments } from "../../ui/Controls";
 
 export type Mode = "branch" | "dirty" | "history";

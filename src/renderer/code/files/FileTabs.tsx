@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
+import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
-import { fileName } from "../../text/sentCode";
 import { moveFocus } from "../../ui/Popup";
 import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";
@@ -45,12 +45,12 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
           }}
         >
           <FileIcon path={path} />
-          <span className="cut">{showUnseen(fileName(path))}</span>
+          <span className="cut">{showUnseen(baseName(path))}</span>
           {dirty.has(path) && <span className="dot" title="Unsaved changes" />}
           <button
             type="button"
             title={`Close (${showKey("Mod+W")})`}
-            aria-label={`Close ${fileName(path)}`}
+            aria-label={`Close ${baseName(path)}`}
             onClick={(event) => {
               event.stopPropagation();
               onClose(path);

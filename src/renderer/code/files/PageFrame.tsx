@@ -1,9 +1,9 @@
 import type { editor } from "monaco-editor/editor/editor.api";
 import { useEffect, useState } from "react";
 import { errText } from "../../../bridge/errors";
+import { baseName } from "../../../shared/paths";
 import type { FileShows } from "../../text/editor/fileShows";
 import { Markdown } from "../../text/markdown/Markdown";
-import { fileName } from "../../text/sentCode";
 import { folderOf } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 
@@ -60,8 +60,8 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
       {shown.src && (
         <img
           src={shown.src}
-          alt={fileName(path)}
-          onError={() => setShown({ error: `${fileName(path)} can't be read as a picture.` })}
+          alt={baseName(path)}
+          onError={() => setShown({ error: `${baseName(path)} can't be read as a picture.` })}
         />
       )}
       {shown.error && (
@@ -101,7 +101,7 @@ function Page({ agentId, path, shows, saves, text }: PageFrameProps) {
   if (!page) return null;
   // The browser's own PDF view doesn't run in a sandbox; here it is too narrow for its list of pages.
   return shows === "pdf" ? (
-    <iframe key={page.url} className="page-frame" title={fileName(path)} src={`${page.url}#navpanes=0`} />
+    <iframe key={page.url} className="page-frame" title={baseName(path)} src={`${page.url}#navpanes=0`} />
   ) : (
     <iframe
       key={`${page.url} ${page.saves}`}

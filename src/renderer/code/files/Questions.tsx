@@ -1,4 +1,4 @@
-import { fileName } from "../../text/sentCode";
+import { baseName } from "../../../shared/paths";
 import { isDamaged } from "./text";
 
 /** What must be decided about a file with unsaved edits. */
@@ -17,7 +17,7 @@ interface QuestionsProps {
 
 /** Asks above the editor, which stays in sight. */
 export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: QuestionsProps) {
-  const name = <b>{fileName(question.path)}</b>;
+  const name = <b>{baseName(question.path)}</b>;
   const onDisk = question.kind === "moved" ? question.onDisk : undefined;
   return (
     <div className="file-question" role="alert">

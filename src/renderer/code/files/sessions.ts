@@ -1,6 +1,7 @@
 // The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
+import { type InTurn, inTurn } from "../../../shared/inTurn";
 import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
 import { qm } from "../../ui/qm";
@@ -19,8 +20,8 @@ interface Doc {
   /** Where the person left it. */
   view?: editor.ICodeEditorViewState | null;
   watch: IDisposable;
-  /** Ends with the last save that was asked for. */
-  saving: Promise<unknown>;
+  /** What reads or writes the file does so one after the other. */
+  next: InTurn;
 }
 
 export interface Session {
@@ -104,7 +105,7 @@ export async function openDoc({ monaco, languageFor }: Widget, agentId: string, 
   const model = monaco.editor.createModel(clean, languageFor(path), address);
   model.setEOL(monaco.editor.EndOfLineSequence.LF);
   const watch = model.onDidChangeContent(() => markDirty(agentId, path));
-  docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch, saving: Promise.resolve() });
+  docs.set(keyOf(agentId, path), { model, saved, clean, locked: isDamaged(saved), watch, next: inTurn() });
   if (unsaved) replaceText(model, unsaved.text);
 }
 
@@ -153,9 +154,7 @@ interface Moved {
 export async function saveDoc(agentId: string, path: string, over = false): Promise<Moved | undefined> {
   const doc = docOf(agentId, path);
   if (!doc || doc.locked) return undefined;
-  const turn = doc.saving.then(() => (docOf(agentId, path) === doc ? write(agentId, path, doc, over) : undefined));
-  doc.saving = turn.catch(() => {});
-  return turn;
+  return doc.next(() => (docOf(agentId, path) === doc ? write(agentId, path, doc, over) : undefined));
 }
 
 async function write(agentId: string, path: string, doc: Doc, over: boolean): Promise<Moved | undefined> {
@@ -196,15 +195,13 @@ export async function followDisk(
   const doc = docOf(agentId, path);
   const isClean = () => docOf(agentId, path) === doc && !sessionOf(agentId).dirty.has(path);
   if (!doc || !isClean()) return false;
-  const turn = doc.saving.then(async () => {
+  return doc.next(async () => {
     const text = isClean() ? await qm.code.read(agentId, path) : doc.saved;
     // The person may have begun to type meanwhile.
     if (text === doc.saved || !isClean()) return false;
     change(() => takeFromDisk(agentId, path, text));
     return true;
   });
-  doc.saving = turn.catch(() => {});
-  return turn;
 }
 
 // Edits of an agent that is gone have nowhere to go any more.

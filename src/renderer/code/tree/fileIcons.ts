@@ -1,4 +1,5 @@
 // The picture beside every file name: a few letters, or a line drawing in a box of 24.
+import { baseName } from "../../../shared/paths";
 import { ICONS } from "../../ui/icons";
 
 const FILES: Readonly<Record<string, string>> = {
@@ -84,7 +85,7 @@ const BY_ENDING = new Map(
 
 export function fileIconName(path: string, folder = false, open = false): string {
   if (folder) return open ? "folder-open" : "folder";
-  const name = path.slice(path.lastIndexOf("/") + 1).toLowerCase();
+  const name = baseName(path).toLowerCase();
   if (Object.hasOwn(FILES, name)) return FILES[name]!;
   const dot = name.lastIndexOf(".");
   return (dot > 0 && BY_ENDING.get(name.slice(dot + 1))) || "file";

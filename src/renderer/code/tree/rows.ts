@@ -1,5 +1,5 @@
 // Flat lists of paths as the rows of a folder tree.
-import { fileName } from "../../text/sentCode";
+import { baseName } from "../../../shared/paths";
 import { folderOf } from "../../ui/paths";
 
 interface TreeRow {
@@ -23,7 +23,7 @@ interface Folder {
 
 const collator = new Intl.Collator(undefined, { sensitivity: "base", numeric: true });
 
-const byName = (a: string, b: string) => collator.compare(fileName(a), fileName(b));
+const byName = (a: string, b: string) => collator.compare(baseName(a), baseName(b));
 
 /** Files by their own names, wherever they lie. */
 export function sortedByName<T extends { path: string }>(files: readonly T[]): T[] {
@@ -66,10 +66,10 @@ export function visibleRows(paths: readonly string[], open: ReadonlySet<string>,
   const searching = filter.trim() !== "";
   const walk = ({ folders, files }: Folder, depth: number) => {
     for (const folder of inOrder(folders)) {
-      rows.push({ path: folder.path, name: fileName(folder.path), depth, dir: true });
+      rows.push({ path: folder.path, name: baseName(folder.path), depth, dir: true });
       if (searching || open.has(folder.path)) walk(folder, depth + 1);
     }
-    for (const path of files.sort(byName)) rows.push({ path, name: fileName(path), depth, dir: false });
+    for (const path of files.sort(byName)) rows.push({ path, name: baseName(path), depth, dir: false });
   };
   walk(plant(paths, filter), 0);
   return rows;
@@ -85,15 +85,15 @@ export function changeRows(paths: readonly string[], closed: ReadonlySet<string>
   const rows: ChangeRow[] = [];
   const walk = ({ folders, files }: Folder, depth: number) => {
     for (let folder of inOrder(folders)) {
-      let name = fileName(folder.path);
+      let name = baseName(folder.path);
       while (folder.files.length === 0 && folder.folders.length === 1) {
         folder = folder.folders[0]!;
-        name += `/${fileName(folder.path)}`;
+        name += `/${baseName(folder.path)}`;
       }
       rows.push({ path: folder.path, name, depth, dir: true, count: folder.count });
       if (!closed.has(folder.path)) walk(folder, depth + 1);
     }
-    for (const path of files.sort(byName)) rows.push({ path, name: fileName(path), depth, dir: false, count: 1 });
+    for (const path of files.sort(byName)) rows.push({ path, name: baseName(path), depth, dir: false, count: 1 });
   };
   const top = plant(paths, filter);
   tally(top);

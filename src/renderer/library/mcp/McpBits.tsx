@@ -2,6 +2,7 @@
 import { useEffect, useRef } from "react";
 import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
+import { secondsLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
 import { useEsc } from "../../ui/popups";
 import { times } from "../usage/UsageBits";
@@ -73,14 +74,12 @@ export function StatusChip({ probe, busy = false }: { probe?: ProbeResult; busy?
   );
 }
 
-export const seconds = (ms: number): string => `${(ms / 1000).toFixed(1)} s`;
-
 export function ProbeLine({ probe }: { probe: ProbeResult }) {
   const { server, status, message, ms } = probe;
   return (
     <p className="probe-line">
       <StatusChip probe={probe} />{" "}
-      {status === "connected" ? `${server ? `${server.name} ${server.version} · ` : ""}${seconds(ms)}` : message}
+      {status === "connected" ? `${server ? `${server.name} ${server.version} · ` : ""}${secondsLabel(ms)}` : message}
     </p>
   );
 }

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { CallCount } from "../../../shared/mcp/tools";
 import { parseMcpName } from "../../../shared/mcp/tools";
+import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { ago } from "../../ui/ages";
 import { DayStrip, Heads } from "../skills/SkillBits";
 import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
 import { load, switchOff, useMcp } from "./known";

@@ -2,10 +2,11 @@ import { useState } from "react";
 import type { ProbeResult } from "../../../shared/mcp/connection";
 import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
+import { secondsLabel } from "../../../shared/times";
 import { folderName } from "../../state/projects";
 import { Labelled, Switch, Tabs } from "../../ui/Controls";
 import { switchServer, useMcp } from "./known";
-import { Bars, StatusChip, seconds } from "./McpBits";
+import { Bars, StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";
 import { McpPlaces, placesOf } from "./McpPlaces";
 import { McpToolsTable } from "./McpToolsTable";
@@ -98,7 +99,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
 }
 
 const connectedLine = ({ ms }: ProbeResult, { name, version }: { name: string; version: string }): string =>
-  `${name} ${version} · connected in ${seconds(ms)}`;
+  `${name} ${version} · connected in ${secondsLabel(ms)}`;
 
 const Lives = ({ row: { path, project, env } }: { row: McpServerRow }) => (
   <section>

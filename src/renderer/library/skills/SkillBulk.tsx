@@ -1,12 +1,12 @@
 import { useMemo, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
+import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillCandidate } from "../../../shared/library/skills";
 import { Check, SearchField } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { usePicks } from "../../ui/picks";
-import { sizeText } from "../../ui/size";
 import { Callout } from "../Callout";
 import { spineColour } from "../libraryShelf";
 import { Spine } from "./SkillShelf";

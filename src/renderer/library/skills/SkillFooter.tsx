@@ -1,9 +1,9 @@
 import { useState } from "react";
+import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillDeletePlan } from "../../../shared/library/skills";
 import { counted } from "../../../shared/words";
 import { qm } from "../../ui/qm";
-import { sizeText } from "../../ui/size";
 import { run, toast } from "../../ui/toasts";
 import { Callout } from "../Callout";
 import { ActionRow } from "./RemoveFrom";

@@ -1,11 +1,11 @@
 import type { ReactNode } from "react";
+import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { RemovalScope, SkillCandidate, SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
 import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
-import { sizeText } from "../../ui/size";
 import { run } from "../../ui/toasts";
 import { times } from "../usage/UsageBits";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";

@@ -1,9 +1,9 @@
 import { Fragment, memo } from "react";
+import { sizeText } from "../../../shared/amounts";
 import type { ItemKind, ListedItem } from "../../../shared/library/items";
 import type { ItemUsage } from "../../../shared/library/uses";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { List, Row } from "../../ui/List";
-import { sizeText } from "../../ui/size";
 import { spineColour } from "../libraryShelf";
 import { times } from "../usage/UsageBits";
 import { DayStrip } from "./SkillBits";

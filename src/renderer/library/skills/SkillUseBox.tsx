@@ -1,8 +1,8 @@
+import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { ItemUsage } from "../../../shared/library/uses";
+import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { ago } from "../../ui/ages";
-import { sizeText } from "../../ui/size";
 import { times } from "../usage/UsageBits";
 import { DayBars, Heads } from "./SkillBits";
 

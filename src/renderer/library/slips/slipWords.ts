@@ -1,3 +1,4 @@
+import { delayLabel } from "../../../shared/times";
 import type { PixelIconName } from "../../pixel/PixelIcon";
 import type { RowSlips, Slip } from "./slips";
 
@@ -15,12 +16,6 @@ export interface Note {
 
 type Items = ReadonlyMap<string, { name: string; description: string }>;
 
-/** How long something took, behind which comes more of the sentence. */
-export function delay(ms: number, later = ""): string {
-  if (ms < 950) return "at once";
-  return ms < 60_000 ? `${Number((ms / 1000).toFixed(1))} s${later}` : `${Math.round(ms / 60_000)} min${later}`;
-}
-
 /** About how many tokens a text has. */
 export const tokensOf = (words = ""): number => Math.max(1, Math.ceil(words.length / 4));
 
@@ -28,7 +23,7 @@ function saysOf({ state, because, reason = "", gapMs = 0 }: Slip): Pick<Note, "i
   const pointed = because ? `pointed because of a ${because}` : "pointed";
   switch (state) {
     case "read":
-      return { icon: "book", tone: "read", says: `${pointed}, then read · ${delay(gapMs, " later")}` };
+      return { icon: "book", tone: "read", says: `${pointed}, then read · ${delayLabel(gapMs, " later")}` };
     case "skipped":
       return { icon: "tag", tone: "mute", says: `${pointed}, passed over: “${reason}”` };
     case "pointed":

@@ -1,6 +1,7 @@
 // What the library told an agent, and what the agent did about it, step by step.
 import { isUse, type LibraryUse } from "../../../shared/library/uses";
-import { delay, type Note, tokensOf } from "./slipWords";
+import { delayLabel } from "../../../shared/times";
+import { type Note, tokensOf } from "./slipWords";
 
 export interface Step extends Pick<Note, "tone" | "title"> {
   t: number;
@@ -30,7 +31,8 @@ export function timeline(uses: readonly LibraryUse[], name: (id: string) => stri
     } else if (isUse(how)) {
       const since = pointed.get(id);
       pointed.delete(id);
-      const note = since === undefined ? "when the work needed it" : `${delay(t - since)} after it was pointed out`;
+      const note =
+        since === undefined ? "when the work needed it" : `${delayLabel(t - since)} after it was pointed out`;
       steps.push({ t, tone: "read", title: `Read ${name(id)}`, note });
     }
   }

@@ -1,7 +1,7 @@
 import { useMemo } from "react";
+import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
-import { ago } from "../../ui/ages";
 import { askToRemove } from "../item/RemoveCallout";
 import { useLibrary } from "../known";
 import { spineColour } from "../libraryShelf";

@@ -1,9 +1,10 @@
 import { memo, useEffect, useMemo, useState } from "react";
+import { baseName } from "../../../shared/paths";
+import { spanLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { ToolCard } from "../../chat/cards";
 import { toldAs, unmade } from "../../chat/cards/tools/verbs";
-import { spanLabel } from "../../chat/messageWords";
 import type { CardProps } from "../../chat/row";
 import { useAgent } from "../../state/agents";
 import type { ShowPicture } from "../../text/pictures/pictures";
@@ -34,7 +35,7 @@ function Shot({ agentId, file, onImage }: ShotProps) {
       current = false;
     };
   }, [agentId, file]);
-  const name = file.slice(file.lastIndexOf("/") + 1);
+  const name = baseName(file);
   if (!src) return <code>{showUnseen(name)}</code>;
   return (
     <button

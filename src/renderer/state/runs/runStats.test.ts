@@ -1,26 +1,13 @@
 import { expect, test } from "vitest";
-import { weekStartOf } from "../../../shared/ledger";
 import type { PlanReadback } from "../../../shared/workflows/events";
 import { planCounts } from "../../../shared/workflows/plan";
 import { DIALS } from "../../../shared/workflows/prefs";
 import { checkText, dialSummary, workflowCost } from "./cost";
-import { formatCallCost, formatDuration, formatTokens, spendText } from "./runStats";
+import { spendText } from "./runStats";
 
 test("figures", () => {
-  expect([0, 0.0049, 0.0123, 3].map(formatCallCost)).toEqual(["$0", "$0.0049", "$0.01", "$3.00"]);
-  expect([999, 1000, 1234, 9960, 14_400].map(formatTokens)).toEqual(["999", "1k", "1.2k", "10k", "14k"]);
-  expect([0, 42, 60, 65, 120].map((minutes) => formatDuration(minutes * 60_000 + 59_000))).toEqual([
-    ...["under 1m", "42m", "1 h", "1 h 5 m", "2 h"],
-  ]);
   const spends = [undefined, { usd: 1, tokens: 5, known: false }, { usd: 0, tokens: 1500 }, { usd: 0, tokens: 0 }];
   expect(spends.map(spendText)).toEqual(["—", "—", "1.5k tokens", "$0"]);
-});
-
-test("a week begins on Monday, also seen from a Sunday and over a change of the clocks", () => {
-  const monday = new Date(2026, 9, 19).getTime();
-  expect([19, 22, 25].map((day) => weekStartOf(new Date(2026, 9, day, 23, 59).getTime()))).toEqual([
-    ...[monday, monday, monday],
-  ]);
 });
 
 test("what each level of care adds", () => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { DAY, MINUTE } from "../../../shared/times";
 import { STANDARD, toRunWorkflow } from "../../../shared/workflows/definition";
 import { flow, runOf, step, submitted, type Told } from "../../../shared/workflows/fixture";
 import type { Run } from "../../../shared/workflows/run";
@@ -6,11 +7,10 @@ import type { StepCtx } from "../../../shared/workflows/steps";
 import { waitsOf } from "../../../shared/workflows/waits";
 import { landing, timelineOf } from "./story";
 import { dayOutcomes, invocations, stepCounts, stepLines, stepSummary, troubleByWorkflow } from "./tallies";
-import { DAY, GROUP_STANDS, gateTiles, groupKeyOf, groupRuns, runsWithin, runVerdict } from "./tiles";
+import { GROUP_STANDS, gateTiles, groupKeyOf, groupRuns, runsWithin, runVerdict } from "./tiles";
 import { ledgerRow, ledgerTotals, runBar } from "./time";
 import { headline, needsLook, weekDays } from "./week";
 
-const MINUTE = 60_000;
 const ctx: StepCtx = { auditOn: true, approved: true };
 const ctxFor = () => ctx;
 const standard = toRunWorkflow(STANDARD);

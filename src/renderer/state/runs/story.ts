@@ -1,9 +1,9 @@
 // A task's story as dated lines, from its beginning to its end.
+import { formatDuration } from "../../../shared/times";
 import { clipped, counted } from "../../../shared/words";
 import type { StepLogEntry } from "../../../shared/workflows/events";
 import { auditSetAside, pendingPlans } from "../../../shared/workflows/questions";
 import type { Run, RunTrouble } from "../../../shared/workflows/run";
-import { formatDuration } from "./runStats";
 import { subjectOf } from "./track";
 
 type StoryKind = "ok" | "trouble" | "bad" | "you" | "skip" | "add" | "wait";

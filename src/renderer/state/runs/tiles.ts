@@ -1,4 +1,5 @@
 // How a task went: what became of each of its gates, and where it stands among the others.
+import { DAY } from "../../../shared/times";
 import { isLanding } from "../../../shared/workflows/definition";
 import { pendingPlans } from "../../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../../shared/workflows/run";
@@ -41,8 +42,6 @@ export const GROUP_STANDS: Record<GroupKey, string> = {
   stopped: "ended by you",
   unannounced: "not announced",
 };
-
-export const DAY = 86_400_000;
 
 /** The steps of a run's latest round. */
 export type StatesOf = (run: Run, ctx: StepCtx) => StepView[];

@@ -1,5 +1,5 @@
 // An agent's tasks on the days of this week.
-import { weekStartOf } from "../../../shared/ledger";
+import { weekStartOf } from "../../../shared/times";
 import type { Run } from "../../../shared/workflows/run";
 import { type CtxFor, gateTiles, runVerdict, type TileKind } from "./tiles";
 

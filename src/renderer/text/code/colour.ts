@@ -1,16 +1,16 @@
 import DOMPurify from "dompurify";
+import { inTurn } from "../../../shared/inTurn";
 import { loadWidget } from "../editor/load";
 
 /** Longer code stays plain: the colours would cost more than they tell. */
 const LONGEST = 60_000;
 
-/** Ends with the piece that is being coloured. */
-let before = Promise.resolve();
+const next = inTurn();
 
 /** One piece after the other, and the window takes keys and draws in between. */
-function inTurn(colour: () => Promise<void>): Promise<void> {
-  const done = before.then(colour);
-  before = done.catch(() => {}).then(() => new Promise((resolve) => setTimeout(resolve)));
+function whenFree(colour: () => Promise<void>): Promise<void> {
+  const done = next(colour);
+  void next(() => new Promise((resolve) => setTimeout(resolve)));
   return done;
 }
 
@@ -23,7 +23,7 @@ export async function colourCode(element: Element, text: string, language: strin
   const { monaco, languageFor } = await loadWidget();
   const known = languageFor(`x.${language}`);
   const id = known === "plaintext" ? language.toLowerCase() : known;
-  await inTurn(async () => {
+  await whenFree(async () => {
     if (!element.isConnected) return;
     const html = await monaco.editor.colorize(text, id, { tabSize: 2 });
     if (!element.isConnected) return;

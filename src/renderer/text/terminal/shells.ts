@@ -1,3 +1,4 @@
+import { baseName } from "../../../shared/paths";
 // What the name of a terminal tells.
 
 /** The person's own shells; every other terminal is an agent's. */
@@ -11,9 +12,9 @@ export interface ShellProcess {
 }
 
 /** A login shell's name has a "-" before it. */
-const baseName = (program: string) => program.split(/[\\/]/).at(-1)!.replace(/^-/, "").toLowerCase();
+const nameOf = (program: string) => baseName(program).replace(/^-/, "").toLowerCase();
 
 /** Whether something else than the shell itself has the terminal. */
 export function isBusy(process: ShellProcess | undefined): boolean {
-  return process !== undefined && process.front !== "" && baseName(process.front) !== baseName(process.idle);
+  return process !== undefined && process.front !== "" && nameOf(process.front) !== nameOf(process.idle);
 }

@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import { unwrapPasted } from "../../../shared/pasted";
+import { agoRounded } from "../../../shared/times";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import type { Run } from "../../../shared/workflows/run";
 import { close, open } from "../../state/open";
@@ -8,7 +9,6 @@ import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Ago } from "../../ui/Ago";
-import { agoRounded } from "../../ui/ages";
 import { Check } from "../../ui/Controls";
 import { useChange } from "../change";
 import { autoClosed, isDone } from "../todoView";

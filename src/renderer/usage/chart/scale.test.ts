@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { midnight } from "../../../shared/ledger";
+import { midnight } from "../../../shared/times";
 import { columnsOf, linesFor } from "./scale";
 
 test.each([

@@ -1,5 +1,6 @@
+import { weekStartOf } from "../../../shared/times";
+
 // How a chart's axis is divided, and what stands under its columns.
-import { weekStartOf } from "../../../shared/ledger";
 
 const STEPS = [1, 2, 2.5, 5, 10];
 const MOST_LINES = 5;

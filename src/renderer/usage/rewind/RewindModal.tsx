@@ -1,11 +1,10 @@
 import { useState } from "react";
-import { midnight } from "../../../shared/ledger";
+import { durationLabel, HOUR, MINUTE, midnight } from "../../../shared/times";
 import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
 import { usePrefs } from "../../state/preferences";
 import { useProviders } from "../../state/providers";
-import { durationLabel } from "../../ui/ages";
 import { clockLabel } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import { Empty, Room } from "../../ui/Room";
@@ -22,8 +21,6 @@ import "./rewind.css";
 
 type Worker = Spender & Figures;
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 const PODIUM = 3;
 
 /** "Dec 28 – Jan 3", with the year of a week long past. */

@@ -1,9 +1,8 @@
 import { type KeyboardEvent, type PointerEvent, useState } from "react";
-import { durationLabel } from "../../ui/ages";
+import { durationLabel, HOUR } from "../../../shared/times";
 import { clockLabel } from "../../ui/days";
 import { dayTitle } from "../chart/scale";
 
-const HOUR = 3_600_000;
 const LABELS = [0, 6, 12, 18];
 
 interface WorkHoursProps {

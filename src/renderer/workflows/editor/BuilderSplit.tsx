@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
+import { formatCost } from "../../../shared/amounts";
 import type { DraftView } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { ChatPane } from "../../chat/ChatPane";
 import { useFolder } from "../../state/projects";
-import { formatCost } from "../../state/runs/runStats";
 import { useWorld } from "../../state/world";
 import { OutlineIcon } from "../../ui/Icons";
 import { oneAtATime } from "../../ui/oneAtATime";

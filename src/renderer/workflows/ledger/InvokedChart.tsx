@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from "react";
+import { DAY } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import type { DayOutcome, Invocations } from "../../state/runs/tallies";
-import { DAY } from "../../state/runs/tiles";
 import { moveFocus } from "../../ui/Popup";
 
 const PARTS = [

@@ -1,6 +1,7 @@
 import { memo } from "react";
+import { formatDuration } from "../../../shared/times";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
-import { formatDuration, spendText } from "../../state/runs/runStats";
+import { spendText } from "../../state/runs/runStats";
 import { type StepLine, stepSummary } from "../../state/runs/tallies";
 import type { GroupKey } from "../../state/runs/tiles";
 import type { LedgerRow } from "../../state/runs/time";

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from "react";
+import { formatDuration } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
-import { formatDuration, spendText } from "../../state/runs/runStats";
+import { spendText } from "../../state/runs/runStats";
 import { timelineOf } from "../../state/runs/story";
 import { type StepLine, stepLines } from "../../state/runs/tallies";
 import { todoChips } from "../../state/runs/week";

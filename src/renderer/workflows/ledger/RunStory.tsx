@@ -1,6 +1,6 @@
+import { formatDuration } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { whyFailed } from "../../../shared/workflows/trouble";
-import { formatDuration } from "../../state/runs/runStats";
 import type { StoryLine } from "../../state/runs/story";
 
 export const isTrouble = ({ kind }: StoryLine): boolean => kind === "bad" || kind === "trouble";

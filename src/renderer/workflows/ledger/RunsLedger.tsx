@@ -1,7 +1,8 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from "react";
+import { formatCost } from "../../../shared/amounts";
+import { formatDuration } from "../../../shared/times";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
-import { formatCost, formatDuration } from "../../state/runs/runStats";
 import { dayOutcomes, invocations } from "../../state/runs/tallies";
 import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../state/runs/tiles";
 import { ledgerTotals } from "../../state/runs/time";

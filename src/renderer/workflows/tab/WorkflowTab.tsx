@@ -1,8 +1,9 @@
 import { useState } from "react";
+import { formatCost } from "../../../shared/amounts";
 import { counted } from "../../../shared/words";
 import type { Run } from "../../../shared/workflows/run";
 import { open } from "../../state/open";
-import { formatCost, runsThisWeek } from "../../state/runs/runStats";
+import { runsThisWeek } from "../../state/runs/runStats";
 import type { TileKind } from "../../state/runs/tiles";
 import { headline, needsLook, weekDays } from "../../state/runs/week";
 import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";

@@ -12,7 +12,7 @@ import { captionTexture, type Effect, pillTexture, plateTexture, SCENES, type Sc
 const CAPTION_H = 7;
 
 /** What a figure has to say of itself just now. */
-export interface Told {
+interface Told {
   activity: AgentActivity;
   effect: Effect;
   detail: string | undefined;

@@ -19,7 +19,7 @@ function badgeTexture(mode: string | undefined): Texture | null {
   return pixelTexture(rows, { p: PLATE, "#": color }, `mode/${id}`);
 }
 
-export interface TagState {
+interface TagState {
   text: string;
   color: number;
   /** Framed, to be found at a glance also where a chair hides the ring around the feet. */

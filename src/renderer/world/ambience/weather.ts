@@ -1,10 +1,10 @@
+import { MINUTE } from "../../../shared/times";
 /** The office's own weather: it makes no claim about the person's. */
 export type Weather = "clear" | "cloud" | "rain";
 export const WEATHERS: readonly Weather[] = ["clear", "cloud", "rain"];
 
 /** How long it stays, in minutes. */
 const SPELL: Record<Weather, readonly [number, number]> = { clear: [20, 40], cloud: [8, 15], rain: [4, 8] };
-const MINUTE = 60_000;
 
 /** Goes from clear to clouds, and from there on to rain or back. */
 export class Spells {

@@ -24,7 +24,7 @@ export interface Motion {
   at(t: number): Pose;
 }
 
-export const RUSH_SPEED = 0.23;
+const RUSH_SPEED = 0.23;
 const SLIDE_MS = 1050;
 const SETTLE_MS = 220;
 const REVERSE_MS = 480;

@@ -1,7 +1,7 @@
 import { OFFICE, RETINUE_SIZE, retinueSpot, type Spot, sameTile, type Tile } from "../layout";
 import { tilesAround } from "../life/reach";
 
-export type Purpose = "desk" | "intern" | "lounge" | "whiteboard" | "shelf";
+type Purpose = "desk" | "intern" | "lounge" | "whiteboard" | "shelf";
 
 const { desks, interns, sofas, whiteboard, shelf, overflow } = OFFICE;
 

@@ -4,7 +4,7 @@ import { P } from "./tones";
 
 type Draw = (g: Paint, x: number, w: number, rand: () => number, variant: number) => void;
 
-export const SPINES = [0xc8424a, 0x3f6fc0, 0xe0b040, 0x4a9a5c, 0x2f9a98, 0xe07c3c, 0xf0ead8, 0xd87a98];
+const SPINES = [0xc8424a, 0x3f6fc0, 0xe0b040, 0x4a9a5c, 0x2f9a98, 0xe07c3c, 0xf0ead8, 0xd87a98];
 
 const shelf: Draw = (g, x, w, rand) => {
   g.rect(x + 1, 5, w - 2, 26, P.ink);

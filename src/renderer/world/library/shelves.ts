@@ -1,10 +1,10 @@
 // Which book on the office's shelves stands for which item of the library.
+import { DAY } from "../../../shared/times";
 import { OFFICE, TILE, type Tile } from "../layout";
 
 const PER_SHELF = 24;
 const PER_TIER = 8;
 export const SLOTS = PER_SHELF * OFFICE.shelves.length;
-const DAY = 86_400_000;
 
 /** An item always has the same place; some share one. */
 export function shelfSlot(id: string): number {

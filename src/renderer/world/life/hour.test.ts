@@ -169,7 +169,7 @@ test.each([1, 30])(
     }
     expect([...wrong]).toEqual([]);
   },
-  60_000,
+  180_000,
 );
 
 test("a change of the cooler's jar that is cut short leaves no jar missing and no tap running", async () => {

@@ -84,4 +84,3 @@ function buildPlaces() {
 
 /** Where staff and resting agents find what they want; only what can be reached. */
 export const PLACES = buildPlaces();
-export type Places = typeof PLACES;

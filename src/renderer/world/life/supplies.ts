@@ -88,7 +88,7 @@ function drawFilling(g: Paint, rows: number): void {
   if (rows < 8) g.rect(32, -13, 1, 13 - rows, 0xb8e0fa);
 }
 
-export interface Levels {
+interface Levels {
   /** From 0 to 1, like the coffee. */
   water: number;
   /** The jar is in the cooler. */

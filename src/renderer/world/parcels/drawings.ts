@@ -52,7 +52,7 @@ export const WRAPPED: Record<Parcel, Wrapped> = {
 };
 
 /** Git's mark: a branch on a diamond, 13 pixels across. */
-export function gitPlate(g: Paint, x: number, y: number): void {
+function gitPlate(g: Paint, x: number, y: number): void {
   const [cx, cy] = [x + 6, y + 6];
   for (let dy = -6; dy <= 6; dy++) {
     const half = 6 - Math.abs(dy);

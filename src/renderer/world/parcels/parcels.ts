@@ -9,7 +9,7 @@ import { GitRamp, type RampFrame } from "./gitRamp";
 import { RiderView } from "./rider";
 
 /** East of the entrance, where no car parks and no sign stands. */
-export const RAMP = {
+const RAMP = {
   hatch: { x: 278, y: 266 },
   crate: { x: 268, y: 288 },
   wallY: 272,

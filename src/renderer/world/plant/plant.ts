@@ -10,7 +10,7 @@ import { drawMoons, type PlantLogin } from "./moons";
 import { drawMotion, drawTank, stateOf, type Tank } from "./tank";
 
 /** What is left for one agent program; the logins are listed when there are several. */
-export interface PlantBank {
+interface PlantBank {
   provider: string;
   five: LimitReading | null;
   week: LimitReading | null;

@@ -10,7 +10,7 @@ const GLASS = 0x0e1420;
 const STEEL = 0x8a92a8;
 
 /** How full a tank stands. */
-export interface TankState {
+interface TankState {
   /** The share left in percent; null without a reading. */
   left: number | null;
   color: number;
@@ -18,7 +18,7 @@ export interface TankState {
   urgent: boolean;
 }
 
-export function tankState({ pct, level }: LimitView): TankState {
+function tankState({ pct, level }: LimitView): TankState {
   if (pct === null) return { left: null, color: EMPTY, urgent: false };
   const left = Math.max(0, Math.min(100, 100 - pct));
   return { left, color: LIQUID[level], urgent: left <= 10 };
@@ -34,7 +34,7 @@ export interface Tank extends Area {
 }
 
 /** Where the liquid can stand. */
-export function glassOf({ x, y, w, h }: Area): Area {
+function glassOf({ x, y, w, h }: Area): Area {
   return { x: x + 3, y: y + 3, w: w - 6, h: h - 6 };
 }
 

@@ -7,7 +7,7 @@ import type { StaffKind } from "./figures";
 import { type Goal, Performer } from "./performer";
 import { Presence } from "./presence";
 
-export const ROLE: Readonly<Record<StaffKind, string>> = {
+const ROLE: Readonly<Record<StaffKind, string>> = {
   supervisor: "Supervisor",
   boy: "Office boy",
   guard: "Guard",
@@ -22,7 +22,7 @@ const STAND_Y = -8;
 const STEP_MS = 130;
 const SHADOW = [".kkkkkkkkkk.", "kkkkkkkkkkkk", ".kkkkkkkkkk."];
 
-export interface Person {
+interface Person {
   /** Their name among the people: one that others can take over. */
   key: string;
   kind: StaffKind;

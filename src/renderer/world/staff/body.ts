@@ -23,7 +23,7 @@ const HANDS: Partial<Record<StaffPose, Readonly<Record<View, readonly [number, n
 const HANGING: Readonly<Record<View, readonly [number, number]>> = { front: [12, 17], side: [9, 17], back: [12, 17] };
 const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 16], side: [14, 15], back: [13, 13] };
 
-export function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
+function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
   return cached(key, () => paintColors(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
 }

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { MINUTE } from "../../../shared/times";
 import { rng } from "../paint";
 import { notices } from "./catching";
 import { Choice } from "./choice";
@@ -7,7 +8,6 @@ import type { Step } from "./performer";
 import type { Scene } from "./scene";
 import { Supplies } from "./supplies";
 
-const MINUTE = 60_000;
 const SCENE: Scene = { working: [], free: [], boy: { x: 9, y: 9 }, boyBusy: false, ritual: null, catchFrom: null };
 const beside = (agent: string, x: number) => ({ agent, places: [{ x, y: 5, facing: "left" as const }] });
 

@@ -10,7 +10,7 @@ import type { Supplies } from "./supplies";
 export type Outing = Stroll | "visit" | "order" | "catch" | "rest";
 
 /** What the supervisor does next. */
-export interface Round {
+interface Round {
   kind: Outing;
   steps: Step[];
 }

@@ -22,7 +22,7 @@ export type Step =
       event?: string;
     };
 
-export interface Heard {
+interface Heard {
   event(word: string): void;
   say(text: string, ms: number): void;
 }

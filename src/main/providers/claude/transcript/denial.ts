@@ -13,13 +13,14 @@ interface Failure {
   /** For the person to read. */
   text: string;
   denied?: Denial;
+  cutOff?: true;
 }
 
 /** What a failed call's result says. */
 export function readFailure(record: Json, text: string): Failure {
   const ordered = ORDERS.test(text);
   // It ran already when the person stopped it.
-  if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it." };
+  if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it.", cutOff: true };
   if (ordered || BY_PERSON.test(text)) {
     const words = (textOf(record.userFeedback) || SAID.exec(text)?.[1] || "").trim();
     return { text: words ? `You said no: ${words}` : "You said no.", denied: { byPerson: true, words } };

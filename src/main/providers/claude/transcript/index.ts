@@ -1,9 +1,9 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { existsSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
-import { history, holds, newestSession } from "./history";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue } from "./leftInQueue";
+import { history, holds, newestSession } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";

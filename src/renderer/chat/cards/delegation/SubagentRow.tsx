@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { SubagentInfo } from "../../../../shared/chat";
 import type { SubagentState } from "../../../../shared/subagents";
+import { elapsedLabel } from "../../../../shared/times";
 import { LateMarkdown } from "../../../text/markdown/LateMarkdown";
-import { elapsedLabel } from "../../messageWords";
 import "./delegation.css";
 
 export const StateDot = ({ state }: { state: SubagentState }) => <span className={`sub-dot ${state}`} />;

@@ -38,6 +38,15 @@ const launch = (at: number): DelegationCall => {
   return { ...call, run: { ...call.run, name: "Agent", result: { text: "Launched", isError: false } } };
 };
 
+test("a call that was stopped while it ran shows what its subagent does since", () => {
+  const call = spawn(T, undefined, "You stopped it.");
+  const stopped = { ...call, run: { ...call.run, result: { ...call.run.result!, cutOff: true as const } } };
+  const [info] = pairSubagents([stopped], [child("a", T)]);
+  expect(delegated(stopped, info, true, T)).toMatchObject({ info: { agentId: "a" }, state: "working" });
+  expect(delegated(stopped, undefined, true, T)).toMatchObject({ state: "stopped", said: "You stopped it." });
+  expect(pairSubagents([call], [child("a", T)])).toEqual([undefined]);
+});
+
 test("a call shows the subagent that its answer names; without one, the next that began after it", () => {
   const infos = [child("first", T), child("second", T + 100), child("third", T + 200)];
   const ids = (...calls: DelegationCall[]) => pairSubagents(calls, infos).map((info) => info?.agentId);

@@ -21,10 +21,10 @@ export function pairSubagents(
   const named = calls.map(({ toolUseId, answer }) =>
     take(({ toolUseId: by, agentId }) => by === toolUseId || (answer !== undefined && agentId === answer.id)),
   );
-  // Only a call that wasn't answered goes by what it asked for, and never to one that was there before it.
+  // Only a call that the subagent didn't answer goes by what it asked for, and never to one that was there before it.
   return named.map((found, i) => {
     const { run, description, subagentType } = calls[i]!;
-    if (found || run.result) return found;
+    if (found || (run.result && !run.result.cutOff)) return found;
     return take(
       (info) =>
         info.toolUseId.startsWith(SPAWNED) &&
@@ -51,7 +51,9 @@ export function delegated(
   now: number,
 ): Delegated {
   const { run, answer } = call;
-  if (run.result?.isError) return { call, state: "stopped", said: run.result.text };
+  // An agent that was at work when the call was stopped may go on; the program's own subagents end with it.
+  const mayGoOn = info && run.result?.cutOff && isSpawnCall(run.name);
+  if (run.result?.isError && !mayGoOn) return { call, state: "stopped", said: run.result.text };
   if (info) return { call, info, state: subagentState(info, now), said: info.done ? undefined : answer?.report };
   if (answer?.report) return { call, state: answer.status === "done" ? "done" : "stopped", said: answer.report };
   if (!run.result) return { call, state: "waiting" };

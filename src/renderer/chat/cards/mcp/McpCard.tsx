@@ -1,11 +1,11 @@
 import { type CSSProperties, type ReactNode, useMemo, useState } from "react";
 import type { McpName } from "../../../../shared/mcp/tools";
+import { spanLabel } from "../../../../shared/times";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { Copy } from "../../../ui/Copy";
 import { qm } from "../../../ui/qm";
 import { run } from "../../../ui/toasts";
-import { spanLabel } from "../../messageWords";
 import type { ToolRun } from "../../row";
 import { output } from "../tools/builtIn";
 import { Output } from "../tools/pieces";

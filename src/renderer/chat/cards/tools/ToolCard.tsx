@@ -1,10 +1,10 @@
 import { memo, type ReactNode, useContext, useMemo, useState } from "react";
 import { parseMcpName } from "../../../../shared/mcp/tools";
+import { spanLabel } from "../../../../shared/times";
 import { showUnseen } from "../../../../shared/unseen";
 import { Code } from "../../../text/code/Code";
 import { Picture, type ShowPicture } from "../../../text/pictures/pictures";
 import { AgentIdContext } from "../../../ui/links";
-import { spanLabel } from "../../messageWords";
 import type { ToolRun } from "../../row";
 import { McpCard } from "../mcp/McpCard";
 import { ToolLookupLine } from "../mcp/ToolLookupLine";

@@ -1,5 +1,6 @@
 // How each known tool tells what it did.
 import type { ReactNode } from "react";
+import { baseName } from "../../../../shared/paths";
 import { type LineDelta, lineDelta } from "../../../text/diff";
 import { Markdown } from "../../../text/markdown/Markdown";
 import type { ToolRun } from "../../row";
@@ -52,7 +53,7 @@ function sheet(done: string, run: ToolRun, changes: readonly Change[], count?: R
   const sum = (side: keyof LineDelta) => deltas.reduce((all, delta) => all + delta[side], 0);
   return {
     look: "sheet",
-    sheet: { name: path.slice(path.lastIndexOf("/") + 1), delta: { added: sum("added"), removed: sum("removed") } },
+    sheet: { name: baseName(path), delta: { added: sum("added"), removed: sum("removed") } },
     head: (
       <>
         {did(done, run)} <File path={path} />

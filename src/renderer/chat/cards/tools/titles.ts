@@ -1,3 +1,4 @@
+import { baseName } from "../../../../shared/paths";
 import { clipped, oneLine } from "../../../../shared/words";
 
 // Command lines in words.
@@ -115,7 +116,7 @@ const RULES: Readonly<Record<string, (call: Call) => Sentence>> = {
 /** What one simple command did, or undefined when no rule knows it. */
 function summarizeOne(command: string): string | undefined {
   const [first, ...args] = (command.match(WORD) ?? []).map(unquote);
-  const program = first?.split("/").at(-1) ?? "";
+  const program = baseName(first ?? "");
   const target = TARGET.exec(command)?.[1];
   const call = { command, program, args, operands: operandsOf(args), target: target && unquote(target) };
   return (Object.hasOwn(RULES, program) && RULES[program]!(call)) || undefined;

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { elapsedLabel, inWords } from "../../../../shared/times";
 import { showUnseen } from "../../../../shared/unseen";
-import { elapsedLabel } from "../../messageWords";
 import type { Firing, ToolRun } from "../../row";
 import { toneOf } from "../../rows/EventChips";
 import { useSeen } from "../../useClock";
@@ -8,7 +8,6 @@ import { textOf } from "../tools/readCall";
 import { monitorTitle } from "./armed";
 import { type MonitorView, monitorView, STATE } from "./monitor";
 import { Shortened, TimeBar, WatchCard } from "./parts";
-import { inWords } from "./times";
 import { answeredAt } from "./toolAnswers";
 
 const SHORT_COMMAND = 70;

@@ -1,9 +1,9 @@
 // What an agent still watches and waits for.
+import { inWords } from "../../../../shared/times";
 import type { ToolRun } from "../../row";
 import { textOf } from "../tools/readCall";
 import { monitorView } from "./monitor";
 import { rhythmOf, scheduleView } from "./schedule";
-import { inWords } from "./times";
 import { jobId } from "./toolAnswers";
 
 export interface ArmedItem {

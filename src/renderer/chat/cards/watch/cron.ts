@@ -1,5 +1,6 @@
 // Timetables in the form of cron: minute, hour, day of the month, month, day of the week.
-import { DAYS, MONTHS, twoDigits } from "./times";
+import { twoDigits } from "../../../../shared/times";
+import { DAYS, MONTHS } from "./dueTimes";
 
 const NUMBER = /^\d+$/;
 /** 29 February can wait so long for its day of the week; what hasn't come by then never does. */

@@ -1,9 +1,10 @@
 // When an agent is woken, and whether it was.
+import { inWords } from "../../../../shared/times";
 import type { ToolRun } from "../../row";
 import { textOf } from "../tools/readCall";
 import { cronWords, nextCron } from "./cron";
+import { dayWord, nextLabel, timeOfDay } from "./dueTimes";
 import { share } from "./monitor";
-import { dayWord, inWords, nextLabel, timeOfDay } from "./times";
 import { scheduledFor, statedTime } from "./toolAnswers";
 
 export const SCHEDULE_STATE = {

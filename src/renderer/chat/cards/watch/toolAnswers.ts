@@ -1,6 +1,6 @@
 // What the answers to watching a command and to scheduling a wake-up say.
 import type { ToolRun } from "../../row";
-import { MONTHS } from "./times";
+import { MONTHS } from "./dueTimes";
 
 /** The watched task's id, empty when the answer names none, and for how many ms it is watched. */
 export function monitorTask(text: string): { id: string; ms: number } {

@@ -1,15 +1,15 @@
 import { describe, expect, test } from "vitest";
+import { MINUTE } from "../../../../shared/times";
 import type { ToolRun } from "../../row";
 import { armedOf } from "./armed";
 import { cronWords, field, nextCron } from "./cron";
+import { dayWord, nextLabel } from "./dueTimes";
 import { monitorView } from "./monitor";
 import { scheduleView } from "./schedule";
-import { dayWord, inWords, nextLabel } from "./times";
 import { jobId } from "./toolAnswers";
 
 /** Wednesday, 30 December 2026, 17:53:12 */
 const NOW = new Date(2026, 11, 30, 17, 53, 12).getTime();
-const MINUTE = 60_000;
 const local = (...parts: [number, number, number, number, number]) => new Date(...parts).getTime();
 
 const run = (name: string, input: ToolRun["input"], text?: string, more: Partial<ToolRun> = {}): ToolRun => ({
@@ -29,15 +29,6 @@ const WAKES =
 const DAILY =
   "Scheduled recurring job 5923e667 (Every day at 9:00 AM). Next run: Dec 31 9:30am. Session-only (not written to disk, dies when Claude exits).";
 const ONCE = "Scheduled one-shot task 64ec1b7d (30 18 30 12 *). Next run: Dec 30 6:29pm. It will fire once.";
-
-test.each([
-  [400, "now"],
-  [89_400, "89 s"],
-  [90_000, "2 min"],
-  [59 * MINUTE + 40_000, "1 h 0 m"],
-  [30 * 60 * MINUTE, "1 d 6 h"],
-  [-5_000, "now"],
-])("%i ms are %s", (ms, words) => expect(inWords(ms)).toBe(words));
 
 test("days and times are named from today", () => {
   const at = (day: number) => local(2026, 11, 30 + day, 9, 5);

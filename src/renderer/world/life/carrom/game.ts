@@ -1,4 +1,4 @@
-export type Coin = "black" | "white" | "queen";
+type Coin = "black" | "white" | "queen";
 export type Coins = Record<Coin, number>;
 
 export type Stroke =

@@ -24,7 +24,7 @@ export interface Guest {
   getUp(): void;
 }
 
-export interface Game extends Plan {
+interface Game extends Plan {
   readonly players: readonly string[];
   readonly carrom: Carrom;
   started: boolean;

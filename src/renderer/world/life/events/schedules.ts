@@ -1,4 +1,4 @@
-const MINUTE = 60_000;
+import { MINUTE } from "../../../../shared/times";
 
 export type RareEvent = "drill" | "cut" | "pigeon";
 const RARE: readonly RareEvent[] = ["drill", "cut", "pigeon"];

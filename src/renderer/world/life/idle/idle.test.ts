@@ -1,10 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { AgentActivity } from "../../../../shared/agents";
+import { MINUTE } from "../../../../shared/times";
 import { Cheers, type Seen } from "./cheers";
 import { type Mood, PastimePlanner } from "./planner";
 import { Rests } from "./rests";
-
-const MINUTE = 60_000;
 
 /** Gives these numbers in turn, then the last one for ever. */
 const draws = (...numbers: number[]) => {

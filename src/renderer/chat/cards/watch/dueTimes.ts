@@ -1,6 +1,6 @@
-// Times as the cards of what is watched and scheduled say them.
+// When something is due, as the cards of what is watched and scheduled say it.
+import { daysBetween, twoDigits } from "../../../../shared/times";
 
-const DAY = 86_400_000;
 export const DAYS: readonly string[] = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
 export const MONTHS: readonly string[] = [
   "Jan",
@@ -17,7 +17,6 @@ export const MONTHS: readonly string[] = [
   "Dec",
 ];
 
-export const twoDigits = (n: number): string => String(n).padStart(2, "0");
 const dayName = (at: number) => DAYS[new Date(at).getDay()]!.slice(0, 3);
 
 /** "09:05" */
@@ -26,22 +25,9 @@ export function timeOfDay(at: number): string {
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
-/** A length of time: "45 s", "12 min", "2 h 5 m", "1 d 6 h". */
-export function inWords(ms: number): string {
-  const seconds = Math.max(0, Math.round(ms / 1000));
-  if (seconds < 1) return "now";
-  if (seconds < 90) return `${seconds} s`;
-  const minutes = Math.round(seconds / 60);
-  if (minutes < 60) return `${minutes} min`;
-  const hours = Math.floor(minutes / 60);
-  return hours < 24 ? `${hours} h ${minutes % 60} m` : `${Math.floor(hours / 24)} d ${hours % 24} h`;
-}
-
 /** "Today", "Tomorrow", "Mon", "3 Feb" */
 export function dayWord(at: number, now: number): string {
-  const midnight = (time: number) => new Date(time).setHours(0, 0, 0, 0);
-  // A day around a change of the clocks is shorter or longer.
-  const days = Math.round((midnight(at) - midnight(now)) / DAY);
+  const days = daysBetween(now, at);
   if (days === 0) return "Today";
   if (days === 1) return "Tomorrow";
   const date = new Date(at);

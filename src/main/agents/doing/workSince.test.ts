@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
 import { createServices } from "../services";
-import { createWorkSince, filesBelow } from "./work";
+import { createWorkSince, filesBelow } from "./workSince";
 
 afterEach(removeTempFolders);
 

@@ -5,8 +5,8 @@ import type { RemovalScope, SkillTarget } from "../../../shared/library/skills";
 import { newRepo, removeTempFolders, type TestRepo } from "../../git/fixture";
 import { shortStatus } from "../../git/repository";
 import { changes, everythingIn, skillText, tempFolder, write } from "./fixture";
-import { globalTargets, link, linkState, projectTargets, unlink, unlinkEntry } from "./links";
 import { allTargets, applySkillRemoval, cleanScope, type LinkPlaces, planSkillRemoval } from "./removal";
+import { globalTargets, link, linkState, projectTargets, unlink, unlinkEntry } from "./skillLinks";
 
 let top: string;
 let places: LinkPlaces;

@@ -1,5 +1,6 @@
 // The status line: what the program reports about itself after each change, and what it shows in return.
 import type { ChangedLines } from "../../../shared/agents";
+import { dollars } from "../../../shared/amounts";
 import type { LimitReading, StatusReading } from "../../../shared/events";
 import { type Json, numberOf, recordOf, textOf, wordOf } from "./json";
 
@@ -44,6 +45,6 @@ export function changedLines({ content, structuredPatch }: Json): ChangedLines {
 
 export function statusText({ model, contextPct, costUsd }: StatusReading): string {
   const parts = ["Quillmoor", model, contextPct !== null && `context ${Math.round(contextPct)}%`];
-  if (costUsd > 0) parts.push(`$${costUsd.toFixed(2)}`);
+  if (costUsd > 0) parts.push(dollars(costUsd));
   return parts.filter(Boolean).join(" · ");
 }
