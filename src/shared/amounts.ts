@@ -2,6 +2,9 @@
 
 const oneDecimal = (value: number): number => Math.round(value * 10) / 10;
 
+/** "12,345" */
+export const grouped = (count: number): string => count.toLocaleString("en-US");
+
 /** "1.2k", "12k", "1.3M" */
 export function shortCount(count: number): string {
   if (count < 1000) return String(Math.round(count));

@@ -1,3 +1,4 @@
+import { grouped } from "../../shared/amounts";
 import { OPENING_BUDGET } from "../../shared/library/playbook";
 import { counted } from "../../shared/words";
 
@@ -28,7 +29,7 @@ export function LibraryCostBox() {
             <tr key={label}>
               <th scope="row">{label}</th>
               <td>{counted(pointings, "pointing")}</td>
-              <td className="num">≈ {tokens.toLocaleString("en-US")} tokens</td>
+              <td className="num">≈ {grouped(tokens)} tokens</td>
             </tr>
           ))}
         </tbody>

@@ -1,6 +1,6 @@
+import { grouped } from "../../shared/amounts";
 import { trackingCost } from "../../shared/todos/tracking";
 
-const number = (tokens: number) => tokens.toLocaleString("en-US");
 const deferred = trackingCost("deferred");
 const full = trackingCost("full");
 
@@ -28,7 +28,7 @@ export const TrackingCost = ({ full: isFull }: { full: boolean }) => (
           <tr key={label}>
             <th scope="row">{label}</th>
             <td>{requests} requests</td>
-            <td className="num">+≈ {number(tokens - deferred.workloads[at]!.tokens)} tokens</td>
+            <td className="num">+≈ {grouped(tokens - deferred.workloads[at]!.tokens)} tokens</td>
           </tr>
         ))}
       </tbody>

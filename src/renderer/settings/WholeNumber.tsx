@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { grouped } from "../../shared/amounts";
 import { Labelled } from "../ui/Controls";
 
 interface WholeNumberProps {
@@ -19,7 +20,7 @@ export function WholeNumber({ label, note, least = 0, most, value, onChange }: W
     <Labelled
       label={label}
       note={note}
-      wrong={isCount(typed) ? undefined : `A whole number ${range} ${most.toLocaleString("en-US")}.`}
+      wrong={isCount(typed) ? undefined : `A whole number ${range} ${grouped(most)}.`}
     >
       <input
         className="field count-field"

@@ -1,9 +1,9 @@
-import { formatCallCost } from "../../shared/amounts";
+import { formatCallCost, grouped } from "../../shared/amounts";
 import { type CareDial, DIALS } from "../../shared/workflows/prefs";
 import { dialDoes, dialName, dialSummary, workflowCost } from "../state/runs/cost";
 import { Segments } from "../ui/Controls";
 
-const tokens = (n: number) => `≈ ${n.toLocaleString("en-US")} tokens`;
+const tokens = (n: number) => `≈ ${grouped(n)} tokens`;
 
 function Calls({ dial }: { dial: CareDial }) {
   const { calls, parts } = workflowCost(dial);
@@ -14,7 +14,7 @@ function Calls({ dial }: { dial: CareDial }) {
 
 const assumed = () =>
   workflowCost("max")
-    .parts.map(({ label, tokens }) => `${label.toLowerCase()} ≈ ${tokens.toLocaleString("en-US")}`)
+    .parts.map(({ label, tokens }) => `${label.toLowerCase()} ≈ ${grouped(tokens)}`)
     .join(", ");
 
 /** What each level of care adds to a task; with `onDial` it is chosen here. */

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { grouped } from "../../shared/amounts";
 import { baseName } from "../../shared/paths";
 import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { counted } from "../../shared/words";
@@ -16,8 +17,6 @@ type State =
   | { at: "error"; message: string };
 
 const START: State = { at: "working", done: 0, total: 0 };
-
-const grouped = (count: number) => count.toLocaleString("en-US");
 
 const isEmpty = ({ remove, nest, label, move }: TidyPlan) => [remove, nest, label, move].every(({ length }) => !length);
 

@@ -1,5 +1,6 @@
 import { memo, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { grouped } from "../../../shared/amounts";
 import { whenNear } from "../near";
 import { type Block, goOn, takeBlocks } from "./blocks";
 import { CodeBlock } from "./CodeBlock";
@@ -117,7 +118,7 @@ function Plain({ text }: { text: string }) {
     <div className="md">
       <div className="md-plain">{whole ? text : text.slice(0, SHOWN)}</div>
       <button type="button" className="more-btn" onClick={() => setWhole(!whole)}>
-        {whole ? "Show less" : `Show all ${text.length.toLocaleString("en")} characters`}
+        {whole ? "Show less" : `Show all ${grouped(text.length)} characters`}
       </button>
     </div>
   );

@@ -1,5 +1,6 @@
 import { useContext, useEffect, useMemo, useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
+import { grouped } from "../../../shared/amounts";
 import { useFolder } from "../../state/projects";
 import { useCtxFor, useSpend, useWorkflows } from "../../state/workflows";
 import { Segments, Spinner, Tabs } from "../../ui/Controls";
@@ -106,7 +107,7 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
           </Empty>
         ) : !ready ? (
           <p className="counting">
-            <Spinner label="Going through the runs" /> Going through {runs.length.toLocaleString("en")} runs…
+            <Spinner label="Going through the runs" /> Going through {grouped(runs.length)} runs…
           </p>
         ) : tab === "runs" ? (
           <RunsLedger {...shared} spend={spend} initial={pointed} />
