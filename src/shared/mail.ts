@@ -5,7 +5,7 @@ import { counted } from "./words";
 /** Begins everything the office itself types into an agent. */
 export const OFFICE_MARK = "[Quillmoor] ";
 
-export function replyTail(sender: string): string {
+function replyTail(sender: string): string {
   return `When you have an answer, reply using the quillmoor send_message tool with to="${sender}" and expects_reply=false.`;
 }
 
@@ -74,7 +74,7 @@ export function formatBroadcastResult(id: string, rows: readonly Omit<BroadcastR
   ].join("\n");
 }
 
-export interface BroadcastResult {
+interface BroadcastResult {
   id: string;
   rows: Omit<BroadcastRow, "id">[];
 }

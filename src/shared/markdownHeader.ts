@@ -5,7 +5,7 @@ const HEADER = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/
 
 const BELOW = /^[>|][+-]?$/;
 
-export interface WithHeader {
+interface WithHeader {
   /** By its name in small letters. */
   fields: ReadonlyMap<string, string>;
   /** What follows the header, or the whole text when it has none. */

@@ -47,7 +47,7 @@ export type ModeId = (typeof TABLE)[number]["id"];
 export const MODES: readonly (ModeInfo & { id: ModeId })[] = TABLE;
 
 /** What programs call the same modes when they are started. */
-export const ALIASES: Readonly<Record<string, ModeId>> = {
+const ALIASES: Readonly<Record<string, ModeId>> = {
   manual: "default",
   "request-review": "default",
   "accept-edits": "acceptEdits",

@@ -1,6 +1,6 @@
 // Moving an agent's branch onto a base whose history was rewritten.
 
-export interface MoveCommit {
+interface MoveCommit {
   sha: string;
   subject: string;
 }

@@ -124,7 +124,7 @@ export function writeNew(file: string, content: string | Uint8Array, mode?: numb
   }
 }
 
-export interface JsonLog {
+interface JsonLog {
   append(...values: unknown[]): void;
 }
 

@@ -18,7 +18,7 @@ function tell(file: string, kept: string): void {
 }
 
 /** Passes on an error that says nothing of the file. */
-export function refusePassing(error: unknown): void {
+function refusePassing(error: unknown): void {
   if (PASSING.has(String((error as NodeJS.ErrnoException | undefined)?.code))) throw error;
 }
 

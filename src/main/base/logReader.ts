@@ -6,7 +6,7 @@ import { GrowingFile } from "./lines";
 /** Few enough bytes that parsing their lines keeps nobody waiting. */
 const PIECE = 256 * 1024;
 
-export interface LogReader<Entry> {
+interface LogReader<Entry> {
   /**
    * All entries, oldest first. A long log is read in pieces, and other work goes on between them.
    * The list grows in place; it is another one after the file was replaced, shortened or removed.

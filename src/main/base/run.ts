@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
 
-export interface RunOptions {
+interface RunOptions {
   cwd?: string;
   /** The whole environment; this process's own when absent. */
   env?: NodeJS.ProcessEnv;

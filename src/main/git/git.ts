@@ -13,12 +13,12 @@ export function useGit(git: GitProgram | null): void {
 }
 
 export const gitProgram = (): GitProgram | null => program;
-export const gitBin = (): string => program?.bin ?? "git";
+const gitBin = (): string => program?.bin ?? "git";
 
 /** Variables that tie git to one repository: set when the app was started from a hook, wrong for every other folder. */
 const ONE_REPOSITORY = ["GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE", "GIT_PREFIX", "GIT_COMMON_DIR"];
 
-export function gitProcessEnv(): NodeJS.ProcessEnv {
+function gitProcessEnv(): NodeJS.ProcessEnv {
   const env: NodeJS.ProcessEnv = { ...process.env, ...program?.env, GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en" };
   for (const name of ONE_REPOSITORY) delete env[name];
   return env;
@@ -43,7 +43,7 @@ export class GitError extends Error {
   }
 }
 
-export interface GitOptions {
+interface GitOptions {
   timeoutMs?: number;
   input?: string;
   /** Exit codes that are an answer, not a failure. */

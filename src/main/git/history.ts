@@ -11,7 +11,7 @@ import { parseNameStatus } from "./status";
 const SEARCH_CAP = 200;
 const SEARCH_MS = 20_000;
 
-export type Page = Required<Pick<HistoryRequest, "limit" | "skip">> &
+type Page = Required<Pick<HistoryRequest, "limit" | "skip">> &
   Pick<HistoryRequest, "scope" | "search"> & {
     /** Search with git itself, since the whole history of a big repository must not be read. */
     gitSearch?: boolean;
@@ -31,7 +31,7 @@ const STATS = ["--no-renames", "--shortstat", "--root", "--relative"];
 type LoggedCommit = Omit<CommitEntry, "head" | "local">;
 
 /** Reads what `log` prints with the fields above, with or without short statistics. */
-export function parseLog(output: string): LoggedCommit[] {
+function parseLog(output: string): LoggedCommit[] {
   const fields = output.split("\0").slice(1);
   const commits: LoggedCommit[] = [];
   for (let i = 0; i + 3 < fields.length; i += 4) {

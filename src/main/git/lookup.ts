@@ -4,7 +4,7 @@ import { repoFolder } from "./branches";
 import { checkedOutBranch, isGitRepo } from "./repository";
 
 /** An agent with a branch of its own, and what that is compared with. */
-export type AgentOnBranch = AgentRecord & { branch: string; base: string };
+type AgentOnBranch = AgentRecord & { branch: string; base: string };
 
 /** Finds the folder that a window's request about an agent works in, or refuses with the reason. */
 export function createLookup(agent: (id: string) => AgentRecord | undefined) {

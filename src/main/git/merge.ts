@@ -79,7 +79,7 @@ async function meetsSaved(top: string, { files }: Merged): Promise<boolean> {
   return paths.length > 0 && (await shortStatus(top, paths)).length > 0;
 }
 
-export interface MergeOptions {
+interface MergeOptions {
   /** The commit of the branch that somebody looked at; its head as it is now when absent. */
   head?: string;
   squash?: boolean;

@@ -54,7 +54,7 @@ export async function unrelatedPlan(
   };
 }
 
-export interface MoveOptions {
+interface MoveOptions {
   /** The branch's head as the person saw it. */
   head: string;
   /** Who commits. */

@@ -60,7 +60,7 @@ export async function inTheWay(root: string, path: string): Promise<string | und
 }
 
 /** Opens a file, but never a link that took its place after the check, and never waits for the other end of a pipe. */
-export function openNoFollow(path: string, flags: number): Promise<FileHandle> {
+function openNoFollow(path: string, flags: number): Promise<FileHandle> {
   return open(path, flags | constants.O_NOFOLLOW | constants.O_NONBLOCK);
 }
 

@@ -18,15 +18,15 @@ type Environment = Record<string, string | undefined>;
 type Exists = (path: string) => boolean;
 
 /** Where a Mac usually has a git besides the path. */
-export const MAC_PLACES = ["/opt/homebrew/bin/git", "/usr/local/bin/git"];
+const MAC_PLACES = ["/opt/homebrew/bin/git", "/usr/local/bin/git"];
 const MAC_STUB = "/usr/bin/git";
 /** The sub-folder of the Windows git that holds its programs. */
-export const WIN_SUB = "mingw64";
+const WIN_SUB = "mingw64";
 
 const pathsOf = (platform: Platform) => (platform === "win32" ? win32 : posix);
 
 /** A working git that the computer has, or null. */
-export function systemGit(options: {
+function systemGit(options: {
   platform: Platform;
   path: string;
   exists: Exists;
@@ -44,12 +44,7 @@ export function systemGit(options: {
 }
 
 /** What a git built to be moved needs in its environment; what `set` already holds stays in force. */
-export function bundledEnv(
-  gitDir: string,
-  platform: Platform,
-  set: Environment,
-  exists: Exists,
-): Record<string, string> {
+function bundledEnv(gitDir: string, platform: Platform, set: Environment, exists: Exists): Record<string, string> {
   const { join } = pathsOf(platform);
   if (platform === "win32") {
     return { GIT_EXEC_PATH: set.GIT_EXEC_PATH || join(gitDir, WIN_SUB, "libexec", "git-core") };

@@ -43,7 +43,7 @@ const isTied = (path: string): boolean => isFile(join(path, ".git"));
 export const isWorktree = async (repoPath: string, path: string): Promise<boolean> =>
   isTied(path) && (await isListed(repoPath, path));
 
-export interface Place {
+interface Place {
   repoPath: string;
   path: string;
   /** Where the app keeps its worktrees: nothing else is deleted without git. */

@@ -30,7 +30,7 @@ async function readStatus(cwd: string, renames: string): Promise<{ output: strin
 }
 
 /** Sorts what `status --porcelain=v1 -z --no-renames` prints; every path loses the folder's prefix. */
-export function parseStatus(output: string, prefix = ""): WorktreeStatus {
+function parseStatus(output: string, prefix = ""): WorktreeStatus {
   const status: WorktreeStatus = { staged: [], changed: [], untracked: [] };
   for (const entry of pieces(output)) {
     const index = entry[0] as string;
@@ -52,7 +52,7 @@ export function parseStatus(output: string, prefix = ""): WorktreeStatus {
 const isConflict = (letters: string): boolean => letters.includes("U") || letters === "AA" || letters === "DD";
 
 /** Git's letter for a change. */
-export function statusOf(letter: string | undefined): FileChange["status"] {
+function statusOf(letter: string | undefined): FileChange["status"] {
   return letter === "A" ? "added" : letter === "D" ? "deleted" : "modified";
 }
 

@@ -114,7 +114,7 @@ async function stashed(top: string): Promise<{ stash: string; files: Incoming[] 
   return isIts ? { stash, files: await differences(top, "HEAD", stash) } : { stash: "", files: [] };
 }
 
-export interface Written {
+interface Written {
   /** As the merge wrote them, whole or not. */
   byMerge: Incoming[];
   /** Somebody has been at them since. */

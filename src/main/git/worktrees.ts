@@ -26,7 +26,7 @@ export interface AgentPlace {
   rootDir: string;
 }
 
-export class NoCommitsError extends Refusal {
+class NoCommitsError extends Refusal {
   constructor() {
     super("This repository has no commits yet, so there is nothing to start a branch from.");
   }

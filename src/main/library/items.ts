@@ -19,8 +19,6 @@ export function ownFolders(root: string): (real: string) => boolean {
   return (real) => own.some((folder) => isInside(folder, real));
 }
 
-export type Items = ReturnType<typeof createItems>;
-
 /** `places` tells where the linked skills lie. */
 export function createItems(root: string, places: () => ReadonlyMap<string, SkillPlace>) {
   /** Every prompt and launch asks: a file that didn't change is only looked at. */

@@ -13,7 +13,7 @@ export const costOf = ({ cost, tokens, model }: ModelCost): ModelCost => ({
   ...(model && { model }),
 });
 
-export const auditModel = (dial: CareDial): "haiku" | "sonnet" | undefined =>
+const auditModel = (dial: CareDial): "haiku" | "sonnet" | undefined =>
   (({ economy: undefined, balanced: "haiku", max: "sonnet" }) as const)[dial];
 
 /** The model to ask, or undefined when nothing is asked at that dial. `agyModels` are those that agy offers. */

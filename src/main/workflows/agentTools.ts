@@ -6,7 +6,7 @@ import { atHand, given, type OfficeTool, text } from "../office/tool";
 import type { ForAgents } from "./forAgents";
 import type { StepReports } from "./reports";
 
-export interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAgents {
+interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAgents {
   /** What an agent does to have its plan approved. */
   planInstruction(): string;
   hint(agentId: string): string;

@@ -2,7 +2,7 @@
 import { entriesOf, isRecord } from "../../shared/clean";
 import { readClean, writeJson } from "../base/files";
 
-export interface Approval {
+interface Approval {
   /** Of the workflow. */
   id: string;
   commands: string[];

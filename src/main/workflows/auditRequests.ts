@@ -12,7 +12,7 @@ import type { PersonAnswers } from "./personAnswers";
 /** The most findings that one answer is about. */
 const ANSWERED_MAX = 20;
 
-export interface AuditRequestsDeps {
+interface AuditRequestsDeps {
   workflows: Workflows;
   answers: PersonAnswers;
   byId(agentId: string): AgentRecord | undefined;

@@ -36,8 +36,7 @@ function skillRemarks(ids: readonly string[] = [], states?: SkillStates): string
 }
 
 /** What there is to say of a step's skills, in brackets. */
-export const skillNote = (ids?: readonly string[], states?: SkillStates): string =>
-  inBrackets(skillRemarks(ids, states));
+const skillNote = (ids?: readonly string[], states?: SkillStates): string => inBrackets(skillRemarks(ids, states));
 
 function stepLine(step: RunWorkflow["steps"][number], o: BriefOptions): string | undefined {
   const { id, kind, name, brief, skills, optional, start, by } = step;
@@ -57,7 +56,7 @@ function stepLine(step: RunWorkflow["steps"][number], o: BriefOptions): string |
   return `${head}${notes}${about}${brief ? ` ${brief}` : ""}`;
 }
 
-export interface BriefOptions {
+interface BriefOptions {
   /** The workflow that the task asked for and the project doesn't have. */
   fellBackFrom?: string;
   planFirst?: boolean;
@@ -139,7 +138,7 @@ export function planInstruction(dial: CareDial): string {
   return unless + PLAN_INSTRUCTION[0]!.toLowerCase() + PLAN_INSTRUCTION.slice(1);
 }
 
-export interface RemindOptions {
+interface RemindOptions {
   /** Workflows are on, and the agent's project uses one. */
   enabled: boolean;
   subagent: boolean;

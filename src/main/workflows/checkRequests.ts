@@ -9,7 +9,7 @@ import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 
-export interface CheckRequestsDeps {
+interface CheckRequestsDeps {
   workflows: Workflows;
   approvals: Approvals;
   kickChecks: FollowUp["kickChecks"];

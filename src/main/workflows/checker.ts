@@ -23,7 +23,7 @@ const STEP_FIELDS = [
   ...["by", "confirm", "reject", "skills", "run", "retries", "model"],
 ];
 
-export type ParsedWorkflow = { ok: true; workflow: WorkflowDef } | { ok: false; problems: string[] };
+type ParsedWorkflow = { ok: true; workflow: WorkflowDef } | { ok: false; problems: string[] };
 
 export function parseWorkflow(text: string, isDraft = false): ParsedWorkflow {
   let raw: unknown;
@@ -57,7 +57,7 @@ function fileProblems({ version, id, name, when, steps, ...rest }: Record<string
 }
 
 /** `seen` has the steps before this one: their ids, and where they stand. */
-export function stepProblems(raw: unknown, n: number, seen: Map<string, number>): string[] {
+function stepProblems(raw: unknown, n: number, seen: Map<string, number>): string[] {
   if (!isRecord(raw)) return [`Step ${n} must be an object.`];
   const problems: string[] = [];
   const { id, kind } = raw;

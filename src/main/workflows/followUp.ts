@@ -9,7 +9,7 @@ import { branchHead, revision } from "../git/repository";
 import type { ChecksRun } from "./checks";
 import type { Workflows } from "./engine";
 
-export interface FollowUpDeps {
+interface FollowUpDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
   /** Types a note of the office into the agent, once it is free. */
@@ -20,7 +20,7 @@ export interface FollowUpDeps {
   askForPr(agentId: string): unknown;
 }
 
-export interface CheckReason {
+interface CheckReason {
   /** The person has just decided on the agent's checks. */
   answered?: boolean;
   /** They pressed Run on this one. */

@@ -21,7 +21,7 @@ import type { StepDoneResult, StepReports } from "./reports";
 
 const PLAN_MAX = 100_000;
 
-export interface ForAgentsDeps {
+interface ForAgentsDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
   /** The agent's conversation, as far as it is kept. */
@@ -37,7 +37,7 @@ export interface ForAgentsDeps {
   hint(agentId: string): string;
 }
 
-export interface BegunTask {
+interface BegunTask {
   /** No workflow applies, and nothing was recorded. */
   none?: true;
   /** It became more work of the open task. */

@@ -7,7 +7,7 @@ import type { Services } from "../agents/services";
 import { workflowOpening, workflowRemind } from "./brief";
 import type { Workflows } from "./engine";
 
-export interface JoinAgentsDeps {
+interface JoinAgentsDeps {
   workflows: Pick<Workflows, "core" | "tasks" | "decisions">;
   services: Pick<Services, "addToLaunch" | "addToPrompt" | "on">;
   byId(agentId: string): AgentRecord | undefined;

@@ -10,7 +10,7 @@ import type { Audits } from "./audits";
 import { type Core, endsBy, stepOf } from "./core";
 import type { Tasks } from "./tasks";
 
-export interface LandingOptions {
+interface LandingOptions {
   /** A model is there to review the branch; true when absent. */
   auditable?: boolean;
   /** How it leaves its branch. When absent, the task is asked that it was committed for. */

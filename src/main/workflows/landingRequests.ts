@@ -5,7 +5,7 @@ import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 import type { PersonAnswers } from "./personAnswers";
 
-export interface LandingRequestsDeps {
+interface LandingRequestsDeps {
   workflows: Workflows;
   answers: PersonAnswers;
   held: HeldMerges;

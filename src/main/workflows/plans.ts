@@ -8,7 +8,7 @@ import { type Core, runOf } from "./core";
 import { intentPrompt, parseIntent } from "./model/askIntent";
 import type { Tasks } from "./tasks";
 
-export type IntentOutcome = ({ questions: PlanQuestion[] } & ModelCost) | { failed: string };
+type IntentOutcome = ({ questions: PlanQuestion[] } & ModelCost) | { failed: string };
 
 export interface PlanDecision {
   note?: string;

@@ -24,7 +24,7 @@ import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 import type { PersonAnswers } from "./personAnswers";
 
-export interface ReplyGatesDeps {
+interface ReplyGatesDeps {
   workflows: Workflows;
   held: HeldMerges;
   answers: PersonAnswers;
@@ -33,8 +33,6 @@ export interface ReplyGatesDeps {
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
 }
-
-export type ReplyGates = ReturnType<typeof createReplyGates>;
 
 export function createReplyGates({ workflows, held, answers, isRemote, attachCommits }: ReplyGatesDeps) {
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });

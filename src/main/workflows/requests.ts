@@ -15,7 +15,7 @@ import type { Summary } from "./summary";
 
 const NOTE_MAX = 2_000;
 
-export interface RunRequestsDeps {
+interface RunRequestsDeps {
   workflows: Workflows;
   answers: PersonAnswers;
   summary: Summary;

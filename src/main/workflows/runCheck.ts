@@ -13,7 +13,7 @@ const KEEP_MAX = 262_144;
 /** What the shell left running may hold its outputs open for good. */
 const SILENCE_MS = 200;
 
-export interface CheckOptions {
+interface CheckOptions {
   /** The whole environment. */
   env: Environment;
   timeoutMs?: number;

@@ -12,7 +12,7 @@ interface Skips {
   note: string;
 }
 
-export interface SkipNotesDeps {
+interface SkipNotesDeps {
   workflows: Workflows;
   /** The agent has to go on. */
   call(runId: string, note: string): void;

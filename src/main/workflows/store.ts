@@ -94,7 +94,6 @@ export function createStore(globalDir: string) {
     list,
     dirFor,
     save,
-    deletedBuiltIn: () => existsSync(mark),
 
     /** When the file behind that id last changed; 0 where there is none. */
     changedAt(project: string | undefined, id: string): number {

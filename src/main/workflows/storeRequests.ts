@@ -6,7 +6,7 @@ import { defaultWorkflow, type WorkflowPrefs } from "../../shared/workflows/pref
 import { type StaleQuestion, staleAgents } from "./stale";
 import type { Place, WorkflowStore } from "./store";
 
-export interface StoreRequestsDeps {
+interface StoreRequestsDeps {
   store: WorkflowStore;
   prefs(): WorkflowPrefs;
   /** What the project can use, with the state of the skills that are named. */

@@ -6,7 +6,7 @@ import { runSpend, type Spending } from "../../shared/workflows/spend";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import type { Core } from "./core";
 
-export interface SummaryDeps {
+interface SummaryDeps {
   core: Core;
   /** What all agents spent. */
   spending(): Promise<Spending>;

@@ -2,7 +2,7 @@
 
 export const STEP_KINDS = ["plan", "work", "check", "audit", "approve", "pr", "merge"] as const;
 export type StepKind = (typeof STEP_KINDS)[number];
-export type GateRule = "auto" | "pass" | "approve";
+type GateRule = "auto" | "pass" | "approve";
 
 export interface WorkflowStep {
   id: string;
@@ -55,7 +55,7 @@ export interface RunWorkflow {
 
 export type RunStep = WorkflowStep & { name: string };
 
-export const KIND_NAME: Record<StepKind, string> = {
+const KIND_NAME: Record<StepKind, string> = {
   plan: "Plan",
   work: "Build",
   check: "Check",

@@ -2,7 +2,7 @@
 import { isRecord } from "../clean";
 import type { RunWorkflow } from "./definition";
 
-export type StepLogState = "done" | "skipped" | "declined" | "approved" | "changes" | "reopen" | "rerun";
+type StepLogState = "done" | "skipped" | "declined" | "approved" | "changes" | "reopen" | "rerun";
 
 export interface StepLogEntry {
   step: string;
@@ -110,8 +110,6 @@ export type RunEvent =
   | InRound<"skipask", { steps: string[]; why: string }>
   | InRound<"skipans", { state: "approved" | "declined" }>
   | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;
-
-export type RunEventKind = RunEvent["k"];
 
 const KINDS: readonly unknown[] = [
   ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],

@@ -10,7 +10,7 @@ const GOAL_MAX = 240;
 const SECTIONS = ["goal", "assumptions", "out of scope", "open questions"] as const;
 type Section = (typeof SECTIONS)[number];
 
-export type ParsedPlan = { ok: true; plan: PlanReadback } | { ok: false; problems: string[] };
+type ParsedPlan = { ok: true; plan: PlanReadback } | { ok: false; problems: string[] };
 
 export function parsePlan(markdown: string): ParsedPlan {
   const sections = sectionsOf(markdown);
@@ -89,7 +89,7 @@ function questionsOf(lines: readonly string[] = []): PlanQuestion[] {
 }
 
 /** What the person answered, by the question's text. */
-export type Answers = Readonly<Record<string, string>>;
+type Answers = Readonly<Record<string, string>>;
 
 const answerTo = ({ text }: PlanQuestion, answers: Answers) =>
   Object.hasOwn(answers, text) ? answers[text]!.trim() : "";

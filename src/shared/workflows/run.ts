@@ -86,10 +86,7 @@ export interface AuditResult extends ModelCost {
   truncated: boolean;
 }
 
-export type RunAudit = { head: string; t: number } & (
-  | { state: "failed"; reason: string }
-  | ({ state: "done" } & AuditResult)
-);
+type RunAudit = { head: string; t: number } & ({ state: "failed"; reason: string } | ({ state: "done" } & AuditResult));
 
 /** A command that failed while the run was open. */
 export interface RunTrouble {

@@ -1,5 +1,6 @@
 // What the office types into an agent when the person acts on its steps. The chat reads these sentences back
 // (`workflowMessage.ts`): both change together.
+import { secondsLabel } from "../times";
 import { listed } from "../words";
 import type { LandingKind, StepKind } from "./definition";
 import type { PlanAnswer } from "./events";
@@ -80,7 +81,7 @@ export function checkFailed({ name, run, try: n, of, result }: FailedCheck): str
 }
 
 export function checkPassed({ name, run, ms }: { name: string; run: string; ms: number }): string {
-  const took = ms < 1000 ? `${ms} ms` : `${(Math.round(ms / 100) / 10).toFixed(1)} s`;
+  const took = ms < 1000 ? `${ms} ms` : secondsLabel(ms);
   const passed = `The person approved the commands and the check "${name}" passed (\`${run}\`, ${took}).`;
   return `${passed} Nothing more is needed from you for it.`;
 }

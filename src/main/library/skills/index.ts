@@ -27,7 +27,7 @@ import { createSizes } from "./sizes";
 import { globalTargets, link, linkStates, projectTargets, unlink, unlinkEntry } from "./skillLinks";
 import { type ClaudeLogin, importCandidates, placeOf, scanPlugins, scanSources } from "./sources";
 
-export interface SkillsDeps {
+interface SkillsDeps {
   library: Library;
   /** The rules of a project's playbook, or of the one for all. */
   rules(project?: string): readonly PlaybookRule[];

@@ -21,7 +21,7 @@ export interface InstalledSkill {
 /** Runs the installer, which prints what it does line by line. A bad exit code is an answer, too. */
 export type RunInstaller = (args: readonly string[], onLine?: (line: string) => void) => Promise<RunResult>;
 
-export interface NpxDeps {
+interface NpxDeps {
   /** The person's home folder. */
   home: string;
   env(): NodeJS.ProcessEnv;

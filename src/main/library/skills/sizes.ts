@@ -12,7 +12,7 @@ const PAUSE_MS = 60_000;
 const NEWS_MS = 1_000;
 
 /** Bytes of all files below a folder; what is linked twice counts once, what lies behind links not at all. */
-export async function measure(folder: string): Promise<number> {
+async function measure(folder: string): Promise<number> {
   const counted = new Set<string>();
   const sizeOf = async (path: string): Promise<number> => {
     const entry = await lstat(path, { bigint: true }).catch(() => undefined);
@@ -40,7 +40,7 @@ export async function measure(folder: string): Promise<number> {
 }
 
 /** The folder a skill really has: where it is linked to, or the library's own. */
-export const folderOf = ({ place, dir }: LibraryText): string => place?.real ?? dir;
+const folderOf = ({ place, dir }: LibraryText): string => place?.real ?? dir;
 
 interface Measured {
   bytes: number;
@@ -57,7 +57,7 @@ const measuredIn = (content: unknown): Map<string, Measured> =>
     ),
   );
 
-export interface SizesDeps {
+interface SizesDeps {
   file: string;
   list(): Promise<LibraryText[]>;
   /** Some sizes are known now. */

@@ -34,7 +34,7 @@ export function projectTargets(project: string): SkillTarget[] {
 const isInProject = ({ id }: SkillTarget) => id === "project-claude" || id === "project";
 
 /** A skill's own entry in the library. */
-export function entryOf(root: string, id: string): string {
+function entryOf(root: string, id: string): string {
   if (!isItemId(id)) throw new Refusal(`Not a library skill: ${id}`);
   return join(root, "skills", id);
 }

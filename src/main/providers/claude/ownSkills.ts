@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { skillDirs } from "../shared/entries";
 import { installedPlugins, PLUGIN_DEPTH, syncedPlugins } from "./plugins";
 
-export interface OwnSkill {
+interface OwnSkill {
   dir: string;
   /** The name of the plugin that brings it. */
   plugin?: string;

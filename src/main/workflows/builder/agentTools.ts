@@ -9,7 +9,7 @@ import { atHand, given, type OfficeTool } from "../../office/tool";
 import { type Builder, withProblems } from "./builder";
 import { type BuilderSkills, skillList } from "./skills";
 
-export interface BuilderToolsDeps {
+interface BuilderToolsDeps {
   builder: Builder;
   skills: BuilderSkills;
   list(project?: string): WorkflowEntry[];

@@ -20,7 +20,7 @@ const NOTHING = "Nothing is proposed.";
 const PROBLEMS =
   "Nothing was proposed, because the file has problems. Fix all of them and call workflow_propose again:";
 
-export interface BuilderDeps {
+interface BuilderDeps {
   store: WorkflowStore;
   approvals: Pick<Approvals, "previous">;
   drafts: Drafts;
@@ -230,11 +230,11 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
 }
 
 /** Somebody put something into it: it isn't just the saved workflow that an edit begins with. */
-export const hasWork = ({ copied, workflow, origin }: BuilderDraft): boolean =>
+const hasWork = ({ copied, workflow, origin }: BuilderDraft): boolean =>
   !copied || !isDeepStrictEqual(workflow, origin);
 
 /** How many things the person changed in it. */
-export const editedCount = ({ workflow, origin }: BuilderDraft): number =>
+const editedCount = ({ workflow, origin }: BuilderDraft): number =>
   origin ? changeCount(workflowDiff(origin, workflow)) : 0;
 
 const baseOf = (entry: WorkflowEntry | undefined): BuilderDraft["base"] =>

@@ -16,7 +16,7 @@ import { builderInstructions, editIntro } from "./instructions";
 /** The programs that can be a builder. */
 const PROGRAMS: readonly string[] = ["claude", "agy"];
 
-export interface OpeningDeps {
+interface OpeningDeps {
   agents: Pick<Agents, "hiring" | "launch" | "renew" | "mailbox">;
   records: Pick<Records, "all" | "byId">;
   builder: Builder;
@@ -28,7 +28,7 @@ export interface OpeningDeps {
   changed(): void;
 }
 
-export interface OpenRequest {
+interface OpenRequest {
   project: string;
   /** The person's first words. */
   first: string;
@@ -133,7 +133,7 @@ export function createOpening(deps: OpeningDeps) {
 }
 
 /** A name that no agent of any project has. */
-export function builderName(taken: readonly string[]): string {
+function builderName(taken: readonly string[]): string {
   let name = "builder";
   for (let n = 2; taken.includes(name); n += 1) name = `builder-${n}`;
   return name;

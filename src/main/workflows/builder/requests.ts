@@ -7,7 +7,7 @@ import type { createOpening } from "./opening";
 
 const FIRST_MAX = 4_000;
 
-export interface BuilderRequestsDeps {
+interface BuilderRequestsDeps {
   builder: Builder;
   open: ReturnType<typeof createOpening>["open"];
   changed(): void;

@@ -4,7 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { inTurn } from "../../../shared/inTurn";
 import { steadyNow } from "../../base/clock";
 
-export interface Looks<T> {
+interface Looks<T> {
   /** Who asks for the same agent shares a look, as long as nothing has changed since it began. */
   at(agentId: string): Promise<T>;
   /** What is under way may have missed a change. */

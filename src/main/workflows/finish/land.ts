@@ -11,7 +11,7 @@ import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 
-export interface LandDeps {
+interface LandDeps {
   workflows: Pick<Workflows, "landing">;
   byId(agentId: string): AgentRecord | undefined;
   canAsk(): Promise<boolean>;

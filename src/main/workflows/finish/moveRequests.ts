@@ -8,7 +8,7 @@ import { isBackup, MoveError, moveOntoBase, undoMove, unrelatedPlan } from "../.
 import { branchHead } from "../../git/repository";
 import { plainWords } from "../../git/sentences";
 
-export interface MoveRequestsDeps {
+interface MoveRequestsDeps {
   byId(agentId: string): AgentRecord | undefined;
   /** Somebody is in the midst of a turn in the agent's folder. */
   isWorking(agent: AgentRecord): boolean;

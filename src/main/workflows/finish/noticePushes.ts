@@ -9,7 +9,7 @@ import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
 
-export interface NoticePushesDeps {
+interface NoticePushesDeps {
   workflows: Pick<Workflows, "core" | "landing">;
   agents(): readonly AgentRecord[];
   landed: Landed;

@@ -7,7 +7,7 @@ import { branchHead } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
 
-export interface StatusDeps {
+interface StatusDeps {
   workflows: Pick<Workflows, "landing">;
   byId(agentId: string): AgentRecord | undefined;
   /** A program is ready to review the branch. */
@@ -16,7 +16,7 @@ export interface StatusDeps {
 }
 
 /** With `act`, the review and the checks that are due begin. */
-export type FinishLook = (agentId: string, act: boolean) => Promise<FinishStatus>;
+type FinishLook = (agentId: string, act: boolean) => Promise<FinishStatus>;
 
 export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps): FinishLook {
   const { worktreeOf } = createLookup(byId);

@@ -5,7 +5,7 @@ import { isInside } from "../../base/folders";
 import { git, lines, raw } from "../../git/git";
 
 /** A repository's files as one folder holds them; all paths are real ones. */
-export interface Checkout {
+interface Checkout {
   top: string;
   /** The repository's own git folder, or the one that it keeps for this checkout. */
   gitDir: string;
@@ -28,7 +28,7 @@ export async function originalHooks({ top }: Pick<Checkout, "top">): Promise<str
 }
 
 /** Where git was called. */
-export interface Place {
+interface Place {
   /** Of the agent's folder; null when that lies in no repository. */
   checkout: Checkout | null;
   /** The git folder that git was called with. */

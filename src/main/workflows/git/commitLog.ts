@@ -4,9 +4,9 @@ import { raw } from "../../git/git";
 import { revision } from "../../git/repository";
 import type { Workflows } from "../engine";
 
-export const LOG_FORMAT = "%H%x09%ct%x09%s";
+const LOG_FORMAT = "%H%x09%ct%x09%s";
 
-export interface LoggedCommit {
+interface LoggedCommit {
   sha: string;
   /** In milliseconds, though git counts whole seconds. */
   at: number;

@@ -7,7 +7,7 @@ import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 import { syncOutgoing, syncRunCommits } from "./commitLog";
 
-export interface GoAheadDeps {
+interface GoAheadDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */

@@ -275,5 +275,5 @@ async function broughtWork(top: string, { ref, from, to }: Move, head: string): 
 }
 
 /** As the scripts can take it out of the answer. */
-export const blockText = (reason: string): string =>
+const blockText = (reason: string): string =>
   reason.replaceAll('"', "'").replaceAll("\\", "/").replace(/\s+/g, " ").trim();

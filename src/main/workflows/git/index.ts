@@ -13,7 +13,7 @@ import { createGitHooks } from "./scripts";
 
 type Parts = HookAnswersDeps & LandedDeps;
 
-export interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
+interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
   home: string;
   services: Services;
   environment(): Promise<Environment>;

@@ -20,7 +20,7 @@ const COSTLY = ["reference-transaction", "post-index-change"];
 /** By then an installer is through with its work. */
 const INSTALLED_MS = 2_000;
 
-export interface GitHooks {
+interface GitHooks {
   /** Writes those that are missing, or aren't what they were. `own` is the folder of a repository's own hooks. */
   mend(own?: string): void;
   /**

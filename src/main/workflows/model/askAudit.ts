@@ -4,7 +4,7 @@ import { clipped } from "../../../shared/words";
 import type { AuditFinding, AuditFindingKind, PlanReadback } from "../../../shared/workflows/events";
 import { bullets, jsonIn } from "./askIntent";
 
-export const FINDING_KINDS: readonly AuditFindingKind[] = ["out-of-scope", "goal-unmet", "guess-wrong"];
+const FINDING_KINDS: readonly AuditFindingKind[] = ["out-of-scope", "goal-unmet", "guess-wrong"];
 const TEXT_MAX = 300;
 const FINDINGS_MAX = 10;
 const FILES_MAX = 30;
@@ -60,7 +60,7 @@ export function auditPrompt(
 }
 
 /** Whole files from the start of a diff, as many as fit; of a first one that is too long, what fits of it. */
-export function wholeFiles(diff: string, maxChars: number): { text: string; shown: number; total: number } {
+function wholeFiles(diff: string, maxChars: number): { text: string; shown: number; total: number } {
   const files = diff.split(/^(?=diff --git )/m).filter(Boolean);
   let size = 0;
   const tooMuch = files.findIndex((file) => {
