@@ -1,4 +1,4 @@
-// Fails on an import against the arrows of docs/architecture.md and on a cycle.
+// Fails on an import against the arrows of docs/architecture.md, on a cycle, and on a file that nobody imports.
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import { root } from "./prepare.mjs";
@@ -18,9 +18,13 @@ const FLOORS = {
   main: [["base"], ["app"], ["git", "providers"], ["agents"], ["office"], [OTHERS]],
   renderer: [["ui"], ["state"], ["text", "pixel", "guard"], ["prompts"], ["chat"], ["profile"], [OTHERS], ["shell"]],
 };
+/** Where the app and its page begin. */
+const ENTRIES = ["main/index.ts", "renderer/main.tsx"];
+/** For tests alone, or for the compiler. */
+const BESIDE = /\.test\.tsx?$|(?:^|\/)fixtures?(?:\.ts$|\/)|\.d\.ts$/;
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =
-  /^\s*(?:import|export)\b(\s+type\b)?[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
+  /^\s*(?:import|export)\b(\s+type\b)?[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*@?import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
 
 const src = join(root, "src");
 const troubles = [];
@@ -46,7 +50,7 @@ function resolve(from, target) {
 }
 
 for (const name of readdirSync(src, { recursive: true })) {
-  if (!/\.tsx?$/.test(name)) continue;
+  if (!/\.(?:tsx?|css)$/.test(name)) continue;
   const file = join(src, name);
   const home = name.split(sep)[0];
   const isTest = /\.test\.tsx?$/.test(name);
@@ -87,6 +91,13 @@ function follow(file, path) {
   done.add(file);
 }
 for (const file of imports.keys()) follow(file, []);
+
+const nameOf = (file) => relative(src, file).replaceAll(sep, "/");
+const app = [...imports.keys()].filter((file) => !BESIDE.test(nameOf(file)));
+const used = new Set(app.flatMap((file) => imports.get(file)));
+for (const file of app) {
+  if (!used.has(file) && !ENTRIES.includes(nameOf(file))) troubles.push(`Nothing imports src/${nameOf(file)}.`);
+}
 
 for (const trouble of troubles) console.error(trouble);
 process.exitCode = troubles.length ? 1 : 0;

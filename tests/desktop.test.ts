@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import type { ContextMenu, DesktopWindow, EmbeddedPage } from "../src/desktop";
 import { findBrowser } from "../src/desktop/find";
-import type { KeyPress } from "../src/shared/keys";
+import type { KeyPress } from "../src/shared/keyPress";
 import type { PageLine } from "../src/shared/line";
 import { buildPage, freshFolder, openDesktop, startDesktop, startSite, type TestDesktop } from "./support/desktop";
 import { until } from "./support/window";

@@ -152,6 +152,7 @@ test("no look hides, covers or changes what is asked, or hides the message box a
     if (!(await hasWords(page, ".composer-editor"))) failed.push(`${name}: the words in the box`);
   }
   expect(failed).toEqual([]);
+  await page.close();
 });
 
 const names = { agentId: "agent-0", sessionId: "session-0" };

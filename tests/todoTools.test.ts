@@ -95,7 +95,7 @@ test("a tidy changes nothing before it is applied, and is undone once", async ()
   ]);
   expect(await askedOf(page, "todos:tidy-apply")).toEqual([]);
   await button("Apply").click();
-  await expect.poll(() => dialog.textContent()).toContain("Tidied. Removed 8, nested 3, labelled 1204, moved 2.");
+  await expect.poll(() => dialog.textContent()).toContain("Tidied. Removed 8, nested 3, labelled 1,204, moved 2.");
   await button("Undo").click();
   await expect.poll(() => dialog.textContent()).toContain("Undone. The board is as it was before the tidy.");
   expect(await button("Undo").count()).toBe(0);

@@ -1,4 +1,4 @@
-import type { KeyPress } from "../shared/keys";
+import type { KeyPress } from "../shared/keyPress";
 import { type GuardConfig, type GuardTold, guards } from "./guards";
 import type { KeyRule } from "./types";
 

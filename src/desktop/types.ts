@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import type { KeyPress } from "../shared/keys";
+import type { KeyPress } from "../shared/keyPress";
 import type { News } from "../shared/news";
 
 /** What the app gives its desktop once, at start. */

@@ -29,6 +29,13 @@ test("whatever the guide prints in bold stands in the window under that name", (
   expect(gone).toEqual([]);
 });
 
+test("the guide tells of every page of the Settings window", () => {
+  const inWindow = source.matchAll(/label: "([^"]+)",[^{}]*\bgroup: "(?:App|Agents|Office)"/g);
+  const told = pages.find(({ file }) => file === "settings.md")!.text.matchAll(/^\| \*\*(.+?)\*\* \|/gm);
+  const names = (found: Iterable<RegExpExecArray>) => [...found].map(([, name]) => name).sort();
+  expect(names(told)).toEqual(names(inWindow));
+});
+
 test("each page begins with its title and what it answers: agents choose by these lines", () => {
   for (const { file, text } of pages) expect(text, file).toMatch(/^# \S.*\n\n\w.*\n\n/);
 });

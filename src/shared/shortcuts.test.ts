@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { KeyPress } from "./keys";
+import type { KeyPress } from "./keyPress";
 import { matches, SHORTCUTS, tabNumber } from "./shortcuts";
 
 /** "meta+alt" held, then the character and its place on the keyboard. */

@@ -1,5 +1,5 @@
 // Every keyboard shortcut of the app, once: the sheet shows this table, hints quote it, and keys are tested against it.
-import type { KeyPress } from "./keys";
+import type { KeyPress } from "./keyPress";
 
 /** Where a key works, in the sheet's order. */
 export const PLACES = [

@@ -1,5 +1,6 @@
 // Subagents as the windows show them, and the office's figures kept in step with them.
 import type { SubagentInfo } from "./chat";
+import { isCallOf } from "./mcp/office";
 import type { ProviderId } from "./providers";
 import { oneLine } from "./words";
 
@@ -67,12 +68,10 @@ export function parseSubagentResult(text: string): SubagentResult | undefined {
   }
 }
 
-/** The name alone, or after that of its server. */
-const names = (name: string, tool: string) => name === tool || name.endsWith(`__${tool}`);
 /** The call starts a subagent of the office. */
-export const isSpawnCall = (name: string): boolean => names(name, "spawn_subagent");
+export const isSpawnCall = (name: string): boolean => isCallOf("spawn_subagent", name);
 /** The call waits for subagents of the office. */
-export const isAwaitCall = (name: string): boolean => names(name, "await_subagents");
+export const isAwaitCall = (name: string): boolean => isCallOf("await_subagents", name);
 
 export type SubagentState = "waiting" | "working" | "done" | "stopped";
 

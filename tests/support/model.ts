@@ -189,7 +189,7 @@ export async function startModel(
       res.write(`event: ${event.type}\ndata: ${JSON.stringify(event)}\n\n`);
       if (gap && event.type === "content_block_delta") await pause(gap);
     }
-    res.end();
+    return res.end();
   });
 
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));

@@ -1,7 +1,7 @@
 import type { AgentProc } from "../../shared/agents";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
+import type { DevServer } from "../../shared/devServer";
 import type { PermissionDecision, PtyBuffer, QuestionAnswer } from "../../shared/events";
-import type { DevServer } from "../../shared/servers";
 import type { Unsent } from "../../shared/unsent";
 import { ask, tell, type } from "../kinds";
 

@@ -1,6 +1,7 @@
 import type { SwitchReport } from "../../shared/accounts";
 import type { MailMessage } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
+import type { DevServer } from "../../shared/devServer";
 import type {
   AccountLimits,
   AgentEvent,
@@ -11,14 +12,13 @@ import type {
   StatusReading,
   TerminalMenu,
 } from "../../shared/events";
-import type { KeyPress } from "../../shared/keys";
+import type { KeyPress } from "../../shared/keyPress";
 import type { PlaybookRule } from "../../shared/library/playbook";
 import type { UseHow } from "../../shared/library/uses";
 import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state";
 import type { Preferences } from "../../shared/preferences";
 import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
 import type { Identity } from "../../shared/projects";
-import type { DevServer } from "../../shared/servers";
 import { push, type } from "../kinds";
 
 // What the main process tells the windows.

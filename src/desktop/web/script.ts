@@ -220,5 +220,6 @@ function script(binding: string, answerName: string, placeName: string, copiedNa
     } else element.value = String(answer);
     element.dispatchEvent(new Event("input", { bubbles: true, composed: true }));
     element.dispatchEvent(new Event("change", { bubbles: true }));
+    return;
   };
 }

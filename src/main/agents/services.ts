@@ -3,8 +3,8 @@
 import type { AgentRecord } from "../../shared/agents";
 import { createNews, type News } from "../../shared/news";
 import type { TaskWait } from "../../shared/workflows/waits";
-import { reachesOffice } from "../providers/mail";
 import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
+import { reachesOffice } from "../providers/reachesOffice";
 import type { Reading } from "../providers/readings";
 
 /** What happens to agents. */

@@ -1,6 +1,6 @@
 import type { EmbeddedPage, EmbeddedRules, KeyRule } from "../../desktop";
-import type { KeyPress } from "../../shared/keys";
-import { isWebUrl } from "../../shared/links";
+import type { KeyPress } from "../../shared/keyPress";
+import { isWebUrl } from "../../shared/webAddress";
 
 const STEPS = [0.25, 0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 2, 2.5, 3];
 

@@ -1,7 +1,7 @@
 // A log of one JSON value a line (`jsonLog` writes it), read once and then only what was added.
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { isFile } from "./files";
-import { GrowingFile } from "./lines";
+import { GrowingFile } from "./growingFile";
 
 /** Few enough bytes that parsing their lines keeps nobody waiting. */
 const PIECE = 256 * 1024;

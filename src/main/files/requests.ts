@@ -4,7 +4,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { FileInfo } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { type AskablePage, popUpMenu, revealItem } from "../app/pageMenus";
-import { runsWhenOpened } from "../base/programs";
+import { runsWhenOpened } from "../base/runsWhenOpened";
 import { readText, resolveEntry, resolveFile } from "./localFiles";
 import type { PageServer } from "./pageServer";
 import { fileImage, readImage } from "./pictures";

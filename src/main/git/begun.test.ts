@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { noteBegun, noteIn } from "./begun";
 import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { state } from "./fixtures/randomWork";
 import { mergeInto, settleIn } from "./merge";
-import { state } from "./randomWork";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);

@@ -3,9 +3,9 @@ import type { AgentPlace, BranchChoice, ChildRepo, RepoBranches } from "../../sh
 import { Refusal } from "../../shared/refusal";
 import { git, gitOk, lines } from "./git";
 import { byName } from "./lists";
+import { notWork } from "./notWork";
 import { repoFolders } from "./repoFolders";
 import { checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
-import { notWork } from "./work";
 
 // Where a folder stands: its branches, and the repositories inside it.
 

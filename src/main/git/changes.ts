@@ -4,9 +4,9 @@ import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { GitError, git, pieces, raw } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
+import { notWorktrees } from "./notWork";
 import { checkedOutBranch, folderPrefix, revision } from "./repository";
 import { parseNameStatus } from "./status";
-import { notWorktrees } from "./work";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
   `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;

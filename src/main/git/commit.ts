@@ -2,9 +2,9 @@ import { Refusal } from "../../shared/refusal";
 import { conflicts, isMerging, refuseTorn } from "./conflicts";
 import { git, gitRun, pieces, raw } from "./git";
 import { NOT_WORK } from "./lists";
+import { notWorktrees } from "./notWork";
 import { inside } from "./paths";
 import { folderPrefix } from "./repository";
-import { notWorktrees } from "./work";
 
 /** Stages these files, new and deleted ones included. */
 export const stage = (cwd: string, paths: string[]): Promise<void> =>

@@ -1,5 +1,15 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { GitProgram } from "./program";
@@ -26,10 +36,15 @@ const env = {
   GIT_CONFIG_VALUE_1: "false",
 };
 
+const runIn = (dir: string, program: string, args: string[]) =>
+  execFileSync(program, args, { cwd: dir, env, encoding: "utf8", stdio: ["ignore", "pipe", "pipe"] });
+
 /** Git by hand, in any folder. */
-export function gitIn(dir: string, ...args: string[]): string {
-  return execFileSync("git", args, { cwd: dir, env, encoding: "utf8", stdio: ["ignore", "pipe", "pipe"] });
-}
+export const gitIn = (dir: string, ...args: string[]): string => runIn(dir, "git", args);
+
+/** Several at once: starts from a small shell cost half of those from a test's large process. */
+const COMMIT = 'git add -A && git commit -q --allow-empty -m "$1" && git rev-parse HEAD';
+const STATE = "git rev-parse HEAD; printf '\\0'; git status --porcelain -uall; printf '\\0'; git stash list";
 
 export function repoAt(dir: string): TestRepo {
   const git = (...args: string[]) => gitIn(dir, ...args);
@@ -43,9 +58,7 @@ export function repoAt(dir: string): TestRepo {
     write,
     commit(message, files = {}) {
       for (const [path, content] of Object.entries(files)) write(path, content);
-      git("add", "-A");
-      git("commit", "-q", "--allow-empty", "-m", message);
-      return git("rev-parse", "HEAD").trim();
+      return runIn(dir, "sh", ["-c", COMMIT, "commit", message]).trim();
     },
   };
 }
@@ -62,12 +75,36 @@ export function removeTempFolders(): void {
   for (const dir of made.splice(0)) rmSync(dir, { recursive: true, force: true });
 }
 
+/** What many tests begin with is made once and then copied, which starts no programs. */
+function copied(make: (dir: string) => void): (dir: string) => void {
+  let made = "";
+  return (dir) => {
+    if (!existsSync(made)) {
+      made = join(tempFolder(), "made");
+      mkdirSync(made);
+      make(made);
+    }
+    cpSync(made, dir, { recursive: true });
+  };
+}
+
+const CONFIG = `[user]
+	name = Ada Lovelace
+	email = ada@example.org
+[maintenance]
+	auto = false
+`;
+
+const copyEmpty = copied((dir) => {
+  gitIn(dir, "init", "-q", "-b", "main");
+  appendFileSync(join(dir, ".git/config"), CONFIG);
+  const hooks = join(dir, ".git/hooks");
+  for (const sample of readdirSync(hooks)) rmSync(join(hooks, sample));
+});
+
 /** An empty repository on `main` with an author of its own. */
 export function newRepo(dir = join(tempFolder(), "project")): TestRepo {
-  mkdirSync(dir, { recursive: true });
-  gitIn(dir, "init", "-q", "-b", "main");
-  gitIn(dir, "config", "user.name", "Ada Lovelace");
-  gitIn(dir, "config", "user.email", "ada@example.org");
+  copyEmpty(dir);
   return repoAt(dir);
 }
 
@@ -111,22 +148,26 @@ export interface MergeRepo {
   state(): string[];
 }
 
+const brancher = (repo: TestRepo) => (name: string, work: () => void) => {
+  repo.git("checkout", "-q", "-b", name, "main");
+  work();
+  repo.git("checkout", "-q", "main");
+};
+
+const copyToMerge = copied((dir) => {
+  const repo = newRepo(dir);
+  repo.commit("base", { "a ü": "a\n", b: "b\n", ".gitignore": "*.local\nbuild\n" });
+  brancher(repo)("qm/scout", () => repo.commit("work", { new: "new\n", "a ü": "theirs\n" }));
+});
+
 /** A repository whose main lacks the work of "qm/scout". */
 export function repoToMerge(): MergeRepo {
-  const repo = newRepo();
-  const branch = (name: string, work: () => void) => {
-    repo.git("checkout", "-q", "-b", name, "main");
-    work();
-    repo.git("checkout", "-q", "main");
-  };
-  repo.commit("base", { "a ü": "a\n", b: "b\n", ".gitignore": "*.local\nbuild\n" });
-  branch("qm/scout", () => repo.commit("work", { new: "new\n", "a ü": "theirs\n" }));
-  const state = () => [
-    repo.git("rev-parse", "HEAD"),
-    repo.git("status", "--porcelain", "-uall"),
-    repo.git("stash", "list"),
-  ];
-  return { repo, branch, state };
+  const dir = join(tempFolder(), "project");
+  copyToMerge(dir);
+  const repo = repoAt(dir);
+  // Git knows its files by where they lie on the disk.
+  repo.git("update-index", "-q", "--refresh");
+  return { repo, branch: brancher(repo), state: () => runIn(dir, "sh", ["-ec", STATE]).split("\0") };
 }
 
 /** Git behind a script, which gets its arguments and may end before it. */

@@ -9,9 +9,9 @@ import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
+import { notWork } from "./notWork";
 import { checkedOutBranch, revision, shortStatus } from "./repository";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
-import { notWork } from "./work";
 
 /** The branch holds no commit that its base lacks. */
 export class NothingToMerge extends Refusal {

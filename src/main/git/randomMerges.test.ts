@@ -3,10 +3,10 @@ import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync }
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
+import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./fixtures/randomWork";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
 import { mergeInto, settleIn } from "./merge";
-import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./randomWork";
 
 afterAll(removeTempFolders);
 afterEach(() => runGit(null));

@@ -2,8 +2,8 @@ import type { FileChange, WorktreeStatus } from "../../shared/code";
 import { isMerging } from "./conflicts";
 import { pieces, raw } from "./git";
 import { byPath, isPvdPath, withoutSlash } from "./lists";
+import { notWorktrees } from "./notWork";
 import { folderPrefix } from "./repository";
-import { notWorktrees } from "./work";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
 export async function worktreeStatus(cwd: string): Promise<WorktreeStatus> {

@@ -150,7 +150,9 @@ describe("removing a worktree", () => {
     const { path } = (await worktreeFor(place))!;
     const work = repoAt(path);
     work.git("submodule", "update", "-q", "--init");
-    const module = newRepo(join(path, "module"));
+    const module = repoAt(join(path, "module"));
+    module.git("config", "user.name", "Ada Lovelace");
+    module.git("config", "user.email", "ada@example.org");
     module.write("lib.txt", "2");
     await expect(removeWorktree({ ...place, path })).rejects.toMatchObject({ status: " M module" });
     module.commit("newer");

@@ -5,8 +5,8 @@ import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { Agents } from "../agents";
-import { reachesOffice } from "../providers/mail";
 import type { AgentProvider } from "../providers/provider";
+import { reachesOffice } from "../providers/reachesOffice";
 
 const REVIEWER_INSTRUCTIONS =
   "You are a code reviewer. Read and run read-only commands only; never edit files. Report concrete findings.";

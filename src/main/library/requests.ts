@@ -3,7 +3,7 @@ import type { Handlers, Push } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
 import type { ItemToSave, ItemWords } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
-import { runsWhenOpened } from "../base/programs";
+import { runsWhenOpened } from "../base/runsWhenOpened";
 import { compileFor } from "./compile";
 import { itemFile } from "./itemFile";
 import type { Playbooks } from "./playbooks";

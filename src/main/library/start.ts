@@ -6,7 +6,7 @@ import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";
 import { slug } from "../git/worktrees";
 import type { Office } from "../office/start";
-import { reachesOffice } from "../providers/mail";
+import { reachesOffice } from "../providers/reachesOffice";
 import { providerById, providerOf } from "../providers/registry";
 import type { Workflows } from "../workflows/engine";
 import { libraryTools } from "./agentTools";

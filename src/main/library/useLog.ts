@@ -4,7 +4,7 @@ import { isRecord } from "../../shared/clean";
 import { inTurn } from "../../shared/inTurn";
 import { HOWS, type LibraryUse } from "../../shared/library/uses";
 import { isFile, jsonLog } from "../base/files";
-import { GrowingFile } from "../base/lines";
+import { GrowingFile } from "../base/growingFile";
 import { createTally, type Tally } from "./tally";
 
 /** Few enough bytes that reading their lines keeps nobody waiting. */

@@ -4,7 +4,7 @@ import { isRecord } from "../../shared/clean";
 import { inTurn } from "../../shared/inTurn";
 import { DAY } from "../../shared/times";
 import { jsonLog } from "../base/files";
-import { GrowingFile, type Line } from "../base/lines";
+import { GrowingFile, type Line } from "../base/growingFile";
 import { createCallCounts, DAYS, type ToolNote } from "./callCounts";
 
 const PRIVATE = 0o600;

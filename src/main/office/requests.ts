@@ -5,8 +5,8 @@ import type { AgentRecord } from "../../shared/agents";
 import type { OfficeCheck } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { shellWord } from "../../shared/shellWord";
-import { mailState } from "../providers/mail";
 import type { AgentProvider, MailConnection } from "../providers/provider";
+import { mailState } from "../providers/reachesOffice";
 
 type Program = Pick<AgentProvider, "id" | "bin" | "capabilities" | "mail">;
 

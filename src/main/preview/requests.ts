@@ -1,8 +1,8 @@
 import type { Handlers } from "../../bridge/table";
 import { isRecord } from "../../shared/clean";
-import { webAddress } from "../../shared/links";
 import type { PreviewInput, PreviewPoint, PreviewSight } from "../../shared/preview";
 import { Refusal } from "../../shared/refusal";
+import { webAddress } from "../../shared/webAddress";
 import type { Preview } from "./preview";
 import type { Previews } from "./service";
 

@@ -1,8 +1,8 @@
 import { randomBytes } from "node:crypto";
 import type { Visit, WebPage } from "../../desktop";
 import { isRecord } from "../../shared/clean";
-import { isWebUrl } from "../../shared/links";
 import type { PreviewSight } from "../../shared/preview";
+import { isWebUrl } from "../../shared/webAddress";
 import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
 
 type Json = Record<string, unknown>;

@@ -3,9 +3,9 @@
 import { existsSync, lstatSync, realpathSync } from "node:fs";
 import { dirname, extname, resolve, sep } from "node:path";
 import { pathToFileURL } from "node:url";
-import { webAddress } from "../../shared/links";
 import { BROWSER_COMMAND } from "../../shared/preview";
 import { shellWord } from "../../shared/shellWord";
+import { webAddress } from "../../shared/webAddress";
 
 /** Flags that only shape what is read. */
 const FLAGS = new Set(["-i", "-c", "--interactive", "--compact", "--json", "--full", "--exact", "--annotate"]);

@@ -5,8 +5,8 @@ import type { Handlers } from "../../bridge/table";
 import type { ProviderSummary } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import { resolveCommand } from "../base/command";
-import { mailState } from "../providers/mail";
 import type { AgentProvider, Environment } from "../providers/provider";
+import { mailState } from "../providers/reachesOffice";
 import type { Accounts } from "./accounts";
 import { type Detector, installCommand, installLaunch, type ProgramKeep } from "./programs";
 

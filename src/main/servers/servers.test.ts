@@ -5,7 +5,7 @@ import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { DevServer } from "../../shared/servers";
+import type { DevServer } from "../../shared/devServer";
 import { findLocalServers } from "./findServers";
 import { isFor, type Listener, listenersAt } from "./owners";
 import { createServerWatch } from "./watch";

@@ -1,6 +1,6 @@
 // Notices the dev servers of agents, and follows whether they still answer.
 import { connect } from "node:net";
-import type { DevServer } from "../../shared/servers";
+import type { DevServer } from "../../shared/devServer";
 import { steadyNow } from "../base/clock";
 import { findLocalServers } from "./findServers";
 

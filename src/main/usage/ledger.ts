@@ -3,7 +3,7 @@
 import { inTurn } from "../../shared/inTurn";
 import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
 import { jsonLog } from "../base/files";
-import { GrowingFile, type Line } from "../base/lines";
+import { GrowingFile, type Line } from "../base/growingFile";
 import { createBooks } from "./books";
 import { createSpending } from "./spending";
 

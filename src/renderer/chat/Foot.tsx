@@ -40,7 +40,8 @@ export function Foot(props: FootProps) {
   const asked = need !== undefined;
   // What was refused because of a prompt can go once that is answered.
   useEffect(() => {
-    if (asked) return () => talk.tell("");
+    if (!asked) return;
+    return () => talk.tell("");
   }, [asked, talk]);
   const foot = useRef<HTMLDivElement>(null);
   const isPicked = chat.focusTick !== undefined;

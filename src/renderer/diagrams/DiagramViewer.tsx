@@ -43,7 +43,8 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
   const pickable = usePickable(drawing) && onAsk !== undefined;
 
   useEffect(() => {
-    if (marking) return () => URL.revokeObjectURL(marking);
+    if (!marking) return;
+    return () => URL.revokeObjectURL(marking);
   }, [marking]);
 
   const zoom = (factor: number) => setView((now) => zoomed(now, factor));

@@ -29,6 +29,7 @@ export function useOnTop(): RefObject<HTMLDivElement | null> {
 export function useOverBox(list: RefObject<HTMLElement | null>, open = true): void {
   const guarded = useGuarded();
   useLayoutEffect(() => {
-    if (guarded && open) return openOverBox(list.current!);
+    if (!guarded || !open) return;
+    return openOverBox(list.current!);
   }, [guarded, open, list]);
 }

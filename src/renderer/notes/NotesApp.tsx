@@ -76,8 +76,9 @@ export function NotesApp() {
 
   useEffect(startBook, []);
   useEffect(() => {
+    if (!folder) return;
     // Here is no board: a main window shows the task.
-    if (folder) return followTodoRefs((task) => void attempt(() => qm.notes.showTask(folder, task)));
+    return followTodoRefs((task) => void attempt(() => qm.notes.showTask(folder, task)));
   }, [folder]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the line stood in the note that was open
   useEffect(() => {

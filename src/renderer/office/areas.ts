@@ -1,5 +1,6 @@
 // What a run of office calls did, a line for each area.
 
+import type { OfficeToolName } from "../../shared/mcp/office";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRow, ToolRun } from "../chat/row";
@@ -20,7 +21,8 @@ export interface AreaRow {
 const distinct = (words: readonly string[]) => [...new Set(words)];
 
 function library(runs: readonly ToolRun[]): string {
-  const idsOf = (wanted: string) => runs.filter((run) => toolOf(run) === wanted).map(({ input }) => said(input.id));
+  const idsOf = (wanted: OfficeToolName) =>
+    runs.filter((run) => toolOf(run) === wanted).map(({ input }) => said(input.id));
   const skipped = idsOf("library_skip");
   const read = distinct(idsOf("library_get"));
   const pieces = [

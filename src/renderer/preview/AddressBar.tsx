@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useState } from "react";
+import type { DevServer } from "../../shared/devServer";
 import type { PreviewState } from "../../shared/preview";
-import type { DevServer } from "../../shared/servers";
 import { IconButton } from "../ui/Icons";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";

@@ -1,10 +1,9 @@
 import { useContext, useEffect, useState } from "react";
 import type { PreviewSite } from "../../shared/preview";
 import { counted } from "../../shared/words";
-import { patchPrefs, usePrefs } from "../state/preferences";
+import { Flag } from "../state/Flag";
 import { AskContext } from "../ui/AskContext";
 import { qm } from "../ui/qm";
-import { Setting } from "../ui/Setting";
 import { run } from "../ui/toasts";
 import "./preview.css";
 
@@ -77,29 +76,24 @@ function Sites() {
 }
 
 export function PreviewSettings() {
-  const prefs = usePrefs();
-  if (!prefs) return null;
   return (
     <>
       <h3>Preview</h3>
       <p>Each agent has a page of its own, which you see in its Preview tab.</p>
-      <Setting
+      <Flag
+        of="agentBrowser"
         name="Let agents use their page"
         about="With a browser tool they click and look at it themselves, on your sign-ins there"
-        on={prefs.agentBrowser}
-        onChange={(on) => patchPrefs({ agentBrowser: on })}
       />
-      <Setting
+      <Flag
+        of="openPreviewOnBrowse"
         name="Show the page when an agent starts to browse"
         about="The Preview tab of the agent you are looking at opens by itself"
-        on={prefs.openPreviewOnBrowse}
-        onChange={(on) => patchPrefs({ openPreviewOnBrowse: on })}
       />
-      <Setting
+      <Flag
+        of="openPagesInApp"
         name="Show pages that agents open"
         about="A web page or PDF that an agent opens in a browser shows in its Preview, too"
-        on={prefs.openPagesInApp}
-        onChange={(on) => patchPrefs({ openPagesInApp: on })}
       />
       <Sites />
     </>

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import type { DevServer } from "../../shared/devServer";
 import type { BrowserActivity, PreviewState } from "../../shared/preview";
-import type { DevServer } from "../../shared/servers";
 import { OutlineIcon } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";

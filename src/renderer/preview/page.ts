@@ -1,8 +1,8 @@
 // What the window knows of the agents' pages, and what the person does with them.
 import { create } from "zustand";
-import { isWebUrl, webAddress } from "../../shared/links";
+import type { DevServer } from "../../shared/devServer";
 import type { BrowserActivity, PreviewState } from "../../shared/preview";
-import type { DevServer } from "../../shared/servers";
+import { isWebUrl, webAddress } from "../../shared/webAddress";
 import { select } from "../state/agentActions";
 import { useTeam } from "../state/agents";
 import { showPanel, showView, useLayout } from "../state/layout";

@@ -31,7 +31,8 @@ export function Portrait({ id, figure, activity, scale, still = false }: Portrai
       context.putImageData(new ImageData(data, width, height), 0, 0);
     };
     draw();
-    if (!reduced) return startClock(draw, whileShown, FRAME_MS);
+    if (reduced) return;
+    return startClock(draw, whileShown, FRAME_MS);
   }, [id, figure, mood, still]);
   const size = whole(scale);
   return (

@@ -1,21 +1,21 @@
+import { Flag } from "../state/Flag";
 import { patchPrefs, usePrefs } from "../state/preferences";
-import { Setting, SettingLine } from "../ui/Setting";
+import { SettingLine } from "../ui/Setting";
 import { WholeNumber } from "./WholeNumber";
 
 /** What holds for all agents while they run, and when the app ends. */
 export function AtWork() {
   const prefs = usePrefs();
   if (!prefs) return null;
-  const { keepAwake, wrapUp, sleepIdleMinutes, subagents } = prefs;
+  const { sleepIdleMinutes, subagents } = prefs;
   return (
     <>
       <h3>At work</h3>
       <p>What holds for all agents while they run.</p>
-      <Setting
+      <Flag
+        of="keepAwake"
         name="Keep the computer awake"
         about="It doesn't go to sleep by itself while an agent works"
-        on={keepAwake}
-        onChange={(on) => patchPrefs({ keepAwake: on })}
       />
       <SettingLine
         name="Put quiet agents to sleep"
@@ -47,11 +47,10 @@ export function AtWork() {
           />
         </div>
       </SettingLine>
-      <Setting
+      <Flag
+        of="wrapUp"
         name="Tidy up when Quillmoor ends"
         about="Commands that agents left running are stopped, and what they changed on their branches is committed"
-        on={wrapUp}
-        onChange={(on) => patchPrefs({ wrapUp: on })}
       />
     </>
   );

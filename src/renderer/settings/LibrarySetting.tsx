@@ -1,18 +1,15 @@
-import { patchPrefs, useSetting } from "../state/preferences";
-import { Setting } from "../ui/Setting";
+import { Flag } from "../state/Flag";
 import { LibraryCostBox } from "./LibraryCost";
 
 /** Whether agents are told of the library; those that run keep what they began with. */
 export function LibrarySetting() {
-  const isOn = useSetting("libraryEnabled");
   return (
-    <Setting
+    <Flag
+      of="libraryEnabled"
       name="Library and playbook"
       about="Skills, instructions and prompts that agents are told about"
-      on={isOn}
-      onChange={(libraryEnabled) => void patchPrefs({ libraryEnabled })}
     >
       <LibraryCostBox />
-    </Setting>
+    </Flag>
   );
 }

@@ -110,7 +110,8 @@ export function App() {
     return listenForKeys();
   }, [beginning]);
   useEffect(() => {
-    if (barsOff) return peekAtEdge(peekBars);
+    if (!barsOff) return;
+    return peekAtEdge(peekBars);
   }, [barsOff]);
 
   return (

@@ -1,5 +1,5 @@
 // A task's history, told in lines.
-import type { Todo, TodoHistoryEntry } from "../../shared/todos/board";
+import type { Todo, TodoEvent, TodoHistoryEntry } from "../../shared/todos/board";
 import { counted } from "../../shared/words";
 import { autoClosed } from "./todoView";
 
@@ -12,7 +12,7 @@ interface ActivityLine {
   app: boolean;
 }
 
-function tell({ what, by: { name }, note = "", link }: TodoHistoryEntry): string {
+function tell(what: Exclude<TodoEvent, "updated">, { by: { name }, note = "", link }: TodoHistoryEntry): string {
   switch (what) {
     case "created":
       return `Made by ${name}${link ? " from its message" : ""}`;
@@ -26,9 +26,13 @@ function tell({ what, by: { name }, note = "", link }: TodoHistoryEntry): string
       return `Done by ${name}${note && `: ${note}`}`;
     case "reopened":
       return `Reopened by ${name}`;
+    case "moved":
+      break;
     default:
-      return `${name} moved it${note && ` ${note}`}`;
+      // Only a file can hold another word.
+      what satisfies never;
   }
+  return `${name} moved it${note && ` ${note}`}`;
 }
 
 const CLOSED = {
@@ -37,7 +41,7 @@ const CLOSED = {
 };
 
 /** Oldest first. Edits with nothing between them are one line. */
-export function activityOf(todo: Todo): ActivityLine[] {
+export function historyLines(todo: Todo): ActivityLine[] {
   const lines: ActivityLine[] = [];
   const closed = autoClosed(todo);
   const lastDone = todo.history.findLast(({ what }) => what === "done");
@@ -52,7 +56,7 @@ export function activityOf(todo: Todo): ActivityLine[] {
     }
     edits = 0;
     const app = closed !== undefined && entry === lastDone;
-    lines.push({ text: app ? CLOSED[closed](by.name) : tell(entry), at, key: true, app });
+    lines.push({ text: app ? CLOSED[closed](by.name) : tell(what, entry), at, key: true, app });
   }
   return lines;
 }

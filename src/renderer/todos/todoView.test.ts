@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Todo, TodoHistoryEntry } from "../../shared/todos/board";
 import { agent, boardOf, PERSON, todo } from "../../shared/todos/fixture";
-import { activityOf } from "./activity";
+import { historyLines } from "./activity";
 import { actorTag, type BoardFilter, filterBoard, listGroups, makers, placeAmongAll, splitList } from "./todoView";
 
 test("who made a task is named with the program", () => {
@@ -63,7 +63,7 @@ test("a history in lines: edits in a row are one, the last closing is the app's"
     entry("done", 7, { note: "Pushed" }),
     entry("done", 8),
   ];
-  const lines = activityOf(todo("1", { history, status: "done", closedAtTurnEnd: true }));
+  const lines = historyLines(todo("1", { history, status: "done", closedAtTurnEnd: true }));
   expect(lines.map(({ at, text, app }) => `${at} ${text}${app ? " !" : ""}`)).toEqual([
     "1 Made by you",
     "3 Edited 2 times",

@@ -24,7 +24,7 @@ export const SettingLine = ({ name, about, control, children }: LineProps) => (
   </section>
 );
 
-interface SettingProps extends Omit<LineProps, "control"> {
+export interface SettingProps extends Omit<LineProps, "control"> {
   on: boolean;
   onChange(on: boolean): void;
   disabled?: boolean;

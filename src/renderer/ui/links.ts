@@ -1,7 +1,7 @@
 // Links in what agents write: web pages, and the files and folders that really exist.
 import { createContext, type MouseEvent } from "react";
-import { isWebUrl } from "../../shared/links";
 import type { FileInfo } from "../../shared/projects";
+import { isWebUrl } from "../../shared/webAddress";
 import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
 import { qm } from "./qm";
 import { showKey } from "./shortcuts";

@@ -1,6 +1,6 @@
 // The shortcut table as the person's keyboard names it.
 import type { AgentActivity } from "../../shared/agents";
-import type { KeyPress } from "../../shared/keys";
+import type { KeyPress } from "../../shared/keyPress";
 import { matches, type Place, SHORTCUTS, type Shortcut, shortcut } from "../../shared/shortcuts";
 
 export { matches, PLACES, type Place, type Shortcut, tabNumber } from "../../shared/shortcuts";

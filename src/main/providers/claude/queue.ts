@@ -3,7 +3,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { changeQueue } from "../../../shared/queue";
 import { steadyNow } from "../../base/clock";
-import { GrowingFile, type Line } from "../../base/lines";
+import { GrowingFile, type Line } from "../../base/growingFile";
 import { type Json, parseJson, recordOf, wordOf } from "./json";
 import { itemsOf } from "./transcript/parse";
 

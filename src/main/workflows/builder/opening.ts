@@ -8,8 +8,8 @@ import type { UnsavedDraft } from "../../../shared/workflows/drafts";
 import type { Agents } from "../../agents";
 import type { Records } from "../../agents/crew/records";
 import { isFolder } from "../../base/files";
-import { reachesOffice } from "../../providers/mail";
 import type { AgentProvider } from "../../providers/provider";
+import { reachesOffice } from "../../providers/reachesOffice";
 import type { Builder } from "./builder";
 import { builderInstructions, editIntro } from "./instructions";
 

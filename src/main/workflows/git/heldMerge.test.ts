@@ -3,7 +3,7 @@ import { cpSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { repoAt } from "../../git/fixture";
-import { dice, PATHS, state, text, work } from "../../git/randomWork";
+import { dice, PATHS, state, text, work } from "../../git/fixtures/randomWork";
 import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 

@@ -1,6 +1,6 @@
 // What one call of the agents' browser tool did, in words.
 
-import { isWebUrl } from "../../../shared/links";
+import { isWebUrl } from "../../../shared/webAddress";
 import { clipped, counted } from "../../../shared/words";
 import { shortUrl } from "../../chat/cards/mcp/headline";
 

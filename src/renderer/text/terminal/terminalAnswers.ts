@@ -40,6 +40,7 @@ export function takeTurns(ptyId: string): { elsewhere(): boolean; stop(): void }
     if (lock) return held;
     elsewhere = true;
     void wait();
+    return;
   });
   return { elsewhere: () => elsewhere, stop };
 }

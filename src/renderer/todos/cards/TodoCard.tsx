@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from "react";
+import type { TodoCallKind } from "../../../shared/mcp/office";
 import type { TodoRow } from "../../../shared/todos/line";
 import { counted } from "../../../shared/words";
 import type { ToolRun } from "../../chat/row";
@@ -7,12 +8,10 @@ import { useTodoBrief } from "../../state/todos";
 import { TodoLink } from "../../text/todos/TodoLink";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
-import { parseTodoCall, type TodoCall } from "./read";
+import { parseTodoCall } from "./read";
 import "./cards.css";
 
-type Kind = TodoCall["kind"];
-
-const ICON: Readonly<Record<Kind, IconName>> = {
+const ICON: Readonly<Record<TodoCallKind, IconName>> = {
   add: "plus",
   list: "list",
   search: "search",
@@ -22,8 +21,19 @@ const ICON: Readonly<Record<Kind, IconName>> = {
   update: "pencil",
 };
 
+/** What the agent could not do, when a call fails. */
+const FAILED: Readonly<Record<TodoCallKind, string>> = {
+  add: "add a todo",
+  list: "list the todos",
+  search: "search a todo",
+  get: "get a todo",
+  claim: "claim a todo",
+  done: "finish a todo",
+  update: "update a todo",
+};
+
 interface ShellProps {
-  kind: Kind;
+  kind: TodoCallKind;
   headline: ReactNode;
   side?: ReactNode;
   children?: ReactNode;
@@ -99,9 +109,8 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
   const { kind } = call;
   const pending = !result && working;
   if (result?.isError) {
-    const what = kind === "list" ? "list the todos" : kind === "done" ? "finish a todo" : `${kind} a todo`;
     return (
-      <Shell kind={kind} headline={`Could not ${what}`}>
+      <Shell kind={kind} headline={`Could not ${FAILED[kind]}`}>
         <p className="wrong">{result.text}</p>
       </Shell>
     );

@@ -1,10 +1,11 @@
 // What an agent's calls of the todo tools say, and what came back.
+import { isCallOf, TODO_CALLS, type TodoCallKind } from "../../../shared/mcp/office";
 import { addedIn, parseRow, type TodoRow } from "../../../shared/todos/line";
 import type { ToolRun } from "../../chat/row";
 
-const NAME = /^(?:.*__)?todo_(add|list|search|get|claim|done|update)$/s;
+const kindOf = (name: string): TodoCallKind | undefined => TODO_CALLS.find((kind) => isCallOf(`todo_${kind}`, name));
 
-export const isTodoCall = (name: string): boolean => NAME.test(name);
+export const isTodoCall = (name: string): boolean => kindOf(name) !== undefined;
 
 interface Found {
   rows: TodoRow[];
@@ -21,7 +22,7 @@ export type TodoCall =
 const rowsOf = (answer: string): TodoRow[] => answer.split("\n").flatMap((line) => parseRow(line) ?? []);
 
 export function parseTodoCall(name: string, input: ToolRun["input"], answer = ""): TodoCall | undefined {
-  const kind = NAME.exec(name)?.[1] as TodoCall["kind"] | undefined;
+  const kind = kindOf(name);
   const text = (field: string) => (typeof input[field] === "string" ? input[field] : "");
   const given = (field: string) => text(field) || undefined;
   const id = text("id");

@@ -7,7 +7,7 @@ import { Ago } from "../../ui/Ago";
 import { AskContext } from "../../ui/AskContext";
 import { type Choice, Tabs } from "../../ui/Controls";
 import { Detail } from "../../ui/Room";
-import { activityOf } from "../activity";
+import { historyLines } from "../activity";
 import { useChange } from "../change";
 import { Doing } from "../Doing";
 import { TaskLabels } from "../labels/TaskLabels";
@@ -52,7 +52,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   }, []);
 
   const done = isDone(task);
-  const lines = activityOf(task);
+  const lines = historyLines(task);
   const hasHow = done && (doneHow !== undefined || doneFiles.length > 0 || doneCommits.length > 0);
   const number = (name: Tab, count: number): Choice<Tab> => ({
     value: name,

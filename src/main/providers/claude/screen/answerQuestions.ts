@@ -6,8 +6,8 @@ import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
-import { bare, letters, linesOf } from "./lines";
 import { press, until } from "./press";
+import { bare, letters, linesOf } from "./screenShapes";
 
 const LIMIT_MS = 4_000;
 const STEP_MS = 1_000;

@@ -1,7 +1,7 @@
 // The menu in which the program asks its questions.
 
 import type { Screen } from "../../screen";
-import { bare, boxBelow, inputBox, isBlank, linesOf, panel, SCROLLED } from "./lines";
+import { bare, boxBelow, inputBox, isBlank, linesOf, panel, SCROLLED } from "./screenShapes";
 
 interface AskRow {
   n: number;

@@ -3,8 +3,8 @@ import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
-import { inputBox, linesOf } from "./lines";
 import { until } from "./press";
+import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
 
 const MAX_LINES = 200;

@@ -1,7 +1,7 @@
 // What Claude Code asks the first time it runs in a config folder. Most of it can't be skipped.
 import type { ScreenMenu } from "../../provider";
 import type { Screen } from "../../screen";
-import { boxBelow, isBlank, isRule, linesOf, OPTION } from "./lines";
+import { boxBelow, isBlank, isRule, linesOf, OPTION } from "./screenShapes";
 
 const KEY_HINT = /\b(?:enter|esc) to /i;
 

@@ -2,7 +2,7 @@
 import type { FolderPrompt, ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { answerMenu } from "../../shared/answerMenu";
-import { bare, boxBelow, isBlank, isRule, linesOf, unwrap } from "./lines";
+import { bare, boxBelow, isBlank, isRule, linesOf, unwrap } from "./screenShapes";
 
 interface Words {
   yes: RegExp;

@@ -2,8 +2,8 @@
 import { oneLine } from "../../../../shared/words";
 import type { Screen } from "../../screen";
 import { modeIn } from "../modes";
-import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./lines";
 import { rewinding } from "./rewindList";
+import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./screenShapes";
 import { inSubagent } from "./subagentView";
 
 export const inputReady = (screen: Screen): boolean => inputBox(linesOf(screen)) !== null && !inSubagent(screen);

@@ -3,6 +3,7 @@ import type { PlanMenu, ScreenMenu } from "../../provider";
 import type { Screen } from "../../screen";
 import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
+import { rewinding, rewindOpen } from "./rewindList";
 import {
   bare,
   boxBelow,
@@ -15,8 +16,7 @@ import {
   OPTION,
   panel,
   SCROLLED,
-} from "./lines";
-import { rewinding, rewindOpen } from "./rewindList";
+} from "./screenShapes";
 import { btwOverlay } from "./sideQuestion";
 import { tickList } from "./tickList";
 

@@ -4,10 +4,10 @@ import type { RewindList, RewindTarget, ScreenIo } from "../../provider";
 import { claudeKeys, DOWN, ENTER, ESC, UP } from "../keys";
 import { clearBox } from "./box";
 import { boxText, inputReady, typedText } from "./input";
-import { letters } from "./lines";
 import { anyMenu } from "./menus";
 import { press, until } from "./press";
 import { nothingToRewind, rewindList, rewindOpen } from "./rewindList";
+import { letters } from "./screenShapes";
 
 const COMMAND = "/rewind";
 

@@ -1,7 +1,7 @@
 // The program's list of earlier messages to go back to.
 import type { RewindList } from "../../provider";
 import type { Screen } from "../../screen";
-import { boxBelow, isBlank, linesOf, SCROLLED } from "./lines";
+import { boxBelow, isBlank, linesOf, SCROLLED } from "./screenShapes";
 
 /** Lines under a message that tell what its turn changed. */
 const CHANGES = /^No code changes$|^\d+ files? changed|^[+-]\d|changes?$/;

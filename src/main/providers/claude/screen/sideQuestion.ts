@@ -1,6 +1,6 @@
 import type { BtwOverlay } from "../../../../shared/events";
 import type { Screen } from "../../screen";
-import { isBlank, linesOf, panel } from "./lines";
+import { isBlank, linesOf, panel } from "./screenShapes";
 
 const END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
 

@@ -1,7 +1,7 @@
 // The program lists its own subagents below the input box. Whoever opens one there speaks to that one from then on, and
 // Esc would stop it.
 import type { Screen } from "../../screen";
-import { inputBox, linesOf } from "./lines";
+import { inputBox, linesOf } from "./screenShapes";
 
 const MAIN = /^[❯ ] ([●◯]) main\b/;
 const ROW = /^[❯ ] [●◯] \S/;

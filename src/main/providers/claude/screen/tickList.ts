@@ -1,7 +1,7 @@
 // A list of things to tick, such as the MCP servers that a project brings. Space ticks one, Enter on the last row ends it.
 import type { ScreenIo, ScreenMenu } from "../../provider";
 import { answerMenu as chooseOption } from "../../shared/answerMenu";
-import { bare, isBlank, linesOf, TICK_HINT } from "./lines";
+import { bare, isBlank, linesOf, TICK_HINT } from "./screenShapes";
 
 const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
 const DONE = /^\s*(❯?)\s*(Enable selected)$/;

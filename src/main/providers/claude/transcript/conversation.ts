@@ -1,7 +1,7 @@
 // The lines of a transcript hang together as a tree: a rewind goes on from an earlier line, and what it left behind
 // stays in the file. Shown is the branch that ends with the newest message.
 import type { ChatItem } from "../../../../shared/chat";
-import type { Line } from "../../../base/lines";
+import type { Line } from "../../../base/growingFile";
 import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
 import { parseJson, recordOf, textOf } from "../json";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";

@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { changeQueue } from "../../../../shared/queue";
-import { endOfLines, linesBefore } from "../../../base/lines";
+import { endOfLines, linesBefore } from "../../../base/growingFile";
 import type { QueueStart } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
 import { itemsOf } from "./parse";

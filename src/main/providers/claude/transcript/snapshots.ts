@@ -2,7 +2,7 @@
 import { chmod, open, readFile, realpath, rename, rm, stat } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { isRecord } from "../../../../shared/clean";
-import { WINDOW } from "../../../base/lines";
+import { WINDOW } from "../../../base/growingFile";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 const MARK = '"prompt_snapshot"';

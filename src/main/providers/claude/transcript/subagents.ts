@@ -3,7 +3,7 @@ import { readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { SubagentInfo } from "../../../../shared/chat";
 import { modelLabel } from "../../../../shared/models";
-import { GrowingFile } from "../../../base/lines";
+import { GrowingFile } from "../../../base/growingFile";
 import { singleFlight } from "../../../base/once";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
 import { blocksOf, textsOf } from "./parse";

@@ -3,7 +3,7 @@ import { closeSync, type FSWatcher, openSync, watch } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { ChatItem } from "../../../../shared/chat";
 import { steadyNow } from "../../../base/clock";
-import { endOfLines, GrowingFile, linesBefore, WINDOW } from "../../../base/lines";
+import { endOfLines, GrowingFile, linesBefore, WINDOW } from "../../../base/growingFile";
 import type { OnItems, TranscriptFollower } from "../../provider";
 import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
 import type { ParseOptions } from "./parse";

@@ -1,5 +1,5 @@
 import type { ChatItem } from "../../../../shared/chat";
-import { GrowingFile } from "../../../base/lines";
+import { GrowingFile } from "../../../base/growingFile";
 import { singleFlight } from "../../../base/once";
 import { Conversation, lineNode } from "./conversation";
 import type { ParseOptions } from "./parse";

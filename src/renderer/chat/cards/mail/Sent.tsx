@@ -1,6 +1,8 @@
 import { useEffect, useMemo } from "react";
 import type { MailMessage } from "../../../../shared/agents";
 import { parseBroadcastResult } from "../../../../shared/mail";
+import type { OfficeToolName } from "../../../../shared/mcp/office";
+import { OFFICE_SERVER } from "../../../../shared/mcp/tools";
 import { counted } from "../../../../shared/words";
 import { subagentsOf, useSubagentRecords } from "../../../state/subagentRecords";
 import { qm } from "../../../ui/qm";
@@ -120,9 +122,14 @@ function BroadcastSentCard({ run: { input, result }, agentId }: SentProps) {
   );
 }
 
+const isOffice =
+  (tool: OfficeToolName): ToolCardEntry["match"] =>
+  ({ name }) =>
+    name.endsWith(`${OFFICE_SERVER}__${tool}`);
+
 /** What an agent sends reads as correspondence, not as calls of a tool. */
 export const SENT_CARDS: readonly ToolCardEntry[] = [
   { id: "send-message", match: ({ name }) => name === "SendMessage", Card: SendMessageCard },
-  { id: "office-message", match: ({ name }) => name.endsWith("quillmoor__send_message"), Card: OfficeMessageCard },
-  { id: "broadcast", match: ({ name }) => name.endsWith("quillmoor__broadcast_message"), Card: BroadcastSentCard },
+  { id: "office-message", match: isOffice("send_message"), Card: OfficeMessageCard },
+  { id: "broadcast", match: isOffice("broadcast_message"), Card: BroadcastSentCard },
 ];

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isWebUrl, webAddress } from "./links";
+import { isWebUrl, webAddress } from "./webAddress";
 
 test.each([
   ["3000", "http://localhost:3000/"],
