@@ -84,7 +84,7 @@ test("a reloaded page connects again; what the old one asked is dropped", async 
   const loaded = new Promise<void>((resolve) => void window.on("loaded", resolve));
   await window.reload();
   await loaded;
-  await page.waitForFunction("window.line");
+  await page.waitForFunction(() => "line" in window);
   expect(await page.evaluate(() => line.ask("echo", ["again"]))).toEqual(["again"]);
 });
 
@@ -106,7 +106,7 @@ test("a page with something to lose is reloaded only when the person says so", a
   const loaded = new Promise<void>((resolve) => void window.on("loaded", resolve));
   await say(true);
   await loaded;
-  await page.waitForFunction("window.line && !window.mine");
+  await page.waitForFunction(() => "line" in window && !("mine" in window));
 });
 
 test("nobody but the page reaches the bridge and the page's files", async () => {

@@ -77,7 +77,7 @@ export async function startDesktop(
   const desktop = await openDesktop(page, { debug: true, ...options }, home);
   await desktop.openWindow();
   const driver = await driveWindow(home);
-  await driver.page.waitForFunction("window.line");
+  await driver.page.waitForFunction(() => "line" in window);
   return {
     ...driver,
     home,
