@@ -6,7 +6,7 @@ import { useTeam } from "../../state/agents";
 import { useAttention } from "../../state/attention";
 import { OpenButton } from "../../state/OpenButton";
 import type { Openable } from "../../state/open";
-import { useSetting } from "../../state/preferences";
+import { usePrefs } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
 import type { View } from "../../state/views";
 import { useWaitingRuns } from "../../state/waits";
@@ -25,7 +25,8 @@ const WorkflowsModal = late(() => import("./WorkflowsModal").then((file) => file
 
 /** How many runs are still open, and whether workflows are off meanwhile. */
 function useEnding() {
-  const enabled = useSetting("workflows").enabled;
+  // Until the settings are known, nobody can say that they are off.
+  const enabled = usePrefs((prefs) => prefs?.workflows.enabled);
   const open = useWorkflows((known) => known.open);
   return { open, ending: enabled !== undefined && windingDown(enabled, open) };
 }
