@@ -67,3 +67,7 @@ export function claudeRules(policy: ToolRules["policy"], off: readonly string[])
     deny: [...servers.map((name) => `mcp__${mcpKey(name)}`), ...told("deny")],
   };
 }
+
+/** agy asks before each of its own tools, and knows no other rule. */
+export const agyDenies = (policy: ToolRules["policy"], tool: string): boolean =>
+  Object.hasOwn(policy, tool) && policy[tool] === "deny";

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { DAY } from "../../shared/times";
 import { createToolLog } from "./toolLog";
-import { claudeRules, createToolPolicy } from "./toolPolicy";
+import { agyDenies, claudeRules, createToolPolicy } from "./toolPolicy";
 
 let dir: string;
 beforeEach(() => {
@@ -35,6 +35,7 @@ test("the person's rules reach Claude Code, and a file changed by hand smuggles 
     ask: ["Bash"],
     deny: ["mcp__a_b", "mcp__S", "constructor"],
   });
+  expect(["constructor", "Bash", "toString"].filter((tool) => agyDenies(kept.policy, tool))).toEqual(["constructor"]);
   policy.setTool("constructor", null);
   expect(policy.get().policy).toEqual({ Bash: "ask", mcp__S__T: "allow" });
 });

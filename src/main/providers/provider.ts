@@ -28,6 +28,7 @@ export interface AgentProvider extends ProgramTraits {
   accounts: AccountSupport;
   /** Asks the program how much is left of a login's allowances. */
   limits: { read(run: RunProgram): Promise<LimitWindow[]> };
+  calls: CallTranslator;
   transcript: TranscriptReader;
   screen: ScreenReader;
   keys: ProgramKeys;
@@ -87,6 +88,24 @@ export interface AccountSupport {
   lacksAnswers(folder: string): boolean;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
+}
+
+export interface ProgramCall {
+  id: string;
+  name: string;
+  args: Record<string, unknown>;
+}
+
+export interface CanonicalCall {
+  id: string;
+  name: string;
+  input: Record<string, unknown>;
+}
+
+export interface CallTranslator {
+  translate(call: ProgramCall): CanonicalCall[];
+  /** The tool's results stay out of the chat. */
+  silentResult(name: string): boolean;
 }
 
 /** Follows one conversation; made stopped. */

@@ -3,7 +3,7 @@ import type { ChatItem } from "../../shared/chat";
 import { formatDelivery } from "../../shared/mail";
 import { toMarkdown } from "./asMarkdown";
 import type { ChatRow, PendingSend } from "./row";
-import { mergeItems, toRows } from "./rows";
+import { mergeItems, queuedTexts, toRows } from "./rows";
 
 const T = 1_000_000;
 let ids = 0;
@@ -246,10 +246,8 @@ describe("what was sent and isn't saved yet", () => {
       [queue("enqueue", "old"), queue("enqueue", "mine"), queue("enqueue", "from another window"), queue("dequeue")],
       [send("mine", T, true)],
     );
-    expect(all.map((row) => row.kind === "user" && [row.text, row.pending, row.queued, row.takeback])).toEqual([
-      ["mine", true, true, undefined],
-      ["from another window", true, true, true],
-    ]);
+    expect(queuedTexts(all)).toEqual(["mine", "from another window"]);
+    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, true]);
   });
 });
 

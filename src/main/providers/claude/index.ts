@@ -2,6 +2,7 @@
 import { USUAL_MODELS } from "../../../shared/models";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
+import { claudeCalls } from "./calls";
 import { listCommands } from "./commands";
 import { detectClaude } from "./detect";
 import { startHookServer } from "./hookServer";
@@ -40,6 +41,7 @@ export const claudeProgram: AgentProvider = {
   detect: detectClaude,
   accounts: claudeAccounts,
   limits: { read: readLimits },
+  calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
   keys: { ...claudeKeys, submit: submitKey },

@@ -4,13 +4,14 @@ import { fileNote } from "../../../../shared/mentions";
 import { reminderLine } from "../../../../shared/todos/requests";
 import { similarLine } from "../../../../shared/todos/search";
 import { workflowRemind } from "../../../workflows/brief";
-import { lineNode } from "./conversation";
-import { itemsOf } from "./parse";
+import { type CallMapper, call, tableTranslator } from "../../shared/calls";
+import { parseTranscriptLine } from "./parse";
 import { userText } from "./userText";
 
 const AT = Date.parse("2026-01-02T03:04:05.678Z");
-const parse = (record: object, subagent = false) =>
-  itemsOf({ uuid: "u1", timestamp: "2026-01-02T03:04:05.678Z", message: {}, ...record }, { subagent });
+const line = (record: object) =>
+  JSON.stringify({ uuid: "u1", timestamp: "2026-01-02T03:04:05.678Z", message: {}, ...record });
+const parse = (record: object, subagent = false) => parseTranscriptLine(line(record), { subagent });
 const said = (text: string) => userText("u1", AT, text).map(({ id: _, at: __, ...item }) => item);
 const task = (fields: string) => `<task-notification>\n${fields}\n</task-notification>`;
 
@@ -202,7 +203,7 @@ describe("a line", () => {
   );
 
   test("that is no record gives nothing", () => {
-    for (const text of ["", '{"uuid"', '["uuid"]', '"\\"uuid\\""']) expect(lineNode({ text, at: 0 })).toBeUndefined();
+    for (const raw of ["", "{", "null", "[1]", '"x"']) expect(parseTranscriptLine(raw)).toEqual([]);
   });
 });
 
@@ -270,4 +271,21 @@ describe("a tool call", () => {
     ["TodoWrite", { todos: [] }, "TodoWrite", { todos: [] }],
     ["constructor", { a: 1 }, "constructor", { a: 1 }],
   ])("%s %j", (name, input, becomes, made) => expect(use(name, input)).toEqual({ name: becomes, input: made }));
+
+  test("that maps to nothing the chat knows stays as it was", () => {
+    const table: Record<string, CallMapper> = {
+      odd: () => ({ name: "Odd", input: {} }),
+      none: () => [],
+      two: (_, id) => [
+        { id: `${id}-1`, ...call.mcp("", "") },
+        { id: `${id}-2`, name: "Odd", input: {} },
+      ],
+    };
+    const { translate } = tableTranslator(table);
+    expect(translate({ id: "t", name: "odd", args: { a: 1 } })).toEqual([{ id: "t", name: "odd", input: { a: 1 } }]);
+    expect(translate({ id: "t", name: "none", args: {} })).toEqual([]);
+    expect(translate({ id: "t", name: "two", args: {} })).toEqual([
+      { id: "t-1", name: "mcp__server__tool", input: {} },
+    ]);
+  });
 });

@@ -1,7 +1,7 @@
 // One line of a transcript, as the chat shows it.
 import type { ChatItem, QueueItem } from "../../../../shared/chat";
-import { callForChat } from "../calls";
-import { type Json, numberOf, recordOf, textOf } from "../json";
+import { claudeCalls } from "../calls";
+import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
 import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
 import { parseHandback, userText } from "./userText";
@@ -24,6 +24,10 @@ export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? 
 export function textsOf(content: unknown): string[] {
   if (typeof content === "string") return [content];
   return blocksOf(content).flatMap((block) => (block.type === "text" && textOf(block.text)) || []);
+}
+
+export function parseTranscriptLine(raw: string, options: ParseOptions = {}): ChatItem[] {
+  return itemsOf(recordOf(parseJson(raw)), options);
 }
 
 /** The items of one record; what isn't conversation has none. */
@@ -104,7 +108,7 @@ const summary = (id: string, at: number, detail: string): ChatItem[] =>
   detail ? [{ kind: "note", id, at, text: "Conversation summary", detail, event: "compact" }] : [];
 
 /** The note of a compaction, with what it saved when the program said so. */
-function compactNote(base: string, metadata: Json): string {
+export function compactNote(base: string, metadata: Json): string {
   const [before, after] = [numberOf(metadata.preTokens), numberOf(metadata.postTokens)];
   if (before === undefined || after === undefined) return base;
   const thousands = (tokens: number) => `${Math.round(tokens / 1_000)}k`;
@@ -158,6 +162,8 @@ function replyBlock(id: string, at: number, block: Json): ChatItem[] {
   }
   if (block.type === "thinking") return [{ kind: "thinking", id, at }];
   if (block.type !== "tool_use") return [];
-  const call = callForChat(textOf(block.name) ?? "", recordOf(block.input));
-  return [{ kind: "tool", id, at, toolUseId: textOf(block.id) ?? "", ...call }];
+  const call = { id: textOf(block.id) ?? "", name: textOf(block.name) ?? "", args: recordOf(block.input) };
+  return claudeCalls
+    .translate(call)
+    .map(({ id: toolUseId, name, input }) => ({ kind: "tool", id, at, toolUseId, name, input }));
 }
