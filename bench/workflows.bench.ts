@@ -47,7 +47,7 @@ export default async function measure(): Promise<Figure[]> {
           workflows.tasks.currentStep("agent-1");
           workflows.reports.reopenStep("agent-1", "build", "More work");
           workflows.gates.commitBlock("agent-1", folder, []);
-          workflows.landing.holds("agent-1", "head");
+          workflows.landing.landingHold("agent-1", "head");
         }
       });
       times.ours.push(reports / REPORTS);

@@ -8,7 +8,7 @@ import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";
 
 /** As kept in workspaces.json. */
-interface Remembered {
+interface Workspaces {
   /** Opened or hired into last, in any window. */
   active: string | null;
   /** Where agents were hired, newest first. */
@@ -17,7 +17,7 @@ interface Remembered {
 
 const MAX_RECENT = 12;
 
-export function cleanRemembered(raw: unknown): Remembered {
+export function cleanRemembered(raw: unknown): Workspaces {
   const given = isRecord(raw) ? raw : {};
   return {
     active: typeof given.active === "string" ? given.active : null,
@@ -25,11 +25,11 @@ export function cleanRemembered(raw: unknown): Remembered {
   };
 }
 
-export function remember({ recent }: Remembered, path: string): Remembered {
+export function remember({ recent }: Workspaces, path: string): Workspaces {
   return { active: path, recent: [path, ...recent.filter((other) => other !== path)].slice(0, MAX_RECENT) };
 }
 
-export function forget({ active, recent }: Remembered, path: string): Remembered {
+export function forget({ active, recent }: Workspaces, path: string): Workspaces {
   const left = recent.filter((other) => other !== path);
   return { active: active === path ? (left[0] ?? null) : active, recent: left };
 }
@@ -64,7 +64,7 @@ export function createProjects(deps: ProjectsDeps): Projects {
   let known = readClean(deps.file, cleanRemembered);
   const shown = new Map<string, string>();
 
-  const set = (next: Remembered) => {
+  const set = (next: Workspaces) => {
     writeJson(deps.file, next);
     known = next;
   };

@@ -70,20 +70,20 @@ function office(seed: number) {
   /** The agent pushes or merges, as far as git lets it. */
   function land(by: LandingKind): void {
     const task = engine.core.taskOf("fox", by, head);
-    const reasons = head && engine.landing.holds("fox", head, { by });
+    const reasons = head && engine.landing.landingHold("fox", head, { by });
     if (reasons) held.hold("fox", head, reasons, by);
     if (!head || reasons || !task) return;
     const way = `${by === "merge"} ${head}`;
     // What follows a landing that the person let goes the same way.
     if (task.workflow && !task.landed && !out.has(way) && !letOut.has(way)) unasked.push(`${by} of ${task.title}`);
     out.add(way);
-    if (!engine.landing.hasLanded("fox", head)) engine.landing.record("fox", head, { by, anyway: true });
+    if (!engine.landing.landedHead("fox", head)) engine.landing.landing("fox", head, { by, anyway: true });
     held.clear("fox");
   }
   const commit = () => {
     if (engine.gates.commitBlock("fox", "/work", [])) return;
     head = `c${++made}`;
-    engine.commits.add("fox", head, head);
+    engine.commits.commit("fox", head, head);
     engine.decisions.branchAt("fox", head, true);
   };
   /** The branch moves on to what somebody else made. */
@@ -93,7 +93,7 @@ function office(seed: number) {
   };
   const begin = () =>
     engine.tasks.addition("fox", "More") ?? engine.tasks.begin("fox", "Task", { workflow: String(any(6)) });
-  const plan = () => engine.plans.submit("fox", "plan.md", PLAN);
+  const plan = () => engine.plans.submitPlan("fox", "plan.md", PLAN);
   const done = () => engine.tasks.done("fox");
   const again = () => engine.tasks.begin("fox", "Again", { followUp: true });
   const waits = () => taskWaits(engine.core.mine("fox"), engine.core.ctx);
@@ -120,7 +120,7 @@ function office(seed: number) {
           tries(() => engine.reports.askSkip("fox", ["pr"], "Nothing to push"));
         land("pr");
         if (waits().some(({ kind }) => kind === "land"))
-          engine.landing.record("fox", head, { by: "merge", anyway: true });
+          engine.landing.landing("fox", head, { by: "merge", anyway: true });
         tries(done);
       }
       return left();

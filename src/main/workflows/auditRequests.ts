@@ -48,8 +48,8 @@ export function auditRequests({ workflows, answers, byId, startAudit }: AuditReq
     },
     "finish:seen": (_, id, which, head) => answerFindings(id, which, head, workflows.audits.seen),
     "finish:add-to-plan": (_, id, which, head) => answerFindings(id, which, head, workflows.audits.addToPlan),
-    "finish:aside": (_, id) => answer(id, (head) => workflows.audits.setAside(id, head)),
-    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.audits.undoSetAside(id, head)),
+    "finish:aside": (_, id) => answer(id, (head) => workflows.audits.asideAudit(id, head)),
+    "finish:undo-aside": (_, id) => answer(id, (head) => workflows.audits.undoAsideAudit(id, head)),
   };
 }
 

@@ -11,18 +11,18 @@ import { type AuditQuestion, auditPrompt, parseAudit } from "./model/askAudit";
 /** `head` is always that of the agent's branch, and the run the one that it belongs to. */
 export interface Audits {
   /** Where the review of that head stands; `auditable` says that a model is there to ask. */
-  stateOf(run: Run, head: string, auditable: boolean): AuditState;
+  auditState(run: Run, head: string, auditable: boolean): AuditState;
   /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
-  isDue(agentId: string, head: string): boolean;
+  auditDue(agentId: string, head: string): boolean;
   /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
-  run(agentId: string, head: string, diff: string): Promise<void>;
+  runAudit(agentId: string, head: string, diff: string): Promise<void>;
   /** The person has seen these findings. */
   seen(agentId: string, head: string, which: readonly number[]): void;
   /** They take what these findings call out of scope into the plan. */
   addToPlan(agentId: string, head: string, which: readonly number[]): void;
   /** They don't go by the review, or do so again. */
-  setAside(agentId: string, head: string): void;
-  undoSetAside(agentId: string, head: string): void;
+  asideAudit(agentId: string, head: string): void;
+  undoAsideAudit(agentId: string, head: string): void;
 }
 
 type Outcome =
@@ -71,7 +71,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
     append({ k: "seen", t: deps.now(), run: run.id, head, which: [...which] });
 
   return {
-    stateOf(run, head, auditable) {
+    auditState(run, head, auditable) {
       if (!auditStepId(run)) return { state: "off", reason: "workflow" };
       if (deps.dial() === "economy") return { state: "off", reason: "economy" };
       if (!auditable) return { state: "off", reason: "no-model" };
@@ -83,7 +83,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return run.audit;
     },
 
-    isDue(agentId, head) {
+    auditDue(agentId, head) {
       const run = ownerOf(agentId, head);
       if (!run?.workflow || run.status === "stopped") return false;
       if (run.workflow.steps.some(({ kind, start }) => kind === "audit" && start === "run")) return false;
@@ -91,7 +91,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return !isReviewed && readyForAudit(run, ctx(run));
     },
 
-    async run(agentId, head, diff) {
+    async runAudit(agentId, head, diff) {
       const run = ownerOf(agentId, head);
       if (!run || !planOf(run) || !auditStepId(run) || deps.dial() === "economy") return;
       if (run.audit?.state === "done" && run.audit.head === head) return;
@@ -115,7 +115,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       logSeen(run, head, which);
     },
 
-    setAside: (agentId, head) => logStep(agentId, head, "skipped"),
-    undoSetAside: (agentId, head) => logStep(agentId, head, "rerun"),
+    asideAudit: (agentId, head) => logStep(agentId, head, "skipped"),
+    undoAsideAudit: (agentId, head) => logStep(agentId, head, "rerun"),
   };
 }

@@ -60,12 +60,12 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
     },
     "workflows:check-decline": (_, runId) => workflows.checks.declineCommands(runId),
     "workflows:check-rerun": (_, runId, step) => {
-      workflows.checks.rerun(runId, String(step));
+      workflows.checks.rerunCheck(runId, String(step));
       answered(flowOf(runId).agent);
     },
     "workflows:check-run": (_, runId, step) => kickChecks(flowOf(runId).agent, { only: String(step) }),
     "workflows:check-skip": (_, runId, step) => {
-      workflows.checks.skip(runId, String(step));
+      workflows.checks.skipCheck(runId, String(step));
       const { agent, workflow } = flowOf(runId);
       tell(agent, checkSkipped(stepOf(workflow, String(step))!.name));
     },

@@ -20,10 +20,10 @@ export interface ChecksRun {
 
 export interface Checks {
   /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
-  run(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
-  skip(runId: string, step: string): void;
+  runChecks(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
+  skipCheck(runId: string, step: string): void;
   /** All its tries are back. */
-  rerun(runId: string, step: string): void;
+  rerunCheck(runId: string, step: string): void;
   /** The checks whose commands were declined are asked for again. */
   commandsApproved(runId: string): void;
   declineCommands(runId: string): void;
@@ -70,7 +70,7 @@ export function createChecks(core: Core): Checks {
     run.status === "stopped" || entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
 
   return {
-    async run(agentId, head, { only } = {}) {
+    async runChecks(agentId, head, { only } = {}) {
       const done: ChecksRun = { ran: 0, passed: [] };
       for (;;) {
         // What happened while a command ran counts for the next one.
@@ -102,7 +102,7 @@ export function createChecks(core: Core): Checks {
       }
     },
 
-    skip(runId, id) {
+    skipCheck(runId, id) {
       const { run } = checkStep(runId, id);
       if (states(run).some((view) => view.id === id && view.state === "passed")) {
         throw new Refusal("That check already passed.");
@@ -110,7 +110,7 @@ export function createChecks(core: Core): Checks {
       logStep(run, id, "skipped");
     },
 
-    rerun(runId, id) {
+    rerunCheck(runId, id) {
       logStep(checkStep(runId, id).run, id, "rerun");
     },
 

@@ -4,7 +4,7 @@ import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 export interface Commits {
-  add(agentId: string, sha: string, subject: string, at?: number): void;
+  commit(agentId: string, sha: string, subject: string, at?: number): void;
 }
 
 /** A commit so soon after a task that the app began from one goes on with it. */
@@ -36,7 +36,7 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
   }
 
   return {
-    add(agentId, sha, subject, at = deps.now()) {
+    commit(agentId, sha, subject, at = deps.now()) {
       if (core.hasCommit(sha)) return;
       const runs = mine(agentId);
       const [last] = runs;

@@ -31,7 +31,7 @@ function branch(workflow: RunWorkflow) {
     },
   });
   const run = engine.tasks.begin("fox", "Door");
-  engine.plans.submit("fox", "plan.md", PLAN);
+  engine.plans.submitPlan("fox", "plan.md", PLAN);
   engine.plans.decide(run, "approved");
   const notes: string[] = [];
   const pushes: string[] = [];
@@ -104,10 +104,10 @@ test("a branch is reviewed when its turn comes, and the push goes on after the p
   await followUp.autoAudit("fox");
   await followUp.autoAudit("fox");
   expect(asked).toEqual([expect.stringContaining("\n-1\n+2")]);
-  expect(engine.landing.holds("fox", head)).toEqual(["1 audit finding has not been seen."]);
+  expect(engine.landing.landingHold("fox", head)).toEqual(["1 audit finding has not been seen."]);
   await expect(ask("finish:seen", "fox", [0], "another")).rejects.toThrow("That audit is not the latest.");
   await ask("finish:seen", "fox", [-1, "0", 0], head);
-  expect(engine.landing.holds("fox", head)).toBeNull();
+  expect(engine.landing.landingHold("fox", head)).toBeNull();
   expect(pushes).toEqual(["asked", "asked"]);
   await expect(ask("finish:audit", "owl")).rejects.toThrow("Unknown agent.");
 });

@@ -50,7 +50,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
   /** Has that head of the agent's branch reviewed; settles when the findings are there. */
   async function startAudit({ id, cwd, base, branch }: AgentRecord, head: string): Promise<void> {
     if (!branch || !base) return;
-    const audit = workflows.audits.run(id, head, await branchDiff(cwd, base, head));
+    const audit = workflows.audits.runAudit(id, head, await branchDiff(cwd, base, head));
     changed();
     await audit;
     changed();
@@ -63,7 +63,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
     try {
       const agent = await worktreeOf(agentId);
       const head = await branchHead(agent.cwd, agent.branch);
-      if (!head || !workflows.audits.isDue(agentId, head)) return;
+      if (!head || !workflows.audits.auditDue(agentId, head)) return;
       const range = `${await revision(agent.cwd, agent.base)}..${head}`;
       const ahead = await git(agent.cwd, "rev-list", "--count", range, "--");
       if (ahead === "0") return;
@@ -86,7 +86,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const head = await git(agent.cwd, "rev-parse", "HEAD").catch(() => "");
       if (!head) return;
       try {
-        const note = noteOf(agentId, await workflows.checks.run(agentId, head, { only: reason.only }), reason);
+        const note = noteOf(agentId, await workflows.checks.runChecks(agentId, head, { only: reason.only }), reason);
         if (note) tell(agentId, note);
       } catch (error) {
         console.error("the checks of a task:", error);

@@ -48,7 +48,7 @@ test("what an agent is told when it begins a task", () => {
   const added = agents.begin("ann", "Window");
   expect(added).toMatchObject({ added: true, planFirst: true });
   expect(added.brief).toMatch(/^This is item 2 of "Door".*\(build, review\).*The person refused Build earlier/);
-  engine.tasks.end(engine.core.openRun("ann")!.id, "");
+  engine.tasks.endRun(engine.core.openRun("ann")!.id, "");
   expect(agents.begin("ann", "Again", true)).toEqual({ planFirst: false });
   const none = office({ noWorkflow: () => true, pick: () => undefined });
   expect(none.agents.begin("ann", "Door")).toMatchObject({ none: true, planFirst: false });

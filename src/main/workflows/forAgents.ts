@@ -104,7 +104,7 @@ export function createForAgents(deps: ForAgentsDeps) {
       });
       const markdown = bytes.toString("utf8").slice(0, PLAN_MAX);
       const check = await workflows.plans.intentCheck(agentId, markdown, requestOf(itemsOf(agentId)));
-      const { questions } = workflows.plans.submit(agentId, inside, markdown, check);
+      const { questions } = workflows.plans.submitPlan(agentId, inside, markdown, check);
       // Every agent has a file of that name: committed with all the rest, it would be a conflict at the next merge.
       if (isInside(PLAN_DIR, inside)) {
         await hideOwn(join(agent.cwd, inside)).catch((error) => console.error("hiding a plan:", error));

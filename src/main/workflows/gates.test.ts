@@ -17,11 +17,11 @@ test("edits wait for the plan; the plan itself never does", () => {
   expect(engine.gates.editBlock("fox", ".quillmoor/x.ts", "/work/packages/a")).not.toBeNull();
   expect(engine.gates.editBlock("fox", "../../.quillmoor/plan.md", "/work/packages/a")).toBeNull();
 
-  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submitPlan("fox", ".quillmoor/plan.md", PLAN);
   expect(edit()).toBe("Not yet: your plan is waiting for the person to approve it.");
   engine.plans.decide(run, "changes");
   expect(edit()).toBe("Not yet: the person asked for changes to your plan. Revise it and call plan_submit again.");
-  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submitPlan("fox", ".quillmoor/plan.md", PLAN);
   engine.plans.decide(run, "approved");
   expect(edit()).toBeNull();
 });

@@ -37,7 +37,7 @@ export function createHeldMerges() {
         const task = workflows.core.taskOf(agentId, by, head);
         const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
         const isOver = isEnded || (task && workflows.decisions.landingSentBack(task));
-        const reasons = isOver ? null : workflows.landing.holds(agentId, head, { by });
+        const reasons = isOver ? null : workflows.landing.landingHold(agentId, head, { by });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;
         if (reasons) held.set(agentId, { ...entry, held: reasons });

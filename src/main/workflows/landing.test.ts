@@ -17,7 +17,7 @@ test("a commit belongs to the task in whose time it was made", () => {
   const at = (minutes: number) => 1_000_000 + minutes * MIN;
   const tasks = () =>
     engine.core.runs().map(({ title, auto, rounds }) => [title, !!auto, rounds.flatMap(({ commits }) => commits)]);
-  const commit = (sha: string, minutes: number) => engine.commits.add("fox", sha, `Commit ${sha}`, at(minutes));
+  const commit = (sha: string, minutes: number) => engine.commits.commit("fox", sha, `Commit ${sha}`, at(minutes));
 
   // Nothing is announced: what is made within ten minutes is one piece of work.
   commit("a1", 1);
@@ -50,23 +50,26 @@ test("a push waits for the person's Run, and ends the task when nothing comes af
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
-  expect(engine.landing.holds("fox", "a1")).toEqual(['"Pull request" has not been approved.']);
+  expect(engine.landing.landingHold("fox", "a1")).toEqual(['"Pull request" has not been approved.']);
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");
-  expect(engine.landing.holds("fox", "a1")).toBeNull();
+  expect(engine.landing.landingHold("fox", "a1")).toBeNull();
   expect(engine.landing.mayAskPush("fox")).toBe(true);
 
   // What is committed after the approval doesn't go out on it, not even in the same second.
   const approved = engine.core.byId(run)!.rounds[0]!.steps.at(-1)!.t;
-  engine.commits.add("fox", "a2", "One more", Math.floor(approved / 1000) * 1000);
-  expect(engine.landing.holds("fox", "a2")).toEqual(['"Pull request" has not been approved.']);
+  engine.commits.commit("fox", "a2", "One more", Math.floor(approved / 1000) * 1000);
+  expect(engine.landing.landingHold("fox", "a2")).toEqual(['"Pull request" has not been approved.']);
 
-  expect(() => engine.landing.record("fox", "a2")).toThrow(
+  expect(() => engine.landing.landing("fox", "a2")).toThrow(
     'Not ready to land:\n- "Pull request" has not been approved.',
   );
-  engine.landing.allow("fox", "a2");
-  expect([engine.landing.holds("fox", "a2"), engine.landing.holds("fox", "a3")]).toEqual([null, expect.any(Array)]);
-  engine.landing.record("fox", "a2", { anyway: true, unchecked: true });
+  engine.landing.allowLanding("fox", "a2");
+  expect([engine.landing.landingHold("fox", "a2"), engine.landing.landingHold("fox", "a3")]).toEqual([
+    null,
+    expect.any(Array),
+  ]);
+  engine.landing.landing("fox", "a2", { anyway: true, unchecked: true });
   expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: {
@@ -75,7 +78,7 @@ test("a push waits for the person's Run, and ends the task when nothing comes af
       held: ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."],
     },
   });
-  expect(engine.landing.hasLanded("fox", "a2")).toBe(true);
+  expect(engine.landing.landedHead("fox", "a2")).toBe(true);
 });
 
 test("work after the push keeps the task open, and a later task isn't ended by an earlier one's push", () => {
@@ -84,12 +87,12 @@ test("work after the push keeps the task open, and a later task isn't ended by a
     { id: "tell", kind: "work", name: "Tell" },
   ]);
   expect(engine.landing.mergeCheck("fox", "a1")).toBeNull();
-  engine.commits.add("fox", "a1", "Door", engine.core.byId(run)!.startedAt);
-  engine.landing.record("fox", "a1", { anyway: true });
+  engine.commits.commit("fox", "a1", "Door", engine.core.byId(run)!.startedAt);
+  engine.landing.landing("fox", "a1", { anyway: true });
   expect(engine.core.byId(run)).toMatchObject({ status: "open", landed: { how: "checked", held: [] } });
   engine.reports.stepDone("fox", "tell");
   const next = engine.tasks.begin("fox", "Window");
-  engine.landing.record("fox", "a1", { anyway: true });
+  engine.landing.landing("fox", "a1", { anyway: true });
   expect(engine.core.byId(next)!.status).toBe("open");
 });
 
@@ -99,13 +102,13 @@ test("a merge leaves the task open while its agent is at work that was added to 
     { id: "merge", kind: "merge" },
   ]);
   engine.reports.stepDone("fox", "build");
-  expect(engine.landing.isDue("fox")).toBe(true);
+  expect(engine.landing.atLanding("fox")).toBe(true);
   engine.tasks.addition("fox", "Window");
-  expect(engine.landing.isDue("fox")).toBe(false);
-  engine.landing.record("fox", "a1", { anyway: true });
+  expect(engine.landing.atLanding("fox")).toBe(false);
+  engine.landing.landing("fox", "a1", { anyway: true });
   expect(engine.core.byId(run)?.status).toBe("open");
   engine.reports.stepDone("fox", "build", { item: 2 });
-  engine.landing.record("fox", "a2", { anyway: true });
+  engine.landing.landing("fox", "a2", { anyway: true });
   expect(engine.core.byId(run)?.status).toBe("done");
   // Its agent may still say so.
   engine.tasks.done("fox", "Both are in.");
@@ -118,14 +121,14 @@ test("what was added to a task goes out after the first of it was pushed, on a w
   ]);
   const pr = () => engine.core.states(engine.core.byId(run)!).find(({ id }) => id === "pr");
   const push = (head: string) => {
-    engine.commits.add("fox", head, head);
-    const held = engine.landing.holds("fox", head, { by: "pr" });
-    if (!held) engine.landing.record("fox", head, { anyway: true, by: "pr" });
+    engine.commits.commit("fox", head, head);
+    const held = engine.landing.landingHold("fox", head, { by: "pr" });
+    if (!held) engine.landing.landing("fox", head, { anyway: true, by: "pr" });
     return held;
   };
   engine.reports.stepDone("fox", "build");
   engine.tasks.addition("fox", "Window");
-  engine.commits.add("fox", "a1", "Door");
+  engine.commits.commit("fox", "a1", "Door");
   engine.decisions.approveStep(run, "pr", "approved");
   expect(push("a1")).toBeNull();
   expect([engine.core.byId(run)?.status, pr()?.state]).toEqual(["open", "passed"]);
@@ -145,16 +148,16 @@ test("what an earlier task left on the branch goes out with a later one, and is 
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
   ]);
-  engine.commits.add("fox", "a1", "Door");
+  engine.commits.commit("fox", "a1", "Door");
   engine.reports.stepDone("fox", "build");
   engine.tasks.done("fox");
   const waits = () => taskWaits(engine.core.mine("fox"), engine.core.ctx);
   const window = engine.tasks.begin("fox", "Window");
   expect(waits()).toEqual([{ run: door, kind: "approve" }]);
-  engine.commits.add("fox", "b1", "Window");
+  engine.commits.commit("fox", "b1", "Window");
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(window, "pr", "approved");
-  engine.landing.record("fox", "b1", { by: "pr" });
+  engine.landing.landing("fox", "b1", { by: "pr" });
   expect([engine.core.byId(door)?.landed, engine.core.byId(window)?.landed]).toMatchObject([
     { head: "b1", how: "anyway", held: ['"Pull request" has not been approved.'] },
     { head: "b1", how: "checked" },
@@ -170,9 +173,9 @@ test("a merge is held by the plan, the review and the person", () => {
     { id: "ok", kind: "approve", name: "Your look" },
     { id: "merge", kind: "merge" },
   ]);
-  const held = () => engine.landing.holds("fox", "a1");
+  const held = () => engine.landing.landingHold("fox", "a1");
   expect(held()).toEqual(["No plan was approved for this task."]);
-  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submitPlan("fox", ".quillmoor/plan.md", PLAN);
   expect(held()).toEqual([
     "The plan is still waiting for your approval.",
     "The review has not run for this branch yet.",
@@ -188,10 +191,10 @@ test("a merge is held by the plan, the review and the person", () => {
   engine.decisions.approveStep(run, "ok", "approved");
   expect(held()).toBeNull();
   // Another head has not been reviewed; the person may do without.
-  expect(engine.landing.holds("fox", "a2")).toEqual(["The review has not run for this branch yet."]);
+  expect(engine.landing.landingHold("fox", "a2")).toEqual(["The review has not run for this branch yet."]);
   engine.core.append({ k: "step", ...at, t: engine.core.deps.now(), round: 1, step: "audit", state: "skipped" });
-  expect(engine.landing.holds("fox", "a2")).toBeNull();
-  engine.landing.record("fox", "a2");
+  expect(engine.landing.landingHold("fox", "a2")).toBeNull();
+  engine.landing.landing("fox", "a2");
   expect(engine.core.byId(run)).toMatchObject({
     status: "done",
     landed: { how: "anyway", held: ["The review was set aside."] },
@@ -205,7 +208,7 @@ test("work goes past no approval because it wasn't reported, or was sent back", 
     { id: "pr", kind: "pr" },
     { id: "after", kind: "approve", name: "Afterwards" },
   ]);
-  const held = () => engine.landing.holds("fox", "a1");
+  const held = () => engine.landing.landingHold("fox", "a1");
   expect(held()).toEqual(['"Your look" has not been approved.']);
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "ok", "changes");
@@ -222,7 +225,7 @@ test("a check holds the landing until it passed for that very commit", () => {
   const result = { attempt: 1, exit: 0, timedOut: false, ms: 20, tail: "ok" };
   const ran = (head: string, ok: boolean) =>
     engine.core.append({ k: "check", t: engine.core.deps.now(), run, round: 1, step: "test", head, ok, ...result });
-  const held = (head: string) => engine.landing.holds("fox", head);
+  const held = (head: string) => engine.landing.landingHold("fox", head);
   ran("a1", true);
   expect(held("a1")).toBeNull();
   expect(held("a2")).toEqual(['"Tests" has not passed for the branch as it is now.']);
@@ -240,7 +243,7 @@ test("a push that was sent back is held no more, the next task's is", () => {
   ]);
   const held = createHeldMerges();
   const push = (sha: string) => {
-    engine.commits.add("fox", sha, sha, clock.now);
+    engine.commits.commit("fox", sha, sha, clock.now);
     engine.reports.stepDone("fox", "build");
     held.hold("fox", sha, ["It waits."]);
     held.review(engine);
@@ -260,7 +263,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   const allowed: string[] = [];
   const pushes: string[] = [];
   const told: string[] = [];
-  const landing = { ...engine.landing, allow: (_: string, head: string) => void allowed.push(head) };
+  const landing = { ...engine.landing, allowLanding: (_: string, head: string) => void allowed.push(head) };
   const workflows = { ...engine, landing };
   const push = (...[channel]: unknown[]) => void pushes.push(String(channel));
   const requests = landingRequests({

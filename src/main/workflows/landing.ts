@@ -22,22 +22,22 @@ export interface Landing {
   /** Null when nothing could hold it. */
   mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
   /** What holds it, or null when it may land. */
-  holds(agentId: string, head: string, o?: LandingOptions): string[] | null;
+  landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
   /** The person lets this head land as it is, and no other; in that way only, when one is named. */
-  allow(agentId: string, head: string, by?: LandingKind): void;
+  allowLanding(agentId: string, head: string, by?: LandingKind): void;
   /** Refuses what still holds it. */
   assertLandable(agentId: string, head: string, o?: LandingOptions): void;
   /**
    * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
    * what is to be merged is no landing.
    */
-  record(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
-  hasLanded(agentId: string, head: string): boolean;
+  landing(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
+  landedHead(agentId: string, head: string): boolean;
   // Each speaks of the task that this head was committed for, and of the latest without one.
   /** How it lands; undefined when its workflow says nothing of that. */
-  kind(agentId: string, head?: string): LandingKind | undefined;
+  landKind(agentId: string, head?: string): LandingKind | undefined;
   /** Nothing of it is left but to land. */
-  isDue(agentId: string, head?: string): boolean;
+  atLanding(agentId: string, head?: string): boolean;
   /** Of the task that answers for the push of that head. */
   mayAskPush(agentId: string, head?: string): boolean;
   /** What the person wrote when they let that task's push go; undefined while they haven't. */
@@ -100,7 +100,7 @@ export function createLanding(
     const plan = planStanding(run, gated);
     const commits = commitsOf(run);
     const flagged = commits.filter((commit) => commit.flagged).length;
-    const audit = gated ? audits.stateOf(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
+    const audit = gated ? audits.auditState(run, head, auditable) : ({ state: "off", reason: "gate" } as const);
     const asideAudit = auditSetAside(run);
     const unseen = audit.state === "done" && !asideAudit ? audit.findings.filter(({ seen }) => !seen).length : 0;
     const views = states(run, head);
@@ -197,7 +197,7 @@ export function createLanding(
   return {
     mergeCheck,
 
-    holds(agentId, head, options) {
+    landingHold(agentId, head, options) {
       const word = allowed.get(agentId);
       if (word?.head === head && (!word.by || !options?.by || word.by === options.by)) return null;
       const check = mergeCheck(agentId, head, options);
@@ -206,10 +206,10 @@ export function createLanding(
       for (const reason of run ? unasked(run, head) : []) held.add(reason);
       return held.size > 0 ? [...held] : null;
     },
-    allow: (agentId, head, by) => void allowed.set(agentId, { head, by }),
+    allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
-    record(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
+    landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
       const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
       if (!run || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
@@ -233,9 +233,9 @@ export function createLanding(
       }
     },
 
-    hasLanded: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
-    kind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
-    isDue(agentId, head) {
+    landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
+    landKind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
+    atLanding(agentId, head) {
       const run = ownerOf(agentId, head);
       return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
     },

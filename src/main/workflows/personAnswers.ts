@@ -32,7 +32,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
   const settleHeld = () => held.review(workflows) && push("landing");
 
   return {
-    plan(
+    decidePlan(
       runId: string,
       state: Exclude<RunPlan["state"], "submitted">,
       { note, answers, ...read }: PlanDecision = {},
@@ -84,7 +84,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
 
     end(runId: string, why: string, note?: string): string {
       const { title } = runOf(core, runId).run;
-      tasks.end(runId, why);
+      tasks.endRun(runId, why);
       settleHeld();
       return texts.runEnded(title, note);
     },
@@ -104,7 +104,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       const by = heldBy(entry);
       if (allow) {
         held.clear(agentId);
-        landing.allow(agentId, entry.head, by);
+        landing.allowLanding(agentId, entry.head, by);
       } else held.decline(agentId);
       push("landing");
       return texts.heldAnswer(allow, by);

@@ -18,7 +18,7 @@ export interface PlanDecision {
 }
 
 export interface Plans {
-  submit(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
+  submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
   /** A model's look at the plan; undefined when none is due. */
   intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
   decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
@@ -27,7 +27,7 @@ export interface Plans {
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
   const { deps, append, openRun } = core;
   return {
-    submit(agentId, path, markdown, check) {
+    submitPlan(agentId, path, markdown, check) {
       const run = openRun(agentId);
       if (!run) throw new Refusal("No task is open. Call task_begin first.");
       const read = parsePlan(markdown);

@@ -43,7 +43,7 @@ const AUDIT = JSON.stringify({
 
 test("a plan is approved with the answers to its questions", () => {
   const { engine, run, say, gates } = away([{ id: "plan", kind: "plan" }]);
-  engine.plans.submit("fox", "plan.md", QUESTIONS);
+  engine.plans.submitPlan("fox", "plan.md", QUESTIONS);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
   expect(say("approve CODE")).toBe(
     ', but it was not applied: 2 questions are still open: "Which colour?", "Which size?". Tell them what is missing.',
@@ -53,7 +53,7 @@ test("a plan is approved with the answers to its questions", () => {
   expect(say("changes CODE")).toContain("It needs what to change after the colon.");
   expect(say("changes CODE: two doors")).toMatch(/^The person asked for changes to your plan\.\ntwo doors/);
   expect(gates.touches("fox", `approve ${code}`)).toBe(false);
-  engine.plans.submit("fox", "plan.md", QUESTIONS);
+  engine.plans.submitPlan("fox", "plan.md", QUESTIONS);
   expect(gates.gatesFor("fox")[0]?.code).not.toBe(code);
   expect(say("approve CODE 1=2, 2=7")).toMatch(
     /^Your plan was approved.*\n.*\n- Which colour\? Dark blue\n- Which size\? 7$/,
@@ -97,16 +97,16 @@ test("a pull request is let out before the agent has tried to push it, as far as
   engine.reports.stepDone("fox", "build");
   expect(labels()).toEqual(['the step "Pull request", waiting for approval']);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
-  engine.commits.add("fox", "a1", "Door");
+  engine.commits.commit("fox", "a1", "Door");
   expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
   held.hold("fox", "a1", ['"Pull request" has not been approved.']);
   expect(say("changes CODE: higher")).toContain("the audit runs again and the person is asked again. Do not push");
   expect([labels(), held.list()]).toEqual([[], []]);
   engine.decisions.turnOver("fox", () => true);
   expect([say("approve CODE"), asked]).toEqual(['Your step "Pull request" was approved.', ["fox"]]);
-  expect([labels(), held.list(), engine.landing.holds("fox", "a1")]).toEqual([[], [], null]);
+  expect([labels(), held.list(), engine.landing.landingHold("fox", "a1")]).toEqual([[], [], null]);
   expect(engine.core.states(engine.core.byId(run)!).at(-1)).toMatchObject({ approved: true });
-  engine.commits.add("fox", "a2", "Hinge");
+  engine.commits.commit("fox", "a2", "Hinge");
   engine.tasks.done("fox");
   engine.tasks.begin("fox", "Window");
   expect(labels()).toEqual(['the step "Pull request" of "Door", waiting for approval']);
@@ -118,16 +118,16 @@ test("a held push, and the findings of a review", async () => {
     { id: "audit", kind: "audit" },
     { id: "merge", kind: "merge" },
   ]);
-  engine.plans.submit("fox", "plan.md", PLAN);
+  engine.plans.submitPlan("fox", "plan.md", PLAN);
   expect(say("release CODE")).toContain("lifted the hold on your edits");
-  await engine.audits.run("fox", "a1", "");
+  await engine.audits.runAudit("fox", "a1", "");
   held.hold("fox", "a1", ["2 audit findings have not been seen."]);
   expect(labels()).toEqual(["the audit findings", "the held push"]);
   expect(say("seen CODE 1,3")).toContain("The numbers must be findings of the audit, like `1,3`.");
   expect(say("plan CODE")).toContain("Only out-of-scope work can be added to the plan.");
   expect(say("plan CODE 1")).toBe("The person added those findings to the plan.");
   expect(say("allow CODE")).toBe("The person allowed the push although it was held: push again.");
-  expect(engine.landing.holds("fox", "a1")).toBeNull();
+  expect(engine.landing.landingHold("fox", "a1")).toBeNull();
   expect(say("seen CODE")).toBe("The person marked the audit findings as seen.");
   held.hold("fox", "a2", ["No."]);
   expect(say("decline CODE")).toBe("The person said not yet: do not push.");
@@ -135,7 +135,7 @@ test("a held push, and the findings of a review", async () => {
   expect(labels()).toEqual(["the held merge"]);
   expect(say("allow CODE")).toBe("The person allowed the merge although it was held: merge again.");
   expect([
-    engine.landing.holds("fox", "a2", { by: "merge" }),
+    engine.landing.landingHold("fox", "a2", { by: "merge" }),
     engine.landing.mergeCheck("fox", "a2")?.audit.state,
   ]).toEqual([null, "not-run"]);
   expect(labels()).toEqual([]);
@@ -153,7 +153,7 @@ test("with the end of a task, what git held of it is over, too", () => {
 
 test("nothing is asked or taken by message where the person sits in front of the agent", () => {
   const { engine, gates } = away([{ id: "plan", kind: "plan" }], { remote: false });
-  engine.plans.submit("fox", "plan.md", PLAN);
+  engine.plans.submitPlan("fox", "plan.md", PLAN);
   const [{ code }] = gates.gatesFor("fox") as [ReplyGate];
   expect([gates.hint("fox"), gates.touches("fox", `approve ${code}`), gates.reply("fox", `approve ${code}`)]).toEqual([
     "",

@@ -53,9 +53,9 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
           { verb: "release", usage: "release CODE", does: "let the agent go on without a decision" },
         ],
         apply({ verb, rest }) {
-          if (verb === "release") return answers.plan(run.id, "released", { submittedAt });
-          if (verb === "changes") return answers.plan(run.id, "changes", { note: needed(rest), submittedAt });
-          return answers.plan(run.id, "approved", { answers: answersTo(readback, rest), submittedAt });
+          if (verb === "release") return answers.decidePlan(run.id, "released", { submittedAt });
+          if (verb === "changes") return answers.decidePlan(run.id, "changes", { note: needed(rest), submittedAt });
+          return answers.decidePlan(run.id, "approved", { answers: answersTo(readback, rest), submittedAt });
         },
       });
     });
@@ -101,7 +101,7 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
     if (unseen.length === 0) return undefined;
     const decide = ({ verb, rest }: TypedReply): string => {
       if (verb === "aside") {
-        workflows.audits.setAside(agentId, head);
+        workflows.audits.asideAudit(agentId, head);
         return "The person set the audit aside: its findings no longer hold the merge.";
       }
       const which = rest ? numbersIn(rest, findings.length) : unseen;

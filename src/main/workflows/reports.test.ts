@@ -122,7 +122,7 @@ test("added work whose plan waits isn't called done", () => {
   engine.tasks.addition("ann", "Window");
   engine.reports.stepDone("ann");
   expect(() => engine.reports.stepDone("ann")).toThrow("the plan is submitted with plan_submit");
-  engine.plans.submit("ann", "p", PLAN);
+  engine.plans.submitPlan("ann", "p", PLAN);
   const waits = '"Plan" comes before "Build" for item 2: it is not met yet.';
   expect(() => engine.reports.stepDone("ann")).toThrow(waits);
   expect(() => engine.reports.stepDone("ann", undefined, { item: 2 })).toThrow(waits);
@@ -144,7 +144,7 @@ test("a step is put back, and with it a task that was done", () => {
   );
   engine.core.append({ k: "merge", t: engine.core.deps.now(), run: id, head: "h", how: "checked", held: [] });
   expect(() => reopen("pr")).toThrow('"Pull request" already happened: the branch was pushed.');
-  engine.tasks.end(id, "");
+  engine.tasks.endRun(id, "");
   expect(() => reopen("build")).toThrow("No task is open.");
 });
 
@@ -230,18 +230,20 @@ describe("a plan", () => {
 
   test("is refused with all its problems", () => {
     const { engine } = begun({ id: "plan", kind: "plan" });
-    expect(() => engine.plans.submit("ann", "p", PLAN.replace("[given]", "").replace("Mend the door.", ""))).toThrow(
+    expect(() =>
+      engine.plans.submitPlan("ann", "p", PLAN.replace("[given]", "").replace("Mend the door.", "")),
+    ).toThrow(
       'The plan\'s read-back block needs fixing:\n- Goal is empty: write the goal in one line under "## Goal".\n- Assumption "It is broken." starts with neither [given] nor [guessed].',
     );
-    expect(() => engine.plans.submit("bob", "p", PLAN)).toThrow("No task is open.");
+    expect(() => engine.plans.submitPlan("bob", "p", PLAN)).toThrow("No task is open.");
   });
 
   test("is decided as the person read it", () => {
     const { engine, id } = begun({ id: "plan", kind: "plan" });
     expect(() => engine.plans.decide(id, "approved")).toThrow("No plan is waiting.");
-    engine.plans.submit("ann", "p", PLAN);
+    engine.plans.submitPlan("ann", "p", PLAN);
     const { submittedAt } = engine.core.byId(id)!.rounds[0]!.plan!;
-    engine.plans.submit("ann", "p", PLAN);
+    engine.plans.submitPlan("ann", "p", PLAN);
     expect(() => engine.plans.decide(id, "approved", { submittedAt })).toThrow(
       "The agent has handed in another plan since.",
     );
@@ -258,7 +260,7 @@ describe("a plan", () => {
     const { engine } = testEngine({ dial: () => "max", ask: () => answer() });
     const id = engine.tasks.begin("ann", "Door");
     const check = await engine.plans.intentCheck("ann", asks("Which colour?"), "Paint it");
-    expect(engine.plans.submit("ann", "p", asks("Which colour?"), check)).toEqual({ questions: 2 });
+    expect(engine.plans.submitPlan("ann", "p", asks("Which colour?"), check)).toEqual({ questions: 2 });
     const { plan } = engine.core.byId(id)!.rounds[0]!;
     expect(plan?.readback.questions).toEqual([
       { text: "Which colour?", options: ["Red"] },

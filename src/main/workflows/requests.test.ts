@@ -33,7 +33,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
     wake: () => {},
     hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
     attachCommits: async () => {
-      for (const sha of commits.splice(0)) engine.commits.add("ann", sha, sha);
+      for (const sha of commits.splice(0)) engine.commits.commit("ann", sha, sha);
     },
     onEnd: (stop) => {
       end = stop;
@@ -89,7 +89,7 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
     name: "PR",
     start: "run",
   });
-  engine.plans.submit("ann", "p", PLAN);
+  engine.plans.submitPlan("ann", "p", PLAN);
   const { submittedAt } = engine.core.byId(id)!.rounds[0]!.plan!;
   const decide = ask["workflows:decide"]!;
   expect(() => decide(window, id, "maybe" as "approved")).toThrow("Choose approved, changes or released.");

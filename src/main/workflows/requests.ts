@@ -10,7 +10,7 @@ import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
-import { createSkipNotes } from "./skipNotes";
+import { skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
 
 const NOTE_MAX = 2_000;
@@ -48,7 +48,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   /** Its chat shows the words; there is nothing to do for it. */
   const show = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
-  const { skipped, tellAll } = createSkipNotes({ workflows, call, show });
+  const { skipped, tellAll } = skipHold({ workflows, call, show });
   deps.onEnd(tellAll);
 
   function end(runId: string, why: string, note?: string): void {
@@ -74,7 +74,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (state !== "approved" && state !== "changes" && state !== "released") {
         throw new Refusal("Choose approved, changes or released.");
       }
-      call(runId, answers.plan(runId, state, planDecision(o)));
+      call(runId, answers.decidePlan(runId, state, planDecision(o)));
     },
 
     "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, String(step), textOf(note))),
@@ -109,7 +109,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {
       const run = byId(runId);
-      const title = workflows.tasks.drop(runId);
+      const title = workflows.tasks.dropRun(runId);
       if (run) deps.tell(run.agent, runDropped(title, textOf(note)) + hint(run.agent));
     },
     "workflows:stop-all": () => workflows.tasks.stopAll(),

@@ -20,7 +20,7 @@ interface SkipNotesDeps {
   show(agentId: string, note: string): void;
 }
 
-export function createSkipNotes({ workflows, call, show }: SkipNotesDeps) {
+export function skipHold({ workflows, call, show }: SkipNotesDeps) {
   const held = new Map<string, Skips & { timer: NodeJS.Timeout }>();
 
   function tell(runId: string): void {

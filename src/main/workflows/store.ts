@@ -28,6 +28,7 @@ export type WorkflowStore = ReturnType<typeof createStore>;
 
 export function createStore(globalDir: string) {
   const mark = join(globalDir, DELETED);
+  const deletedBuiltIn = () => existsSync(mark);
 
   function dirFor(project: string | undefined, place: Place): string {
     if (place === "global") return globalDir;
@@ -47,7 +48,7 @@ export function createStore(globalDir: string) {
     }
     const own = byId.get(STANDARD.id);
     byId.delete(STANDARD.id);
-    const builtIn: WorkflowEntry[] = existsSync(mark)
+    const builtIn: WorkflowEntry[] = deletedBuiltIn()
       ? []
       : [{ id: STANDARD.id, scope: "built-in", workflow: STANDARD }];
     return [

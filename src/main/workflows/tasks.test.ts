@@ -10,7 +10,7 @@ test("a task from its plan to its end", () => {
   const id = engine.tasks.begin("ann", "Door");
   expect(engine.tasks.planWanted("ann")).toBe(true);
   expect(() => engine.reports.stepDone("ann")).toThrow('"Plan" comes before "Build": it is not met yet.');
-  engine.plans.submit("ann", "plan.md", PLAN);
+  engine.plans.submitPlan("ann", "plan.md", PLAN);
   engine.plans.decide(id, "approved");
   expect(engine.tasks.currentStep("ann")).toEqual({ id: "build", name: "Build" });
   expect(engine.reports.stepDone("ann").next).toMatchObject({ id: "review" });
@@ -66,7 +66,7 @@ describe("a follow-up", () => {
     const picked = [flow([work("build")], { hash: "old" }), flow([work("mend")], { hash: "new" })];
     const { engine } = testEngine({ pick: () => (picked.length > 1 ? picked.shift() : picked[0]) });
     const id = engine.tasks.begin("ann", "Door");
-    engine.tasks.end(id, "");
+    engine.tasks.endRun(id, "");
     expect(engine.tasks.begin("ann", "Door again", { followUp: true })).toBe(id);
     expect(engine.core.byId(id)).toMatchObject({
       status: "open",
@@ -149,17 +149,17 @@ describe("a task is ended early", () => {
     // The next task goes on with the todo of the first.
     const before = engine.tasks.begin("ann", "Hinges");
     const id = engine.tasks.begin("ann", "Door");
-    engine.tasks.end(before, "");
+    engine.tasks.endRun(before, "");
     engine.reports.askSkip("ann", ["build"], "Nothing to do");
-    expect(engine.tasks.end(id, "")).toEqual(["build"]);
+    expect(engine.tasks.endRun(id, "")).toEqual(["build"]);
     expect(left).toEqual([
       ["ann", []],
       ["ann", ["7"]],
     ]);
     expect(engine.core.byId(id)).not.toHaveProperty("skipAsk");
     expect(engine.core.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
-    expect(() => engine.tasks.end(id, "")).toThrow("This run is already ended.");
-    expect(() => engine.tasks.end("x", "")).toThrow("No such run.");
+    expect(() => engine.tasks.endRun(id, "")).toThrow("This run is already ended.");
+    expect(() => engine.tasks.endRun("x", "")).toThrow("No such run.");
   });
 
   test("and with it what the agent had asked: a follow-up begins without it", () => {
@@ -176,7 +176,7 @@ describe("a task is ended early", () => {
     const { engine } = testEngine({ workflow: flow([work("build"), work("rest")]) });
     const id = engine.tasks.begin("ann", "Door");
     engine.reports.stepDone("ann");
-    expect(() => engine.tasks.drop(id)).toThrow("This run has work recorded: end it instead.");
+    expect(() => engine.tasks.dropRun(id)).toThrow("This run has work recorded: end it instead.");
     engine.tasks.begin("bob", "Window");
     engine.tasks.stopAll();
     expect(engine.core.open().size).toBe(0);
@@ -190,7 +190,7 @@ test("the tasks of an agent that was removed wait for nobody", () => {
     engine.tasks.begin("ann", "Window"),
     engine.tasks.begin("bob", "Roof"),
   ];
-  engine.landing.record("ann", "a1", { anyway: true });
+  engine.landing.landing("ann", "a1", { anyway: true });
   const open = engine.tasks.begin("ann", "Floor");
   engine.tasks.agentGone("ann");
   const status = (id: string) => engine.core.byId(id)?.status;

@@ -18,14 +18,14 @@ export interface Tasks {
   done(agentId: string, summary?: string): void;
   /** The app ends that run, with whatever its agent didn't report. */
   finish(runId: string): void;
-  end(runId: string, why: string): string[];
+  endRun(runId: string, why: string): string[];
   endByAgent(
     agentId: string,
     why: string,
     o: { changed: boolean; asked: boolean },
   ): { outcome: "dropped" | "ended"; title: string };
   noWorkflowNeeded(runId: string): boolean;
-  drop(runId: string): string;
+  dropRun(runId: string): string;
   stopAll(): void;
   /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
   agentGone(agentId: string): void;
@@ -95,7 +95,7 @@ export function createTasks(core: Core): Tasks {
     append(...taken, { k: "done", ...at, ...(summary && { summary }) });
   }
 
-  function end(runId: string, why: string): string[] {
+  function endRun(runId: string, why: string): string[] {
     const { run, round } = runOf(core, runId);
     if (run.status === "stopped") throw new Refusal("This run is already ended.");
     const note = why.trim().slice(0, REASON_MAX) || "The person ended this run.";
@@ -125,7 +125,7 @@ export function createTasks(core: Core): Tasks {
 
   return {
     link,
-    end,
+    endRun,
     noWorkflowNeeded,
     planRequired,
 
@@ -191,11 +191,11 @@ export function createTasks(core: Core): Tasks {
       if (!asked) {
         throw new Refusal("This run has changed work: finish its steps, or ask the person whether to end it.");
       }
-      end(run.id, `Ended by the agent: ${reason}`);
+      endRun(run.id, `Ended by the agent: ${reason}`);
       return { outcome: "ended", title };
     },
 
-    drop(runId) {
+    dropRun(runId) {
       const { run } = runOf(core, runId);
       if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
@@ -214,7 +214,7 @@ export function createTasks(core: Core): Tasks {
         if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
         } else if (run.status === "open" || (run.status === "done" && core.left(run) > 0)) {
-          end(run.id, "The agent was removed.");
+          endRun(run.id, "The agent was removed.");
         }
       }
     },

@@ -3,7 +3,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { select } from "../state/agentActions";
 import { forgetAgents, setAgents } from "../state/agents";
 import { recallLayout, showPanel, useLayout } from "../state/layout";
-import { forgetProjects, setProjects } from "../state/projects";
+import { forgetProjects, setWorkspaces } from "../state/projects";
 import { connect } from "../ui/qm";
 import { readLayout, readOld, readSlot } from "./slots";
 import { addShell, rootNow, setRoot, showOverview, showTerminalOf, slotNow, toggleGrid, watchGrid } from "./store";
@@ -16,7 +16,7 @@ let end: (id: string) => void;
 let stop = () => {};
 
 const agent = (id: string, repoPath = "/a") => ({ id, name: id, repoPath }) as ListedAgent;
-const show = (active: string) => setProjects({ active, items: [] });
+const show = (active: string) => setWorkspaces({ active, items: [] });
 vi.mock("../ui/typeAhead", () => ({ holdKeys: () => ({ name() {}, end() {} }) }));
 
 const kept = () => JSON.parse(memory.get("qm.gridByFolder") ?? "{}");

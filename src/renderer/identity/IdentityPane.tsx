@@ -1,7 +1,7 @@
 import { useContext, useEffect, useState } from "react";
 import { billboardLine } from "../../shared/identity";
 import type { IdentityProfile } from "../../shared/projects";
-import { reloadIdentity, saveIdentity, useIdentity } from "../state/identity";
+import { loadIdentity, saveIdentity, useIdentity } from "../state/identity";
 import { folderName, useFolder } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
 import { SettingLine } from "../ui/Setting";
@@ -17,7 +17,7 @@ export function IdentityPane() {
   const [edited, setEdited] = useState<IdentityProfile>();
   useEffect(() => {
     // Somebody may have signed in since.
-    reloadIdentity().catch(() => {});
+    loadIdentity().catch(() => {});
   }, []);
   if (!state) return null;
   const { identity, logins } = state;

@@ -3,7 +3,7 @@ import type { ListedAgent, MailMessage } from "../../shared/agents";
 import { agentsHere, setSelected, useTeam } from "../state/agents";
 import { standingOf, useAttention } from "../state/attention";
 import type { AgentState, OfficeAgent } from "../state/fold";
-import { identityLineNow, useIdentity } from "../state/identity";
+import { identityLine, useIdentity } from "../state/identity";
 import { showPanel, showView } from "../state/layout";
 import { onFlight, useMail } from "../state/mail";
 import { settingNow, usePrefs } from "../state/preferences";
@@ -53,7 +53,7 @@ function feed(office: OfficeWorld): () => void {
   };
   const settings = () => {
     const folder = folderNow();
-    office.setWorkspace(folder && folderName(folder), identityLineNow() ?? undefined);
+    office.setWorkspace(folder && folderName(folder), identityLine() ?? undefined);
     office.setOfficeLife(settingNow("officeLife"));
   };
 

@@ -6,12 +6,12 @@ import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam
 import { watchAttention } from "../state/attention";
 import { follow } from "../state/follow";
 import { dropHeld, hold } from "../state/held";
-import { forgetIdentity, reloadIdentity, takeIdentity } from "../state/identity";
+import { forgetIdentity, loadIdentity, takeIdentity } from "../state/identity";
 import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
 import { closeAll, open } from "../state/open";
 import { forgetPrefs, setPrefs } from "../state/preferences";
-import { folderNow, forgetProjects, reloadProjects, setProjects, useProjects } from "../state/projects";
+import { folderNow, forgetProjects, reloadProjects, setWorkspaces, useProjects } from "../state/projects";
 import { forgetProviders, scanProviders } from "../state/providers";
 import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
@@ -37,11 +37,11 @@ async function insist<T>(load: () => Promise<T>, stopped: () => boolean): Promis
   }
 }
 
-async function loadProjects(stopped: () => boolean): Promise<void> {
+async function loadWorkspaces(stopped: () => boolean): Promise<void> {
   const list = await insist(() => qm.getWorkspaces(), stopped);
   // Older windows kept their folder in the page.
   const legacy = list.active ? null : recall("qm.folder");
-  setProjects(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
+  setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
 }
 
 /** Other windows hire, rename and remove agents, too. */
@@ -66,7 +66,7 @@ function onEvent(event: AgentEvent): void {
 async function onSelectAgent(id: string): Promise<void> {
   const agent = agentOf(id) ?? (await qm.listAgents().catch(() => [])).find((one) => one.id === id);
   const folder = agent?.repoPath;
-  if (folder && folder !== folderNow()) await run(async () => setProjects(await qm.activateWorkspace(folder)));
+  if (folder && folder !== folderNow()) await run(async () => setWorkspaces(await qm.activateWorkspace(folder)));
   if (agent?.builder) open("workflows", { builder: agent });
   else select(id);
 }
@@ -115,7 +115,7 @@ export function startWindow(): () => void {
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
-  load(loadProjects(gone));
+  load(loadWorkspaces(gone));
   const stops = [
     ...pushes(),
     follow(loadAgents, qm.onAgents),
@@ -126,13 +126,13 @@ export function startWindow(): () => void {
       if (now?.active === before?.active) return;
       settleSelection();
       load(reloadRoles());
-      load(reloadIdentity());
+      load(loadIdentity());
     }),
     ...VIEWS.flatMap(({ start }) => start?.() ?? []),
   ];
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
-  load(reloadIdentity());
+  load(loadIdentity());
   load(scanProviders());
 
   const listeners: [EventTarget, string, (event: never) => void][] = [

@@ -9,7 +9,7 @@ import { folderNow, useFolder } from "./projects";
 /** Undefined until it was asked for. */
 export const useIdentity = create<IdentityState | undefined>(() => undefined);
 
-export async function reloadIdentity(): Promise<void> {
+export async function loadIdentity(): Promise<void> {
   useIdentity.setState(await qm.identity.state(), true);
 }
 
@@ -42,4 +42,4 @@ export function useIdentityLine(): IdentityLine | null {
   const folder = useFolder();
   return useIdentity(useShallow((known) => lineIn(folder, known)));
 }
-export const identityLineNow = (): IdentityLine | null => lineIn(folderNow(), useIdentity.getState());
+export const identityLine = (): IdentityLine | null => lineIn(folderNow(), useIdentity.getState());

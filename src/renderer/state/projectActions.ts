@@ -5,10 +5,10 @@ import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { dropAgent, useTeam } from "./agents";
 import { takeFocus, useLayout } from "./layout";
-import { setProjects, useProjects } from "./projects";
+import { setWorkspaces, useProjects } from "./projects";
 
 async function activate(path: string): Promise<void> {
-  setProjects(await qm.activateWorkspace(path));
+  setWorkspaces(await qm.activateWorkspace(path));
   // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
   if (useLayout.getState().view !== "terminal") takeFocus();
 }
@@ -25,7 +25,7 @@ export function pickFolder(): Promise<void> {
 export function forgetProject(path: string, ask: Ask): Promise<void> {
   return run(async () => {
     const project = useProjects.getState()?.items.find((item) => item.path === path);
-    if (!project || project.exists) return setProjects(await qm.forgetWorkspace(path));
+    if (!project || project.exists) return setWorkspaces(await qm.forgetWorkspace(path));
     const names = (await qm.listAgents())
       .filter((agent) => agent.repoPath === path && !isHidden(agent))
       .map((agent) => agent.name);
@@ -40,7 +40,7 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
       danger: true,
     });
     if (!sure) return;
-    setProjects(await qm.removeMissingProject(path));
+    setWorkspaces(await qm.removeMissingProject(path));
     for (const agent of useTeam.getState().all) if (agent.repoPath === path) dropAgent(agent.id);
   });
 }

@@ -15,12 +15,12 @@ export const useInLobby = () => useProjects((projects) => !!projects && !project
 
 export const folderName = (path: string | null): string => (path ? baseName(path) : "");
 
-export function setProjects(projects: WorkspaceList): void {
+export function setWorkspaces(projects: WorkspaceList): void {
   useProjects.setState(projects, true);
 }
 
 export async function reloadProjects(): Promise<void> {
-  setProjects(await qm.getWorkspaces());
+  setWorkspaces(await qm.getWorkspaces());
 }
 
 export function forgetProjects(): void {

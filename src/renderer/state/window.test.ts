@@ -13,7 +13,7 @@ import { needTitle } from "./needs";
 import { closeAll, open, openNow } from "./open";
 import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
-import { forgetProjects, setProjects } from "./projects";
+import { forgetProjects, setWorkspaces } from "./projects";
 import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -41,7 +41,7 @@ const project = (path: string, exists = true): WorkspaceItem => ({
   agents: 0,
   saved: true,
 });
-const show = (active: string, items = [project("/a"), project("/b")]) => setProjects({ active, items });
+const show = (active: string, items = [project("/a"), project("/b")]) => setWorkspaces({ active, items });
 
 beforeEach(() => {
   vi.useFakeTimers();

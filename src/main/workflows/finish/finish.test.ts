@@ -95,7 +95,7 @@ test("a task that waits for its push is over once the person merged the branch",
   const next = engine.tasks.begin("fox", "Window");
   engine.reports.stepDone("fox", "build");
   const head = work("3\n");
-  engine.commits.add("fox", head, "window");
+  engine.commits.commit("fox", head, "window");
   await noticePushes();
   expect(engine.core.byId(next)?.landed).toBeUndefined();
   project.git("merge", "-q", "qm/fox");
@@ -107,7 +107,7 @@ test("an agent that merges its branch by itself gets no push out by that", async
   const { engine, type, head, project, noticePushes } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
-  engine.commits.add("fox", head(), "door");
+  engine.commits.commit("fox", head(), "door");
   engine.reports.stepDone("fox", "build");
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   await noticePushes();
@@ -122,7 +122,7 @@ test("what is built after a merge waits for another one, also for one from the p
   const run = engine.tasks.begin("fox", "Door");
   const commit = (text: string) => {
     const head = work(text);
-    engine.commits.add("fox", head, text);
+    engine.commits.commit("fox", head, text);
     return head;
   };
   await land.merged(agent, commit("2\n"));
@@ -185,7 +185,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   const { engine, workflows, byId, canAsk, work } = await setUp(workflow);
   engine.tasks.begin("fox", "Door");
   const head = work();
-  engine.commits.add("fox", head, "door");
+  engine.commits.commit("fox", head, "door");
   engine.reports.stepDone("fox", "build");
   const begun: string[] = [];
   const look = createStatus({

@@ -57,7 +57,8 @@ export function createLand(deps: LandDeps) {
     /** The Code tab merged that commit. A task that has only its landing left would wait for it for ever. */
     async merged(agent: AgentRecord, head: string): Promise<void> {
       await deps.attachCommits(agent);
-      const lands = workflows.landing.kind(agent.id, head) === "merge" || workflows.landing.isDue(agent.id, head);
+      const lands =
+        workflows.landing.landKind(agent.id, head) === "merge" || workflows.landing.atLanding(agent.id, head);
       if (lands) await landed.record(agent, head, "merge");
       else landed.settled(agent.id);
     },

@@ -22,20 +22,20 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // Most agents are done, and cost no more than that.
-    if (!head || workflows.landing.hasLanded(id, head)) return;
+    if (!head || workflows.landing.landedHead(id, head)) return;
     const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
-    if (!byPush && !workflows.landing.isDue(id, head)) return;
+    if (!byPush && !workflows.landing.atLanding(id, head)) return;
     const base = agent.base || (await currentBase(repoPath));
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.landing.isDue(id, head);
+    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.landing.atLanding(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;
     await askForPr(id);
-    if (!run || isMerged || workflows.landing.kind(id, head) !== "pr") return;
+    if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
     const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
     for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
@@ -49,7 +49,7 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     if (!workflows.core.deps.enabled()) return;
     for (const agent of agents()) {
       const lands =
-        workflows.landing.isDue(agent.id) || workflows.core.mine(agent.id).some((run) => endsBy(run) === "pr");
+        workflows.landing.atLanding(agent.id) || workflows.core.mine(agent.id).some((run) => endsBy(run) === "pr");
       if (!isOnBranch(agent) || !lands) continue;
       await look(agent).catch((error) => console.error("looking for pushes:", error));
     }

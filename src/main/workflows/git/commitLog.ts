@@ -41,6 +41,6 @@ async function attach(workflows: Workflows, { id, cwd }: AgentRecord, range: str
   const commits = parseCommitLog(output);
   const head = commits.at(-1)?.sha ?? "";
   const known = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
-  for (const { sha, at, subject } of commits) workflows.commits.add(id, sha, subject, at);
+  for (const { sha, at, subject } of commits) workflows.commits.commit(id, sha, subject, at);
   workflows.decisions.branchAt(id, head, !known.some(({ sha }) => sha === head));
 }

@@ -56,7 +56,7 @@ test("an agent that sleeps meanwhile isn't told what is over by then", async () 
   await approve();
   const said = () => standing.map((stands) => stands());
   expect(said()).toEqual([false, true]);
-  engine.tasks.end(run, "");
+  engine.tasks.endRun(run, "");
   expect(said()).toEqual([false, false]);
 });
 

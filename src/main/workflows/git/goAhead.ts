@@ -47,8 +47,8 @@ export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
     const asked = { auditable, by: "pr" } as const;
     const isFree = () =>
       workflows.landing.mayAskPush(id, head) &&
-      !workflows.landing.hasLanded(id, head) &&
-      !workflows.landing.holds(id, head, asked);
+      !workflows.landing.landedHead(id, head) &&
+      !workflows.landing.landingHold(id, head, asked);
     const check = workflows.landing.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
     once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head)), isFree);

@@ -51,7 +51,7 @@ test.each(SEEDS)(
     const plain = await type(`${merge.replace("git", "git -c core.hooksPath=/dev/null")}`, "../copy", {
       GIT_CONFIG_COUNT: "0",
     });
-    engine.landing.allow("fox", head());
+    engine.landing.allowLanding("fox", head());
     expect((await type(merge, "../project")) === "", merge).toBe(plain === "");
     const [mine, its] = [state(project), state(copy)];
     expect({ ...mine, head: "" }, merge).toEqual({ ...its, head: "" });

@@ -57,7 +57,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   /** Asks the person about a landing that something holds; gives what the agent is told. */
   function holdLanding(agent: AgentRecord, head: string, by: LandingKind): string | null {
     const { id, base } = agent;
-    const reasons = workflows.landing.holds(id, head, { by });
+    const reasons = workflows.landing.landingHold(id, head, { by });
     if (!reasons) return null;
     if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
       deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
@@ -141,7 +141,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
     const asked = movesIn(payload);
-    const lands = workflows.landing.kind(id);
+    const lands = workflows.landing.landKind(id);
     const noWork = workflows.gates.commitBlock(id, cwd, []) !== null;
     if (!lands && !noWork && !baseIn(agent, asked)) return null;
     const branch = await ownBranch(agent);
@@ -218,12 +218,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!isPushed) {
       await deps.attachCommits(agent);
       // What the person hasn't let out isn't let out by a merge here.
-      if (workflows.landing.kind(id, head) === "pr" && workflows.landing.holds(id, head)) {
+      if (workflows.landing.landKind(id, head) === "pr" && workflows.landing.landingHold(id, head)) {
         landed.mergedUnasked(id, head);
         return;
       }
     }
-    if (!workflows.landing.hasLanded(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
+    if (!workflows.landing.landedHead(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
   }
 
   async function answer(agent: AgentRecord, event: string, payload: Payload): Promise<string | null> {

@@ -44,9 +44,9 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
     async record(agent: AgentRecord, head: string, by: LandingKind): Promise<void> {
       const { id } = agent;
       await attachCommits(agent);
-      if (!workflows.landing.hasLanded(id, head)) {
+      if (!workflows.landing.landedHead(id, head)) {
         const unchecked = by === "pr" && letThrough.get(id) !== head;
-        workflows.landing.record(id, head, { by, anyway: true, unchecked });
+        workflows.landing.landing(id, head, { by, anyway: true, unchecked });
         // Nobody else says so when the person landed it; the agent may add what was done.
         for (const { status, landed, todos } of workflows.core.mine(id)) {
           if (status !== "done" || landed?.head !== head) continue;

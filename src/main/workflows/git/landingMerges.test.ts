@@ -58,7 +58,7 @@ test("the base takes no work of the agent's before the person lets it", async ()
   expect(project.git("log", "-2", "--format=%s")).toBe("The person's\nothers\n");
   expect(engine.core.byId(run)?.landed).toBeUndefined();
 
-  engine.landing.allow("fox", head());
+  engine.landing.allowLanding("fox", head());
   expect(await type(`cd ${project.dir} && git merge -q --squash qm/fox && git commit -qm Squashed`)).toBe("");
   expect(held.list()).toEqual([]);
   expect(engine.core.byId(run)?.landed).toMatchObject({
@@ -104,7 +104,7 @@ test("a merge that is held leaves the project's folder as it was, with the perso
   expect(await type(`cd ${project.dir} && ${late}`)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
   expect(state()).toEqual(before);
   expect(existsSync(join(project.dir, ".git/MERGE_HEAD"))).toBe(false);
-  engine.landing.allow("fox", head());
+  engine.landing.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   expect(state()).toEqual(before);
   expect(head("main")).toBe(head());
@@ -125,9 +125,9 @@ test("an agent merges its work only once its steps are reported and the person l
   expect([held.review(engine), held.list()[0]?.held]).toEqual([true, ['"Land" has not been approved.']]);
   expect(await type(merge)).toMatch(/held\. Not yet: 'Land' has not been approved\./);
   // A push that was let out is no merge.
-  engine.landing.allow("fox", head(), "pr");
+  engine.landing.allowLanding("fox", head(), "pr");
   expect(await type(merge)).toMatch(/held/);
-  engine.landing.allow("fox", head(), "merge");
+  engine.landing.allowLanding("fox", head(), "merge");
   expect([await type(merge), head("main")]).toEqual(["", head()]);
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { how: "checked", held: [] } });
   // It is in: what the agent is asked to do there afterwards is none of that task's.

@@ -52,7 +52,7 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   engine.decisions.approveStep(run, "pr", "approved");
   const old = "GIT_COMMITTER_DATE='@1000000000 +0000' git commit-tree -p HEAD -m theirs HEAD^{tree}";
   expect(await type(`git merge -q --ff-only $(${old}) && git push origin HEAD`)).toBe(PUSH_HELD);
-  engine.landing.allow("fox", head());
+  engine.landing.allowLanding("fox", head());
   expect(await type("git push -q origin HEAD:feature")).toBe("");
   expect(held.list()).toEqual([]);
   expect(engine.core.byId(run)).toMatchObject({
@@ -88,7 +88,7 @@ test("a landing that waits for the review of the branch has it begun", async () 
   const workflow = flow([...steps, { id: "merge", kind: "merge" }]);
   const { engine, type, head, project, reviewed } = await agentWithGit({ workflow });
   const run = engine.tasks.begin("fox", "Door");
-  engine.plans.submit("fox", ".quillmoor/plan.md", PLAN);
+  engine.plans.submitPlan("fox", ".quillmoor/plan.md", PLAN);
   engine.plans.decide(run, "approved");
   expect(await type(`${commit()} && cd ${project.dir} && git merge -q qm/fox`)).toContain("The review has not run");
   expect(reviewed).toEqual([head()]);
@@ -119,7 +119,7 @@ test.each([
   expect(await asCub(`${commit("more")} && ${land}`)).toMatch(/^Quillmoor: .* is held\. Not yet: '/);
   expect(held.list()).toMatchObject([{ agentId: "fox", head: head() }]);
   project.git("reset", "-q", "--hard");
-  engine.landing.allow("fox", head());
+  engine.landing.allowLanding("fox", head());
   expect(await asCub(land)).toBe("");
 });
 
@@ -146,7 +146,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   const window = await task("Window", "push");
   expect(said).toEqual([]);
   expect([await type("git push -q origin HEAD"), held.list()[0]?.merges]).toEqual([PUSH_HELD, undefined]);
-  engine.landing.allow("fox", head(), "pr");
+  engine.landing.allowLanding("fox", head(), "pr");
   expect([await type(merge), held.list()[0]?.merges]).toEqual([expect.stringMatching(LOOK), true]);
   // What was pushed then is no work of the later task's, and the earlier one is still to be merged.
   expect(await type("git push -q origin HEAD")).toBe("");
