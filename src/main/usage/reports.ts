@@ -2,6 +2,7 @@
 import { midnight } from "../../shared/times";
 import {
   AMOUNTS,
+  addFigures,
   allTokens,
   type DailyReport,
   type DailySpender,
@@ -12,7 +13,6 @@ import {
   type Overview,
   type ShareReport,
   type Spender,
-  sumFigures,
   type TokenMix,
 } from "../../shared/usage/reports";
 import type { Books } from "./books";
@@ -25,12 +25,12 @@ const lastDays = (now: number, count: number): number[] =>
 
 /** Adds up some days; of the last one only what was before that hour. */
 export function sumOf(books: Books, days: readonly number[], untilHour = 24): Figures {
-  let sum = noFigures();
+  const sum = noFigures();
   for (const [n, at] of days.entries()) {
     const day = books.day(at);
     if (!day) continue;
-    if (n < days.length - 1 || untilHour === 24) sum = sumFigures(sum, day.total);
-    else for (const hour of day.hours.slice(0, untilHour)) sum = sumFigures(sum, hour);
+    if (n < days.length - 1 || untilHour === 24) addFigures(sum, day.total);
+    else for (const hour of day.hours.slice(0, untilHour)) addFigures(sum, hour);
   }
   return sum;
 }
@@ -67,7 +67,7 @@ export function dailyReport(books: Books, count: number, now: number): DailyRepo
   const all = blank();
   const found = new Map(DIMENSIONS.map((dimension) => [dimension, new Map<Spender, typeof all>()]));
   const add = (to: typeof all, day: number, figures: Figures, amounts: Record<Measure, number>) => {
-    to.total = sumFigures(to.total, figures);
+    addFigures(to.total, figures);
     for (const measure of MEASURES) to.daily[measure][day]! += amounts[measure];
   };
   for (const [n, at] of days.entries()) {
@@ -97,14 +97,14 @@ export function dailyReport(books: Books, count: number, now: number): DailyRepo
 
 /** `account` is the key of a login. */
 export function tokenMix(books: Books, count: number, account: string | undefined, now: number): TokenMix {
-  let total = noFigures();
+  const total = noFigures();
   const models = new Map<Spender, Figures>();
   for (const at of lastDays(now, count)) {
     for (const [who, figures] of books.day(at)?.by ?? []) {
       if (!who.model || allTokens(figures.tokens) === 0) continue;
       if (account !== undefined && who.account.key !== account) continue;
-      models.set(who.model, sumFigures(models.get(who.model) ?? noFigures(), figures));
-      total = sumFigures(total, figures);
+      models.set(who.model, addFigures(models.get(who.model) ?? noFigures(), figures));
+      addFigures(total, figures);
     }
   }
   return {

@@ -1,6 +1,6 @@
 // One week of the agents' work, for who looks back at it.
 import { midnight, weekStartOf } from "../../shared/times";
-import { type Figures, noFigures, type Spender, sumFigures, type WeekReport } from "../../shared/usage/reports";
+import { addFigures, type Figures, noFigures, type Spender, type WeekReport } from "../../shared/usage/reports";
 import type { Books, Stretch, Who } from "./books";
 import { sumOf } from "./reports";
 
@@ -12,7 +12,7 @@ function spendersOf(books: Books, days: number[], pick: (who: Who) => Spender | 
   for (const day of days) {
     for (const [who, figures] of books.day(day)?.by ?? []) {
       const spender = pick(who);
-      if (spender) found.set(spender, sumFigures(found.get(spender) ?? noFigures(), figures));
+      if (spender) found.set(spender, addFigures(found.get(spender) ?? noFigures(), figures));
     }
   }
   return [...found].map(([spender, figures]) => ({ ...spender, ...figures }));

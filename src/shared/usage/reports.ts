@@ -9,7 +9,7 @@ export interface Tokens {
   output: number;
 }
 
-export const allTokens = (tokens: Tokens): number => Object.values(tokens).reduce((all, one) => all + one, 0);
+export const allTokens = (tokens: Tokens): number => TOKENS.reduce((all, key) => all + tokens[key], 0);
 
 /** Everything that is counted, over some time. */
 export interface Figures {
@@ -31,19 +31,16 @@ export const noFigures = (): Figures => ({
   workMs: 0,
 });
 
-/** Both together. */
-export const sumFigures = (a: Figures, b: Figures): Figures => ({
-  usd: a.usd + b.usd,
-  estimated: a.estimated + b.estimated,
-  tokens: {
-    input: a.tokens.input + b.tokens.input,
-    cacheRead: a.tokens.cacheRead + b.tokens.cacheRead,
-    cacheWrite: a.tokens.cacheWrite + b.tokens.cacheWrite,
-    output: a.tokens.output + b.tokens.output,
-  },
-  requests: a.requests + b.requests,
-  workMs: a.workMs + b.workMs,
-});
+const { tokens: noTokens, ...noCounts } = noFigures();
+const COUNTS = Object.keys(noCounts) as (keyof typeof noCounts)[];
+const TOKENS = Object.keys(noTokens) as (keyof Tokens)[];
+
+/** Adds to figures of the caller's own, and gives them back: a year has too many to make new ones for each sum. */
+export function addFigures(to: Figures, more: Figures): Figures {
+  for (const key of COUNTS) to[key] += more[key];
+  for (const key of TOKENS) to.tokens[key] += more.tokens[key];
+  return to;
+}
 
 /** What is drawn by day, and what of somebody's figures it counts. */
 export const AMOUNTS = {
