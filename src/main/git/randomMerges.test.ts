@@ -52,7 +52,11 @@ async function round(seed: number): Promise<string> {
 
   const squash = chance(0.4);
   const { tree } = await tryMerge(repo.dir, "qm/fox", "main");
-  const merged = tree ? (await differences(repo.dir, "HEAD", tree)).map(({ path }) => path) : [];
+  // What a hook writes through a link lands in files that the merge leaves alone, and stays there.
+  const entries = tree ? repo.git("ls-tree", "-rz", tree).split("\0") : [];
+  const links = entries.flatMap((entry) => (entry.startsWith("120000") ? `${entry.split("\t")[1]}/` : []));
+  const isOwn = ({ path }: { path: string }) => !links.some((link) => path.startsWith(link));
+  const merged = tree ? (await differences(repo.dir, "HEAD", tree)).filter(isOwn).map(({ path }) => path) : [];
   const hook = merged.length > 0 && chance(0.6) ? meddle(luck, merged) : null;
   const refuses = hook !== null && chance(0.7);
   if (hook) {
