@@ -14,6 +14,7 @@ const WAITS = ["updateMirror"];
 const flags = Object.entries(DEFAULT_PREFS).flatMap(([key, value]) => (typeof value === "boolean" ? key : []));
 
 test.each(flags.filter((key) => !WAITS.includes(key)))("%s has its switch, and somebody goes by it", (key) => {
-  expect(new RegExp(`<Flag\\s+of="${key}"`).test(source), "switch").toBe(true);
-  expect(new RegExp(`(?:\\(\\)\\.|(?:useSetting|settingNow)\\(")${key}\\b`).test(source), "reader").toBe(true);
+  const isRead = `(?:\\(\\)\\.|(?:useSetting|settingNow)\\(")${key}\\b|\\{[^{}]*\\b${key}\\b[^{}]*\\} = \\w+\\(\\)`;
+  expect(new RegExp(`<Flag\\b[^>]*\\bof="${key}"`).test(source), "switch").toBe(true);
+  expect(new RegExp(isRead).test(source), "reader").toBe(true);
 });
