@@ -116,6 +116,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
         agentId={agentId}
         name={info?.type ?? "subagent"}
         busy={works}
+        asks={asks !== undefined}
         empty={info ? "Nothing from it yet." : "Looking for it…"}
         live={live && `the subagent is ${live}`}
       />
