@@ -132,7 +132,7 @@ const remember = ({ remember }: McpServerOptions) =>
     input: z.object({ text: given(2_000, "The note") }),
     run(callerId, { text }) {
       remember(callerId, text);
-      return "Workspaces for this project.";
+      return "Remembered for this project.";
     },
   });
 

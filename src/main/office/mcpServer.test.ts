@@ -185,5 +185,6 @@ test("what the tools answer is what the agent should read", async () => {
     ["otto", "bob", "yes", false],
     ["otto", "nina", "hi", true],
   ]);
+  expect(await otto.call("remember", { text: "Use npm." })).toBe("Remembered for this project.");
   expect(await otto.call("recall", { query: "tests" })).toBe("- Use npm. tests (anna, 2026-02-03)");
 });
