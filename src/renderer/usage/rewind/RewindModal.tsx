@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import { durationLabel, HOUR, MINUTE, midnight } from "../../../shared/times";
 import { allTokens, type Dimension, type Figures, type Spender, type WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
@@ -57,7 +58,7 @@ function Totals({ total, before, running }: { total: Figures; before: Figures; r
         change={tokenChange(total, before)}
         against={against}
       />
-      {figure("Requests", total.requests.toLocaleString(), ({ requests }) => requests)}
+      {figure("Requests", grouped(total.requests), ({ requests }) => requests)}
     </div>
   );
 }
