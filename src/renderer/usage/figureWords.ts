@@ -1,26 +1,23 @@
 // How the figures of reports read.
 
 import { accountName } from "../../shared/accounts";
-import { shortCount } from "../../shared/amounts";
+import { dollars, grouped, shortCount } from "../../shared/amounts";
 import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
 import { durationLabel } from "../../shared/times";
 import { allTokens, type Dimension, type Figures, type Spender } from "../../shared/usage/reports";
 
-const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
-
 /** With "≈" where a part of it was worked out from the price list. */
 export function money(usd: number, estimated = 0): string {
-  const amount = usd > 0 && usd < 0.005 ? "<$0.01" : `$${usd.toLocaleString(undefined, CENTS)}`;
+  const amount = usd > 0 && usd < 0.005 ? "<$0.01" : dollars(usd);
   return estimated > 0 ? `≈ ${amount}` : amount;
 }
 
-export const moneyAxis = (usd: number): string =>
-  `$${usd.toLocaleString(undefined, Number.isInteger(usd) ? {} : CENTS)}`;
+export const moneyAxis = (usd: number): string => (Number.isInteger(usd) ? `$${grouped(usd)}` : dollars(usd));
 
 /** Some months of twenty agents come to billions. */
 export const tokenCount = (count: number): string =>
-  count < 999_950_000 ? shortCount(count) : `${Number((count / 1e9).toFixed(1)).toLocaleString()}B`;
+  count < 999_950_000 ? shortCount(count) : `${grouped(Number((count / 1e9).toFixed(1)))}B`;
 
 /** "<1%" for the least. */
 export function percentOf(part: number, all: number): string {
@@ -59,7 +56,7 @@ const TOLD: Record<Exclude<keyof Figures, "estimated">, Told> = {
   requests: {
     amount: ({ requests }) => requests,
     words: ({ requests, tokens, usd }) =>
-      requests === 0 && (usd > 0 || allTokens(tokens) > 0) ? undefined : requests.toLocaleString(),
+      requests === 0 && (usd > 0 || allTokens(tokens) > 0) ? undefined : grouped(requests),
   },
   workMs: { amount: ({ workMs }) => workMs, words: ({ workMs }) => durationLabel(workMs) },
 };
