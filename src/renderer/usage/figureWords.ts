@@ -4,6 +4,7 @@ import { accountName } from "../../shared/accounts";
 import { dollars, grouped, shortCount } from "../../shared/amounts";
 import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
+import { durationLabel } from "../../shared/times";
 import { allTokens, type Dimension, type Figures, type Spender } from "../../shared/usage/reports";
 
 /** With "≈" where a part of it was worked out from the price list. */
@@ -17,15 +18,6 @@ export const moneyAxis = (usd: number): string => (Number.isInteger(usd) ? `$${g
 /** Some months of twenty agents come to billions. */
 export const tokenCount = (count: number): string =>
   count < 999_950_000 ? shortCount(count) : `${grouped(Number((count / 1e9).toFixed(1)))}B`;
-
-/** A program may tell no price, and it books what a helping model costs on the one it helps: that isn't "$0.00". */
-export const price = (usd: number, estimated: number, tokens: number): string =>
-  usd === 0 && tokens > 0 ? "–" : money(usd, estimated);
-
-/** What was paid for took some, but not every answer can be counted. */
-export const areUnknown = (tokens: number, usd: number): boolean => tokens === 0 && usd > 0;
-export const tokensUsed = (tokens: number, usd: number): string =>
-  areUnknown(tokens, usd) ? "not known" : tokenCount(tokens);
 
 /** "<1%" for the least. */
 export function percentOf(part: number, all: number): string {
@@ -41,11 +33,42 @@ export function change(now: number, before: number): string | undefined {
   return `${pct > 0 ? "+" : pct < 0 ? "−" : "±"}${Math.abs(pct)}%`;
 }
 
-type Used = Pick<Figures, "tokens" | "usd">;
+/** What was paid for took some, but not every answer can be counted. */
+export const areTokensUnknown = ({ tokens, usd }: Figures): boolean => allTokens(tokens) === 0 && usd > 0;
 
-export function tokenChange(now: Used, before: Used): string | undefined {
-  const tokens = allTokens(now.tokens);
-  return areUnknown(tokens, now.usd) ? undefined : change(tokens, allTokens(before.tokens));
+interface Told {
+  amount(figures: Figures): number;
+  /** Undefined for what a program doesn't tell: some have no price, others only totals. */
+  words(figures: Figures): string | undefined;
+}
+
+/** How each figure reads, wherever it is shown. */
+const TOLD: Record<Exclude<keyof Figures, "estimated">, Told> = {
+  usd: {
+    amount: ({ usd }) => usd,
+    // A program books what a helping model costs on the one it helps: that isn't "$0.00".
+    words: ({ usd, estimated, tokens }) => (usd === 0 && allTokens(tokens) > 0 ? undefined : money(usd, estimated)),
+  },
+  tokens: {
+    amount: ({ tokens }) => allTokens(tokens),
+    words: (figures) => (areTokensUnknown(figures) ? undefined : tokenCount(allTokens(figures.tokens))),
+  },
+  requests: {
+    amount: ({ requests }) => requests,
+    words: ({ requests, tokens, usd }) =>
+      requests === 0 && (usd > 0 || allTokens(tokens) > 0) ? undefined : grouped(requests),
+  },
+  workMs: { amount: ({ workMs }) => workMs, words: ({ workMs }) => durationLabel(workMs) },
+};
+export type FigureName = keyof typeof TOLD;
+
+export const figureWords = (name: FigureName, figures: Figures): string =>
+  TOLD[name].words(figures) ?? (name === "usd" ? "–" : "not known");
+
+/** With what it was before. */
+export function figureNow(name: FigureName, now: Figures, before: Figures) {
+  const { amount, words } = TOLD[name];
+  return { value: figureWords(name, now), change: words(now) && change(amount(now), amount(before)) };
 }
 
 interface Names {
