@@ -1,6 +1,6 @@
 import { useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
-import { type SubagentState, subagentState } from "../../shared/subagents";
+import { type SubagentState, subagentState, workedFor } from "../../shared/subagents";
 import { elapsedLabel } from "../../shared/times";
 import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
 import { ReadOnly } from "../chat/ReadOnly";
@@ -67,6 +67,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   const works = state === "working" || state === "waiting";
   const items = useConversation(agentId, id, works);
   const now = useClock(works);
+  const worked = info && workedFor(info, now);
   const [said, say] = useState("");
   const shown = useMemo(() => trimFork(items), [items]);
   const asks = useSubagentAsks().get(id);
@@ -89,7 +90,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
           <span className={`tag sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
-          {info && <small>{elapsedLabel((works ? now : info.updatedAt) - info.startedAt)}</small>}
+          {worked !== undefined && <small>{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
           {state === "working" && (
@@ -115,6 +116,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
         agentId={agentId}
         name={info?.type ?? "subagent"}
         busy={works}
+        asks={asks !== undefined}
         empty={info ? "Nothing from it yet." : "Looking for it…"}
         live={live && `the subagent is ${live}`}
       />

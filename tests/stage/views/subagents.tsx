@@ -24,6 +24,7 @@ export const subagent = (agentId: string, description: string, more: Partial<Sub
     description,
     startedAt,
     updatedAt: now,
+    ...((more.done || more.stopped) && { endedAt: more.updatedAt ?? now }),
     done: false,
     calls: names.map((name, i) => ({
       at: startedAt + (i + 1) * 12_000,
