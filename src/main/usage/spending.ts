@@ -1,6 +1,7 @@
 // What each agent spent by when, so that the sum between two moments is found at once in years of entries.
-import type { LedgerEvent } from "../../shared/ledger";
+
 import type { Spending } from "../../shared/workflows/spend";
+import type { LedgerEvent } from "../agents/doing/ledger";
 
 /** In order of time: everything spent up to each entry, itself included. */
 interface Spent {
