@@ -134,6 +134,7 @@ interface ColumnProps {
 function Column({ agentId, agentName, ids, active }: ColumnProps) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   useSubagentPoll(agentId, true);
+  const asks = useSubagentAsks();
   const [width, setWidth] = useState(storedWidth);
   const [following, setFollowing] = useState(() => recall("qm.subfollow") === "1");
   const [since] = useState(Date.now);
@@ -208,7 +209,12 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);
             return (
-              <span key={id} className="sub-tab" data-selected={id === active || undefined}>
+              <span
+                key={id}
+                className="sub-tab"
+                data-selected={id === active || undefined}
+                data-needs-you={asks.has(id) || undefined}
+              >
                 <button
                   type="button"
                   role="tab"
