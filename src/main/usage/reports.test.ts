@@ -31,6 +31,20 @@ function ask<C extends keyof ReturnType<typeof ledgerRequests> & `ledger:${strin
 
 const enter = (...events: LedgerEvent[]) => events.forEach(books.add);
 
+test("each figure counts something of what the ledger tells", () => {
+  const model = "Opus 4.8";
+  const entries: Record<LedgerEvent["k"], LedgerEvent> = {
+    cost: { k: "cost", t: at(26, 9), ...ann, model, usd: 1, est: true },
+    tokens: { k: "tokens", t: at(26, 9), ...ann, model, input: 1, output: 1 },
+    req: { k: "req", t: at(26, 9), ...ann, model, input: 1, output: 1, cacheRead: 1, cacheWrite: 1 },
+    work: { k: "work", t: at(26, 9), ...ann, ms: 1 },
+    limit: { k: "limit", t: at(26, 9), provider: "claude", group: "all", kind: "week", usedPct: 1 },
+  };
+  enter(...Object.values(entries));
+  const { tokens, ...figures } = books.day(at(26, 0))!.total;
+  expect(Object.entries({ ...figures, ...tokens }).filter(([, counted]) => !counted)).toEqual([]);
+});
+
 test("costs and tokens by day and by whom, also when a day has 25 hours", async () => {
   enter(
     { k: "cost", t: at(21, 23, 59), ...ann, model: "Opus 4.8", usd: 100 },

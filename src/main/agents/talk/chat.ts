@@ -38,9 +38,10 @@ const NO_COMMAND = "Write the shell command behind the “!”.";
 export interface Chat {
   /**
    * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
-   * answered yet goes along, or back to the person where it can't.
+   * answered yet goes along, or back to the person where it can't. `keepDraft` gets what they had left in the terminal's
+   * box.
    */
-  send(agent: Agent, text: string, now?: GiveBack): Promise<void>;
+  send(agent: Agent, text: string, keepDraft: (draft: string) => void, now?: GiveBack): Promise<void>;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
   /** Takes back what waits for the program to run again; false when nothing does. */
@@ -123,10 +124,10 @@ export function createChat(
   }
 
   return {
-    send(agent, raw, now) {
+    send(agent, raw, keepDraft, now) {
       roster.touch(agent);
       const text = sayable(raw).trim();
-      const what: TypedText = { text, own: true };
+      const what: TypedText = { text, own: true, keepDraft };
       const stopped = now && text ? stopFor(agent, what, now) : undefined;
       const said = steadyNow();
       let typed = false;

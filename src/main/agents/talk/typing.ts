@@ -22,6 +22,8 @@ export interface TypedText {
   text: string;
   /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */
   own: boolean;
+  /** Gets what the person had left in the terminal's box, where this took its place. */
+  keepDraft?: (draft: string) => void;
 }
 
 const LOOK_MS = 50;
@@ -54,7 +56,9 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     const before = free();
     if (before !== "typed") return before;
     if (!what.own && stint.draft && (await ui.readBox(io))) return "later";
-    if (!(await returnPrompt(stint, io, { screen: ui, keys }))) return "later";
+    // The same words are said now.
+    const keepDraft = ui.holdsText(io.screen(), what.text) ? undefined : what.keepDraft;
+    if (!(await returnPrompt(stint, io, { screen: ui, keys }, keepDraft))) return "later";
     const now = free();
     if (now !== "typed") return now;
 
@@ -132,11 +136,17 @@ type Driven = Pick<AgentProvider, "screen" | "keys">;
 
 /**
  * Empties the box. What an interrupt or a rewind put back there goes to the person's own message box first: what is
- * typed next would be sent glued to it.
+ * typed next would be sent glued to it. So does, with `keepDraft`, what they had typed there themselves.
  */
-export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Promise<boolean> {
+export async function returnPrompt(
+  stint: Stint,
+  io: ScreenIo,
+  provider: Driven,
+  keepDraft?: TypedText["keepDraft"],
+): Promise<boolean> {
   const typed = provider.screen.typedText(io.screen());
   const { rewind, interrupt } = stint;
+  let draft = "";
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     stint.wentBackTo = rewind.message.id;
@@ -146,8 +156,10 @@ export function returnPrompt(stint: Stint, io: ScreenIo, provider: Driven): Prom
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
     giveBack(typed, (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
-  }
-  return provider.screen.clearBox(io);
+  } else if (keepDraft && stint.draft) draft = await provider.screen.readBox(io);
+  const isEmpty = await provider.screen.clearBox(io);
+  if (isEmpty && draft) keepDraft?.(draft);
+  return isEmpty;
 }
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */
