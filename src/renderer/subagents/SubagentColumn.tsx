@@ -87,7 +87,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="line">
-          <span className={`tag sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
+          <span className={`tag as-words sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
           {worked !== undefined && <small>{elapsedLabel(worked)}</small>}
