@@ -158,7 +158,8 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
       const askAgent = () => qm.chatSend(agentId, moveItYourself(phase)).then(() => setPhase(IDLE), toast);
       return card(
         <p>
-          <span className="pill bad">STOPPED</span> Commit <code>{sha.slice(0, 7)}</code> {subject && `(${subject}) `}
+          <span className="pill as-words bad">STOPPED</span> Commit <code>{sha.slice(0, 7)}</code>{" "}
+          {subject && `(${subject}) `}
           does not apply on {plan.base}. It changes{" "}
           {files.map((file, i) => (
             <span key={file}>
