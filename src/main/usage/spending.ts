@@ -1,6 +1,7 @@
 // What each agent spent by when, so that the sum between two moments is found at once in years of entries.
-import type { LedgerEvent } from "../../shared/ledger";
+
 import type { Spending } from "../../shared/workflows/spend";
+import type { LedgerEvent } from "../agents/doing/ledger";
 
 /** Entries that follow each other, in order of time: what was spent up to each of them, itself included. */
 interface Spent {

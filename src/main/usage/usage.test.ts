@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { costDelta, type LedgerEvent, limitDue } from "../../shared/ledger";
+import { costDelta, type LedgerEvent, limitDue } from "../agents/doing/ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 import { createSpending } from "./spending";
