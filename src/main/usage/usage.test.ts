@@ -69,6 +69,22 @@ test("what was spent between two moments, with entries that come late", () => {
   );
 });
 
+test("thousands of entries, some of them late, add up between any two moments", () => {
+  const spending = createSpending();
+  const times = Array.from({ length: 5_000 }, (_, n) => (n % 7 ? n : (n * 13) % 5_000));
+  for (const t of times) spending.add({ k: "cost", t, ...who, model: "m", usd: 1 });
+  for (const [from, to] of [
+    [0, 4_999],
+    [990, 1_010],
+    [1_000, 1_000],
+    [2_500, 4_000],
+    [4_998, 9_999],
+  ] as const) {
+    const count = times.filter((t) => t >= from && t <= to).length;
+    expect(spending.between("a1", from, to).usd).toBe(count);
+  }
+});
+
 test("the tightest allowance counts, over all logins and starts of the app", () => {
   const soon = Date.now() + 60_000;
   const usage = createUsage(home);
