@@ -16,6 +16,7 @@ import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
 import "./subagents.css";
@@ -102,7 +103,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
             <button
               type="button"
               className="btn small"
-              onClick={() => void navigator.clipboard.writeText(result).then(() => say("Copied its report."))}
+              onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
             </button>
@@ -134,6 +135,7 @@ interface ColumnProps {
 function Column({ agentId, agentName, ids, active }: ColumnProps) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   useSubagentPoll(agentId, true);
+  const asks = useSubagentAsks();
   const [width, setWidth] = useState(storedWidth);
   const [following, setFollowing] = useState(() => recall("qm.subfollow") === "1");
   const [since] = useState(Date.now);
@@ -208,7 +210,12 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);
             return (
-              <span key={id} className="sub-tab" data-selected={id === active || undefined}>
+              <span
+                key={id}
+                className="sub-tab"
+                data-selected={id === active || undefined}
+                data-needs-you={asks.has(id) || undefined}
+              >
                 <button
                   type="button"
                   role="tab"
