@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Handler } from "../../bridge/table";
-import type { LedgerEvent } from "../../shared/ledger";
 import { HOUR } from "../../shared/times";
 import { noFigures } from "../../shared/usage/reports";
+import type { LedgerEvent } from "../agents/doing/ledger";
 import { type Books, createBooks } from "./books";
 import { ledgerRequests } from "./requests";
 

@@ -94,7 +94,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
   return (
     <Room
       title="Past conversations"
-      lead={sessions && `${whole ? "" : "the newest "}${sessions.length} in this folder`}
+      lead={!!sessions?.length && `${whole ? "" : "the newest "}${sessions.length} in this folder`}
       slim
       className="past"
       onClose={onClose}

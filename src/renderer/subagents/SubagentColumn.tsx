@@ -16,6 +16,7 @@ import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
 import "./subagents.css";
@@ -102,7 +103,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
             <button
               type="button"
               className="btn small"
-              onClick={() => void navigator.clipboard.writeText(result).then(() => say("Copied its report."))}
+              onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
             </button>
