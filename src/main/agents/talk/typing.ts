@@ -147,6 +147,7 @@ export async function returnPrompt(
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
   const typed = provider.screen.typedText(io.screen());
+  const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
   const { rewind, interrupt } = stint;
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
@@ -156,12 +157,11 @@ export async function returnPrompt(
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack(typed, (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
+    giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
   } else if (keepDraft && stint.draft) {
-    const draft = await provider.screen.readBox(io);
     // Before it is cleared: that may take more than one attempt, and the next finds only what is left.
+    if (await provider.screen.readBox(io)) keepDraft(draft());
     stint.draft = false;
-    if (draft) keepDraft(draft);
   }
   return provider.screen.clearBox(io);
 }
