@@ -105,7 +105,7 @@ function open(root: string, { skills, files, lines }: { skills: number; files: n
     grants: () => [],
     ownSkills: async () => new Set(),
   });
-  const get = libraryTools({ library, byId, ...service }).find(({ name }) => name === "library_get")!;
+  const get = libraryTools({ library, byId, ...service }).library_get;
   let held = 0;
   return {
     agents,

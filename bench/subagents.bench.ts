@@ -30,6 +30,7 @@ export default async function measure(): Promise<Figure[]> {
       agents: () => [top, ...records],
       items: claudeTranscript.readAll,
       turnOf: () => ({ activity: "thinking", since: 0 }),
+      ranUntil: () => undefined,
       limits: () => ({ maxDepth: 1, maxRunning: SUBAGENTS }),
       create: () => Promise.reject(),
       launch: () => Promise.reject(),

@@ -9,6 +9,7 @@ import { createAgentsTodos } from "../src/main/todos/agents";
 import { todoTools } from "../src/main/todos/agentTools";
 import { createBoards } from "../src/main/todos/boards";
 import type { AgentRecord } from "../src/shared/agents";
+import type { TodoCallKind } from "../src/shared/mcp/office";
 import type { Todo, TodoBoard } from "../src/shared/todos/board";
 import { encode } from "../src/shared/wire";
 import { freshHome, type RunningApp, removeHome, startApp } from "../tests/support/app";
@@ -72,8 +73,8 @@ async function stallWhileUsed(): Promise<Figure> {
     maxLists: () => 0,
   });
   const tools = todoTools(todos);
-  const call = (agent: string, name: string, args: Record<string, unknown>) =>
-    tools.find((tool) => tool.name === `todo_${name}`)!.run(agent, args);
+  const call = (agent: string, name: TodoCallKind, args: Record<string, unknown>) =>
+    tools[`todo_${name}`].run(agent, args);
   try {
     await boards.change(FOLDER, () => ({ board: longBoard(FINISHED) }));
     await boards.close();

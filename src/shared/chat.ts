@@ -110,6 +110,8 @@ export interface SubagentInfo {
   description: string;
   startedAt: number;
   updatedAt: number;
+  /** Absent while it works, and where nothing tells when it ended. */
+  endedAt?: number;
   done: boolean;
   calls: SubagentCall[];
   result: string;

@@ -82,6 +82,12 @@ export function subagentState(info: SubagentInfo | undefined | null, now: number
   return info.stopped || now - info.updatedAt > QUIET_MS ? "stopped" : "working";
 }
 
+/** How long it has worked, or worked until it ended; undefined where nothing tells when that was. */
+export function workedFor(info: SubagentInfo, now: number): number | undefined {
+  const end = subagentState(info, now) === "working" ? now : info.endedAt;
+  return end === undefined ? undefined : end - info.startedAt;
+}
+
 /** The figures whose subagents are over: a stopped one sends no event that would take its figure away. */
 export function staleInterns(shown: Iterable<string>, infos: readonly SubagentInfo[], now: number): string[] {
   const over = new Set<string>();

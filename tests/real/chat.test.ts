@@ -144,6 +144,18 @@ test("queued messages are taken back, and a stopped one returns to the box", asy
   await page().keyboard.press("Backspace");
 });
 
+test("what was left in the terminal's box comes to the message box when a message takes its place", async () => {
+  await app.ask(async (qm) => qm.ptyWrite((await qm.listAgents())[0]!.id, "half a thought"));
+  await page().waitForTimeout(500);
+  await write("say first this");
+  await page().keyboard.press("Enter");
+  await soon(draft).toBe("half a thought");
+  await page().locator(".msg.assistant", { hasText: "first this" }).waitFor({ timeout: 25_000 });
+  expect(model.requests.at(-1)!.prompt).toBe("say first this");
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+});
+
 test("the conversation is searched, and goes back to before a message", async () => {
   await say("say wrong way");
   await atRest();

@@ -43,7 +43,7 @@ test("what one notes another recalls and puts on the board, even while it plans"
   const cara = await hire("cara", "plan");
   await send(anna!.id, call("remember", { text: "The tests need port 4100 free." }));
   const results = () => model.requests.map(({ results }) => results);
-  await expect.poll(results, LONG).toContain("Workspaces for this project.");
+  await expect.poll(results, LONG).toContain("Remembered for this project.");
   await send(cara.id, call("recall", { query: "tests" }));
   const note = /^- The tests need port 4100 free\. \(anna, \d{4}-\d\d-\d\d\)$/;
   await expect.poll(() => results().some((text) => note.test(text)), LONG).toBe(true);

@@ -20,7 +20,7 @@ import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
 import { createRecords, type Records } from "./crew/records";
 import { createWorkSince } from "./doing/workSince";
-import { RESTART_MS, recentlyRunning, writeRunning } from "./program/running";
+import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
 import { wrapUp } from "./program/wrapUp";
 import { createServices, type OwnServices } from "./services";
@@ -28,8 +28,7 @@ import { paletteRequests } from "./talk/palette";
 
 export const startRecords = ({ home }: Pick<Frame, "home">) => ({
   records: createRecords(join(home, "agents.json")),
-  // Reckoned from when this process began: after an update it builds first.
-  recent: recentlyRunning(join(home, "running.json"), performance.timeOrigin, RESTART_MS),
+  lastRun: readLastRun(join(home, "running.json")),
   services: createServices(),
 });
 
@@ -88,11 +87,14 @@ export async function startAgents(app: Needs) {
 type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 
 /** The agents whose programs ran when the app ended a moment ago. */
-export async function wakeRecent(app: Started & { recent: string[]; tokens: Promise<unknown> }): Promise<void> {
-  const { agents, records, recent, tokens } = app;
+export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
+  const { agents, records, lastRun, tokens } = app;
+  // Reckoned from when this process began: after an update it builds first.
+  const ids = recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS);
+  if (ids.length === 0) return;
   // Their programs get the person's GitHub login along.
   await Promise.race([tokens, pause(5_000)]);
-  const back = recent.filter((id) => records.byId(id) && !records.byId(id)?.parent);
+  const back = ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
   await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
 }
 

@@ -7,7 +7,7 @@ import { run } from "../base/run";
 import type { Stop } from "../base/timers";
 import { git, gitOk } from "./git";
 import { differences, incoming } from "./incoming";
-import { besides, forgetMerge, gitDirOf, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { besides, forgetMerge, gitDirOf, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 // A merge that the app begins is noted in the repository until it is over: when the app ends in its midst, git may die
 // with it, and what it leaves is taken back later.
@@ -85,29 +85,26 @@ async function dropLocks(top: string): Promise<void> {
 async function takeBack(top: string, { from }: Begun, note: string): Promise<string> {
   const merge = await incoming(top, from);
   const staged = await stagedIn(top);
-  let edits = "";
+  let kept = "";
+  let edited: string[];
   if (staged.length) {
     const others = await besides(top, merge, staged);
-    if (others && (await isEditedSince(top, merge.tree, others.there, note))) return "";
-    edits = await unstageMerge(top, merge);
-  } else {
-    const { byMerge, edited, stash } = await writtenBy(merge, top);
-    if (edited.length) return "";
-    await rewrite(top, byMerge);
-    edits = stash;
-  }
+    edited = others ? (await differences(top, merge.tree, others.there)).map(({ path }) => path) : [];
+  } else ({ edited, stash: kept } = await writtenBy(merge, top));
+  if (await isEditedSince(top, edited, note)) return "";
+  const edits = await unstageMerge(top, merge);
   await forgetMerge(top);
-  return edits;
+  return edits || kept;
 }
 
-/** Whether a file that isn't as the merge left it was written after that. When a hook refuses, git notes the merge anew. */
-async function isEditedSince(top: string, merged: string, there: string, note: string): Promise<boolean> {
+/** Whether one of the files was written after the merge. When a hook refuses, git notes the merge anew. */
+async function isEditedSince(top: string, edited: string[], note: string): Promise<boolean> {
   const timeOf = (file: string, time: "mtimeMs" | "ctimeMs") =>
     lstat(file).then(
       (entry) => entry[time],
       () => 0,
     );
   const ends = await Promise.all([note, join(dirname(note), "MERGE_HEAD")].map((file) => timeOf(file, "mtimeMs")));
-  const edited = (await differences(top, merged, there)).map(({ path }) => timeOf(join(top, path), "ctimeMs"));
-  return Math.max(...(await Promise.all(edited))) > Math.max(...ends) + LATE_MS;
+  const times = await Promise.all(edited.map((path) => timeOf(join(top, path), "ctimeMs")));
+  return Math.max(...times) > Math.max(...ends) + LATE_MS;
 }

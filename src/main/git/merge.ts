@@ -66,11 +66,14 @@ const isSaved = (path: string) => /(?:^|\/)(?:\.quillmoor\/workflows\/|\.mcp\.js
  * staged: else each change of it would hold up all agents until somebody commits it by hand.
  */
 async function takesMerges(repo: string): Promise<boolean> {
-  const saved = SAVED.flatMap((path) => [`:(exclude)${path}`, `:(top,exclude)${path}`]);
-  const work = [...(await whole(repo)), ...saved];
   // What is staged or half merged is the person's, even the plan file: backing out would take it along.
-  const found = await Promise.all([shortStatus(repo, work, "--ignore-submodules=all"), stagedIn(repo)]);
+  const found = await Promise.all([ownWork(repo), stagedIn(repo)]);
   return found.flat().length === 0 && !(await isMerging(repo));
+}
+
+async function ownWork(repo: string): Promise<string[]> {
+  const saved = SAVED.flatMap((path) => [`:(exclude)${path}`, `:(top,exclude)${path}`]);
+  return shortStatus(repo, [...(await whole(repo)), ...saved], "--ignore-submodules=all");
 }
 
 /** Whether the merge would write one of those files, which isn't committed as it stands there. */
@@ -155,13 +158,15 @@ async function mergeNow(
   }
   const failure = await attempt(top, { branch, from }, merged, note, options);
   if (!failure) return from;
-  const { error, conflicted, edits, edited, trouble } = failure;
+  const { error, conflicted, edits, trouble } = failure;
   if (trouble) {
     throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
   }
   const why = conflicted.length
     ? inConflict(conflicted, base)
     : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+  // There was none before, so it came meanwhile: from a hook that also writes elsewhere, or from the person.
+  const edited = (await ownWork(repo)).map((line) => line.slice("?? ".length));
   const notes = [
     edits && "What was edited in the merged files meanwhile is in git's stash.",
     edited.length && `What was edited meanwhile stands as it is: ${some(edited)}.`,
@@ -177,8 +182,6 @@ interface Failure {
   conflicted: string[];
   /** The stash that keeps what was edited while the merge was under way. */
   edits: string;
-  /** Files that were edited while git wrote the others, and left alone. */
-  edited: string[];
   /** Why the checkout could not be put back. */
   trouble?: unknown;
 }
@@ -193,7 +196,7 @@ async function attempt(
 ): Promise<Failure | null> {
   const onto = await git(top, "rev-parse", "HEAD^{commit}");
   let edits = "";
-  let edited: string[] = [];
+  let isEdited = false;
   let squashed = false;
 
   const undo = async (failure: unknown) => {
@@ -201,9 +204,9 @@ async function attempt(
     const own = under === from;
     if (squashed || hasBegun(failure, own)) edits ||= await unstageMerge(top, merged);
     if (!(await stagedIn(top)).length) {
-      const written = await writtenBy(merged, top);
-      edited = written.edited;
-      await rewrite(top, written.byMerge);
+      const { byMerge, edited } = await writtenBy(merged, top);
+      isEdited = edited.length > 0;
+      await rewrite(top, byMerge);
     }
     if (own || !under) await forgetMerge(top);
   };
@@ -214,7 +217,7 @@ async function attempt(
     await gitRun(top, ["-c", command, ...config, ...args], {
       async undo(failure) {
         await undo(failure);
-        if (edits || edited.length) throw failure;
+        if (edits || isEdited) throw failure;
       },
     }).finally(stop);
   };
@@ -240,7 +243,7 @@ async function attempt(
     );
     // What couldn't be put back is tried again before the next merge.
     if (!trouble) await forgetBegun(note);
-    return { error, conflicted, edits, edited, trouble };
+    return { error, conflicted, edits, trouble };
   }
   await forgetBegun(note);
   return null;
@@ -252,7 +255,7 @@ async function attempt(
  */
 function hasBegun(failure: unknown, own: boolean): boolean {
   if (!(failure instanceof GitError)) return own;
-  if (failure.stderr.includes("error: Unable to write index")) return false;
+  if (/^error: (?:Unable to write index|.* would be overwritten by merge)/m.test(failure.stderr)) return false;
   return own || failure.code === 1;
 }
 

@@ -22,6 +22,7 @@ function meddle({ pick, chance, below }: Dice, paths: string[]): string[] {
       `[ -L ${path} ] || echo formatted >> ${path}`,
       `rm -rf ${path}`,
       `rm -rf ${path}; echo new > ${path}`,
+      `rm -rf ${path}; mkdir ${path}; echo new > ${path}/in`,
     ]);
     return `{ ${edit}; } 2>/dev/null${chance(0.5) ? `; git add -A ${path} 2>/dev/null` : ""}`;
   });
@@ -52,11 +53,7 @@ async function round(seed: number): Promise<string> {
 
   const squash = chance(0.4);
   const { tree } = await tryMerge(repo.dir, "qm/fox", "main");
-  // What a hook writes through a link lands in files that the merge leaves alone, and stays there.
-  const entries = tree ? repo.git("ls-tree", "-rz", tree).split("\0") : [];
-  const links = entries.flatMap((entry) => (entry.startsWith("120000") ? `${entry.split("\t")[1]}/` : []));
-  const isOwn = ({ path }: { path: string }) => !links.some((link) => path.startsWith(link));
-  const merged = tree ? (await differences(repo.dir, "HEAD", tree)).filter(isOwn).map(({ path }) => path) : [];
+  const merged = tree ? (await differences(repo.dir, "HEAD", tree)).map(({ path }) => path) : [];
   const hook = merged.length > 0 && chance(0.6) ? meddle(luck, merged) : null;
   const refuses = hook !== null && chance(0.7);
   if (hook) {
@@ -104,9 +101,11 @@ async function round(seed: number): Promise<string> {
     await settleIn(repo.dir);
   }
 
-  // What a hook wrote into a file that it had taken out of the merge stays there, and the refusal names it.
-  for (const path of error?.match(/stands as it is: (.+)\./)?.[1]?.split(", ") ?? []) {
-    rmSync(join(repo.dir, path));
+  // A hook that writes through a link meets files that the merge leaves alone. They stay, and the refusal names them.
+  for (const name of error?.match(/stands as it is: (.+)\./)?.[1]?.split(", ") ?? []) {
+    const path = name.replace(/^"|"$/g, "");
+    expect(merged, `seed ${seed}: ${error}`).not.toContain(path);
+    rmSync(join(repo.dir, path), { recursive: true, force: true });
     if (repo.git("ls-files", "--", path)) repo.git("checkout", "--", path);
   }
 

@@ -90,6 +90,28 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
+  it.each([
+    ["takes out of the index", "git read-tree HEAD"],
+    ["leaves staged", ""],
+  ])(
+    "with a hook that puts others in the place of files that it %s, and writes elsewhere through a link",
+    async (_, unstage) => {
+      repo.commit("a folder", { "sub/own": "1\n" });
+      branch("qm/rex", () => {
+        symlinkSync("sub", join(repo.dir, "link"));
+        repo.commit("a link", { new: "new\n", "a ü": "theirs\n" });
+      });
+      const meddle = "rm new 'a ü'; echo mine > new; mkdir 'a ü'; echo mine > 'a ü/in'; echo 2 > link/own";
+      repo.write(".git/hooks/pre-merge-commit", `#!/bin/sh\n${meddle}\n${unstage}\necho no way >&2; exit 1\n`);
+      chmodSync(join(repo.dir, ".git/hooks/pre-merge-commit"), 0o755);
+      await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(
+        /no way\. What was edited in the merged files meanwhile is in git's stash\. What was edited meanwhile stands as it is: sub\/own\.$/,
+      );
+      expect(repo.git("status", "--porcelain")).toBe(" M sub/own\n");
+      expect(["new", "a ü/in"].map((path) => repo.git("show", `stash@{0}:${path}`))).toEqual(["mine\n", "mine\n"]);
+    },
+  );
+
   it("with a hook that refuses or a conflict, where a sparse checkout leaves merged files out", async () => {
     branch("qm/rex", () => repo.commit("both", { "in/one": "1\n", "out/one": "1\n" }));
     await mergeInto(repo.dir, "qm/rex", "main");
@@ -259,6 +281,17 @@ describe("a refused merge leaves the checkout as it was", () => {
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow("is in git's stash");
       expect(repo.git("status", "--porcelain")).toBe("");
       expect(repo.git("show", "stash@{0}:b")).toBe("more work\n");
+    },
+  );
+
+  it.each([{ squash: false }, { squash: true }])(
+    "with what somebody saved in a file of the merge right before it: %o",
+    async (options) => {
+      useGit(gitBehind(`case "$*" in *" merge --"[fn]*) echo mine > "a ü";; esac`));
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
+        'What was edited meanwhile stands as it is: "a ü".',
+      );
+      expect(readFileSync(join(repo.dir, "a ü"), "utf8")).toBe("mine\n");
     },
   );
 

@@ -34,17 +34,29 @@ export async function forgetMerge(top: string): Promise<void> {
  */
 export async function unstageMerge(top: string, merge: Merged): Promise<string> {
   const staged = await stagedIn(top);
-  if (!staged.length) return "";
+  if (!staged.length) return unwriteMerge(top, merge);
   const others = await besides(top, merge, staged);
   const edits = others ? await stash(top, others) : "";
   // Told of paths, git leaves the branch alone, which somebody may hold.
   await git(top, "reset", "-q", "--", ".");
   const had = new Set(pieces(await raw(top, "ls-files", "-z")));
-  const paths = [...new Set([...staged, ...merge.files.map(({ path }) => path)])];
+  const kept = others ? await differences(top, "HEAD", others.there) : [];
+  const paths = [...new Set([...staged, ...[...merge.files, ...kept].map(({ path }) => path)])];
   await rewrite(
     top,
     paths.map((path) => ({ path, change: had.has(path) ? "M" : "A" })),
   );
+  return edits;
+}
+
+/** The same where a hook took all that the merge had staged out of the index again. */
+async function unwriteMerge(top: string, merge: Merged): Promise<string> {
+  const { edited } = await writtenBy(merge, top);
+  const edits = edited.length
+    ? await stash(top, { staged: await git(top, "write-tree"), there: await treeOf(top, edited) })
+    : "";
+  // What the stash keeps counts as written by the merge.
+  await rewrite(top, (await writtenBy(merge, top)).byMerge);
   return edits;
 }
 
@@ -88,10 +100,21 @@ async function treeOf(top: string, among: string[]): Promise<string> {
       paths.filter((path, at) => !isThere(path, at)),
     );
     await update(["--add", "--replace"], paths.filter(isThere));
+    const folders = paths.filter((_, at) => entries[at]?.isDirectory());
+    await update(["--add"], await untrackedIn(top, folders, env));
     return (await gitRun(top, ["write-tree"], { env })).stdout.trim();
   } finally {
     await rm(copy, { force: true });
   }
+}
+
+/** Where a folder took a file's place, whatever lies in it goes when git writes the file again. */
+async function untrackedIn(top: string, folders: string[], env?: Record<string, string>): Promise<string[]> {
+  if (!folders.length) return [];
+  const others = ["--literal-pathspecs", "ls-files", "-z", "--others", "--"];
+  const found = pieces((await gitRun(top, [...others, ...folders], { env })).stdout);
+  // Such a name is a repository's.
+  return found.filter((path) => !path.endsWith("/"));
 }
 
 const STASHED = "Edited during a merge that was refused";
@@ -138,7 +161,10 @@ export async function writtenBy({ files }: Pick<Merged, "files">, top: string): 
   for (const file of all.values()) {
     const entry = await entryAt(top, file.path);
     if (file.change === "A" ? !entry : !changed.has(file.path)) continue;
-    if (await isByMerge(top, file, entry)) written.byMerge.push(file);
+    const inside = entry?.isDirectory() && !file.repository ? await untrackedIn(top, [file.path]) : [];
+    const others = inside.filter((path) => !all.has(path));
+    if (others.length) written.edited.push(...others);
+    else if (await isByMerge(top, file, entry)) written.byMerge.push(file);
     else written.edited.push(file.path);
   }
   return written;

@@ -5,7 +5,7 @@ import { z } from "zod";
 import type { AgentRecord } from "../../shared/agents";
 import type { LibraryText } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
-import { atHand, given, type OfficeTool, text } from "../office/tool";
+import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { LibraryEntry } from "./agentIndex";
 import { itemFile } from "./itemFile";
 import type { LibraryService } from "./service";
@@ -20,7 +20,7 @@ interface LibraryToolsDeps extends Pick<LibraryService, "indexFor" | "record"> {
   byId(agentId: string): AgentRecord | undefined;
 }
 
-export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDeps): OfficeTool[] {
+export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDeps): OfficeTools<"library"> {
   function caller(id: string): AgentRecord {
     const agent = byId(id);
     if (!agent) throw new Refusal("Unknown agent.");
@@ -34,9 +34,8 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
     throw new Refusal(`${id} is not in this workspace's playbook. Call library_index to see what is available.`);
   }
 
-  return [
-    atHand({
-      name: "library_index",
+  return {
+    library_index: atHand({
       asks: false,
       description:
         "List the skills, instructions and prompts this workspace has chosen for you, with what each is for and what it costs to read. Call it at the start of a task, then read what applies with library_get.",
@@ -45,8 +44,7 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
       run: async (callerId) =>
         (await indexFor(caller(callerId))).map(lineOf).join("\n") || "This workspace has chosen no library items.",
     }),
-    atHand({
-      name: "library_get",
+    library_get: atHand({
       asks: false,
       description:
         "Read one library item by its id (a skill's instructions, an instruction or a prompt). For a skill with extra files, pass file to read one of them.",
@@ -63,8 +61,7 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
         return words;
       },
     }),
-    atHand({
-      name: "library_search",
+    library_search: atHand({
       asks: false,
       description: "Search the library items this workspace has chosen for you by a few words.",
       input: z.object({ query: given(200, "A few words") }),
@@ -78,8 +75,7 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
         return found.map(lineOf).join("\n") || "Nothing matches.";
       },
     }),
-    atHand({
-      name: "library_skip",
+    library_skip: atHand({
       asks: false,
       description:
         "Say that a library item you were pointed at does not apply to this task, and why. Call it when you decide not to read an item a reminder named; do not call it for items nobody pointed at.",
@@ -96,7 +92,7 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
         return `Noted: ${id} does not apply.`;
       },
     }),
-  ];
+  };
 }
 
 function lineOf({ id, kind, tokens, mode, when, description }: LibraryEntry): string {

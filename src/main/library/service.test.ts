@@ -155,9 +155,9 @@ describe("reminders", () => {
 });
 
 describe("the agent's tools", () => {
-  const call = async (name: string, args: Record<string, unknown> = {}) => {
+  const call = async (name: "index" | "search" | "get" | "skip", args: Record<string, unknown> = {}) => {
     const tools = libraryTools({ library, byId: (id) => (id === ann.id ? ann : undefined), ...service });
-    const tool = tools.find((each) => each.name === `library_${name}`)!;
+    const tool = tools[`library_${name}`];
     return tool.run(ann.id, tool.input.parse(args));
   };
 

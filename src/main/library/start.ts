@@ -77,7 +77,7 @@ export function startLibraryForAgents(app: Needs): void {
   const tools = libraryTools({ library, byId, ...service });
   const calls = new Map<string, number>();
   office.offer({
-    library: () => (isOn() ? tools : []),
+    library: () => (isOn() ? tools : {}),
     onPluginCall: (agentId) => void calls.set(agentId, Date.now()),
   });
   dispatch.handle(

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { METERS, PLACES, SLOTS } from "../../shared/looks/look";
 import type { LookOutcome } from "../../shared/looks/state";
 import { Refusal } from "../../shared/refusal";
-import { type OfficeTool, text, tool } from "../office/tool";
+import { type OfficeTools, text, tool } from "../office/tool";
 import { catalogText } from "../providers/readings";
 import { CHAT_MOD_GUIDE } from "./guide";
 import type { LookStore } from "./store";
@@ -74,12 +74,17 @@ const WIDGET = z.object({
 const NO_PICTURE =
   "The person did not allow a picture of the window (or no window is open). Do not ask again unless they do; describe what you did instead.";
 
-export const lookTools = (deps: LookToolDeps): OfficeTool[] =>
-  [guide, outline, readings, screenshot, get, write].map((make) => make(deps));
+export const lookTools = (deps: LookToolDeps): OfficeTools<"chatMod"> => ({
+  chat_mod_guide: guide(),
+  app_ui_outline: outline(deps),
+  app_ui_readings: readings(),
+  app_ui_screenshot: screenshot(deps),
+  chat_mod_get: get(deps),
+  chat_mod_write: write(deps),
+});
 
 const guide = () =>
   tool({
-    name: "chat_mod_guide",
     asks: true,
     description:
       "How to change the look of the person's chat (layout rules and CSS): what you may write, the colour variables, the parts of the chat. Read it before the first change.",
@@ -89,7 +94,6 @@ const guide = () =>
 
 const outline = ({ outline }: LookToolDeps) =>
   tool({
-    name: "app_ui_outline",
     asks: true,
     description:
       "The elements of the app's window as indented lines (tag.class [label]), to find the class name of the part you are asked to restyle. Give a selector to look inside one part, and a depth (default 4, at most 8).",
@@ -102,7 +106,6 @@ const outline = ({ outline }: LookToolDeps) =>
 
 const readings = () =>
   tool({
-    name: "app_ui_readings",
     asks: true,
     description:
       "The readings the app has about what its agents do (requests to the model, tool calls), by name, and how a widget may ask for a figure made from them (a series). Read it before you write a widget that shows tokens, cache hits, timings or tool calls beyond the ready-made meters.",
@@ -112,7 +115,6 @@ const readings = () =>
 
 const screenshot = ({ screenshot }: LookToolDeps) =>
   tool({
-    name: "app_ui_screenshot",
     asks: true,
     description:
       "A picture of the app's window as the person sees it now (the office, the chat, any look being tried). The window shows their chats and todos, so they are asked each time and may say no. Ask for it only when you need to see the result of a look change.",
@@ -126,7 +128,6 @@ const screenshot = ({ screenshot }: LookToolDeps) =>
 
 const get = ({ looks }: LookToolDeps) =>
   tool({
-    name: "chat_mod_get",
     asks: true,
     description:
       "The look in force now and the draft waiting for the person, as JSON ({current, draft}); an empty look is the system default. Read it before you change anything.",
@@ -154,7 +155,6 @@ function recently({ outcome, by, why, at }: LookOutcome, now: number): string {
 
 const write = ({ looks, nameOf }: LookToolDeps) =>
   tool({
-    name: "chat_mod_write",
     asks: true,
     description:
       "Change how the person's chat looks, when they ask for it. Give `layout` (the full ordered list of rules), `css` (the full stylesheet), `widgets` (the full list), or any of them; a part you leave out stays as it is. To add something, prefer `addCss` / `addWidgets` / `removeWidgets`: they change only what you name, so you never have to repeat what is already in force (and must not repeat what is not). It is shown to the person at once as a draft with Keep and Undo: you cannot make it permanent. Read chat_mod_guide first. If it says something could not be read, fix that and write again. Set `reset` to ask for the system default instead.",

@@ -1,38 +1,42 @@
 // The office's own tools: who else is there, mail, subagents, and what the agents of a project know together.
 import { z } from "zod";
 import { formatBroadcastResult } from "../../shared/mail";
+import type { OfficeToolNames } from "../../shared/mcp/office";
 import type { McpServerOptions, ToolsFor } from "./options";
-import { atHand, given, text } from "./tool";
+import { atHand, given, type OfficeTools, text } from "./tool";
 
-/** All that an agent may use now, in the order in which agents list it. */
+/** All that an agent may use now. */
 export function officeTools(options: McpServerOptions): ToolsFor {
-  const ownTools = agentTools(options);
-  return (callerId) => {
-    const { library, todos, chatMod, workflows, builder } = options;
-    return [ownTools, library, todos, chatMod, workflows, builder].flatMap((tools) => tools?.(callerId) ?? []);
+  const colleagues = { list_agents: listAgents(options), send_message: sendMessage(options) };
+  const broadcast = { broadcast_message: broadcastMessage(options) };
+  const subagents = {
+    spawn_subagent: spawnSubagent(options),
+    await_subagents: awaitSubagents(options),
+    stop_subagent: stopSubagent(options),
   };
-}
-
-function agentTools(options: McpServerOptions): ToolsFor {
-  const colleagues = [listAgents(options), sendMessage(options)];
-  const broadcast = broadcastMessage(options);
-  const spawn = spawnSubagent(options);
   // For a tool that only reads, a program that plans asks for its permission where the person doesn't see it.
-  const spawnAsking = { ...spawn, readOnly: false };
-  const subagents = [awaitSubagents(options), stopSubagent(options)];
-  const notes = [remember(options), recall(options)];
+  const subagentsAsking = { ...subagents, spawn_subagent: { ...subagents.spawn_subagent, readOnly: false } };
+  const memory = { remember: remember(options), recall: recall(options) };
 
-  return (callerId) => [
-    ...colleagues,
-    ...(options.broadcast ? [broadcast] : []),
-    ...(options.subagents ? [options.plansFirst?.(callerId) ? spawnAsking : spawn, ...subagents] : []),
-    ...notes,
-  ];
+  return (callerId) => {
+    /** In the order in which agents list them. */
+    const families: { [Family in keyof OfficeToolNames]: Partial<OfficeTools<Family>> | undefined } = {
+      colleagues,
+      broadcast: options.broadcast && broadcast,
+      subagents: options.subagents && (options.plansFirst?.(callerId) ? subagentsAsking : subagents),
+      memory,
+      library: options.library?.(callerId),
+      todos: options.todos?.(callerId),
+      chatMod: options.chatMod?.(callerId),
+      workflows: options.workflows?.(callerId),
+      builder: options.builder?.(callerId),
+    };
+    return Object.assign({}, ...Object.values(families));
+  };
 }
 
 const listAgents = ({ listAgents }: McpServerOptions) =>
   atHand({
-    name: "list_agents",
     asks: false,
     description: "List the other coding agents working in this Quillmoor office, with what each is doing right now.",
     input: z.object({}),
@@ -42,7 +46,6 @@ const listAgents = ({ listAgents }: McpServerOptions) =>
 
 const sendMessage = ({ send }: McpServerOptions) =>
   atHand({
-    name: "send_message",
     asks: true,
     description:
       "Send a message to another agent in the office (by name, see list_agents). It arrives as that agent's next prompt: immediately if it is idle, otherwise when its current turn ends. Use it to ask for help, hand off work, or reply to a message you received.",
@@ -65,7 +68,6 @@ const sendMessage = ({ send }: McpServerOptions) =>
 
 const broadcastMessage = (options: McpServerOptions) =>
   atHand({
-    name: "broadcast_message",
     asks: true,
     description:
       "Send one message to every other agent in your project at once, instead of calling send_message for each. An idle agent gets it now and a busy one when its turn ends; an agent that is asleep is not sent it (only the person can wake it) and is marked in the answer. The answer lists how it went for each agent. Do not wait: each agent replies to you with send_message as it finishes, and its reply arrives as your next message.",
@@ -84,7 +86,6 @@ const broadcastMessage = (options: McpServerOptions) =>
 
 const spawnSubagent = (options: McpServerOptions) =>
   atHand({
-    name: "spawn_subagent",
     asks: true,
     description:
       "Start another agent, running on the program you choose, as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
@@ -107,7 +108,6 @@ const spawnSubagent = (options: McpServerOptions) =>
 
 const awaitSubagents = (options: McpServerOptions) =>
   atHand({
-    name: "await_subagents",
     asks: false,
     description:
       "Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids spawn_subagent gave you.",
@@ -118,7 +118,6 @@ const awaitSubagents = (options: McpServerOptions) =>
 
 const stopSubagent = (options: McpServerOptions) =>
   atHand({
-    name: "stop_subagent",
     asks: true,
     description: "Stop one of your subagents.",
     input: z.object({ id: z.string().describe("Subagent id") }),
@@ -127,20 +126,18 @@ const stopSubagent = (options: McpServerOptions) =>
 
 const remember = ({ remember }: McpServerOptions) =>
   atHand({
-    name: "remember",
     asks: true,
     description:
       "Save a durable fact about this project for every agent that works on it, now and in later sessions: how to run the tests, a decision and why it was made, a trap you fell into. Keep it short and specific. Do not save secrets or things already in the code.",
     input: z.object({ text: given(2_000, "The note") }),
     run(callerId, { text }) {
       remember(callerId, text);
-      return "Workspaces for this project.";
+      return "Remembered for this project.";
     },
   });
 
 const recall = ({ recall }: McpServerOptions) =>
   atHand({
-    name: "recall",
     asks: false,
     description:
       "Look up what agents (and the user) have saved about this project. Call it at the start of a task with a few words about the task. With no query it returns the newest notes.",

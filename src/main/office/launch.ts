@@ -15,7 +15,7 @@ export const officeLaunch =
     env: pastProxy(await environment()),
     ...(office && {
       opening: `${MEMORY_HINT}\n\n${DESCRIBE_HINT}`,
-      allowTools: tools(id).flatMap(({ name, asks }) => (asks ? [] : allowed(name))),
+      allowTools: Object.entries(tools(id)).flatMap(([name, { asks }]) => (asks ? [] : allowed(name))),
     }),
   });
 

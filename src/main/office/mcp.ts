@@ -19,7 +19,7 @@ export function mcpAnswers(tools: ToolsFor) {
   /** The server object of one request. */
   function serverFor(callerId: string): McpServer {
     const server = new McpServer({ name: OFFICE_SERVER, version: VERSION }, { jsonSchemaValidator: VALIDATOR });
-    for (const tool of tools(callerId)) register(server, callerId, tool);
+    for (const [name, tool] of Object.entries(tools(callerId))) register(server, callerId, name, tool);
     return server;
   }
 
@@ -38,8 +38,8 @@ export function mcpAnswers(tools: ToolsFor) {
 /** Where an agent's program says which call of its conversation it makes. */
 const CALL_ID = "claudecode/toolUseId";
 
-function register(server: McpServer, callerId: string, tool: OfficeTool): void {
-  const { name, description, input, alwaysLoad, readOnly } = tool;
+function register(server: McpServer, callerId: string, name: string, tool: OfficeTool): void {
+  const { description, input, alwaysLoad, readOnly } = tool;
   const marks = {
     ...(alwaysLoad && { _meta: { "anthropic/alwaysLoad": true } }),
     ...(readOnly && { annotations: { readOnlyHint: true } }),

@@ -104,8 +104,7 @@ test("only an agent with its launch's token gets in, from this machine, with a b
 });
 
 test("an agent gets the tools that are offered to it, marked as its program needs them", async () => {
-  const propose = tool({
-    name: "workflow_propose",
+  const workflow_propose = tool({
     asks: false,
     description: "Proposes.",
     input: z.object({}),
@@ -116,7 +115,7 @@ test("an agent gets the tools that are offered to it, marked as its program need
     broadcast: () => ({ id: "b", results: [] }),
     subagents: { spawn: none, wait: none, stop: none },
     plansFirst: (callerId) => callerId === "bob",
-    builder: (callerId) => (callerId === "bob" ? [propose] : []),
+    builder: (callerId) => (callerId === "bob" ? { workflow_propose } : {}),
   });
   const [otto, bob] = [await agent(url, "otto"), await agent(url, "bob")];
   const tools = await otto.tools();
@@ -186,5 +185,6 @@ test("what the tools answer is what the agent should read", async () => {
     ["otto", "bob", "yes", false],
     ["otto", "nina", "hi", true],
   ]);
+  expect(await otto.call("remember", { text: "Use npm." })).toBe("Remembered for this project.");
   expect(await otto.call("recall", { query: "tests" })).toBe("- Use npm. tests (anna, 2026-02-03)");
 });

@@ -3,14 +3,17 @@
 import type { AgentActivity } from "../../shared/agents";
 import type { MemoryNote } from "../../shared/chat";
 import type { BroadcastRow } from "../../shared/mail";
+import type { OfficeToolNames } from "../../shared/mcp/office";
 import type { SpawnRequest, SubagentResult } from "../../shared/subagents";
-import type { OfficeTool } from "./tool";
+import type { OfficeTools } from "./tool";
 
 /**
  * The tools that a service offers this agent now. It is asked for every request, so the tools themselves are made once:
  * their schemas take their time.
  */
-export type ToolsFor = (callerId: string) => readonly OfficeTool[];
+export type ToolsFor<Family extends keyof OfficeToolNames = keyof OfficeToolNames> = (
+  callerId: string,
+) => Partial<OfficeTools<Family>>;
 
 export interface McpServerOptions {
   /** The agent that this launch's token names: the only thing that tells who calls. */
@@ -27,11 +30,11 @@ export interface McpServerOptions {
   recall(callerId: string, query: string): MemoryNote[];
   subagents?: SubagentService;
 
-  library?: ToolsFor;
-  todos?: ToolsFor;
-  chatMod?: ToolsFor;
-  workflows?: ToolsFor;
-  builder?: ToolsFor;
+  library?: ToolsFor<"library">;
+  todos?: ToolsFor<"todos">;
+  chatMod?: ToolsFor<"chatMod">;
+  workflows?: ToolsFor<"workflows">;
+  builder?: ToolsFor<"builder">;
 
   /**
    * Answers the small programs that run beside an agent, such as git's hooks: they wait for it. Nothing to say, and what

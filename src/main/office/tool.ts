@@ -1,13 +1,12 @@
 // A tool of the office, as a service writes it down.
 import { type output, type ZodObject, z } from "zod";
-import type { OfficeToolName } from "../../shared/mcp/office";
+import type { OfficeToolNames } from "../../shared/mcp/office";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
 
 /** A text, or a PNG picture in base64. */
 export type ToolAnswer = string | { png: string };
 
 export interface OfficeTool<Input extends ZodObject = ZodObject> {
-  name: OfficeToolName;
   /** Its program asks the person before a call; the others are allowed from the launch on. */
   asks: boolean;
   /** What the agent reads about it. */
@@ -27,6 +26,12 @@ export interface OfficeTool<Input extends ZodObject = ZodObject> {
    */
   run(callerId: string, args: output<Input>, left?: AbortSignal, callId?: string): ToolAnswer | Promise<ToolAnswer>;
 }
+
+/** All tools of a family by their names, in the order in which agents list them. */
+export type OfficeTools<Family extends keyof OfficeToolNames = keyof OfficeToolNames> = Record<
+  OfficeToolNames[Family],
+  OfficeTool
+>;
 
 /** Lets `run` know its arguments by the fields of `input`. */
 export const tool = <Input extends ZodObject>(one: OfficeTool<Input>): OfficeTool => one as unknown as OfficeTool;

@@ -90,7 +90,7 @@ export interface AccountSupport {
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
 
-export interface ProgramCall {
+interface ProgramCall {
   id: string;
   name: string;
   args: Record<string, unknown>;

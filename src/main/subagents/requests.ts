@@ -11,6 +11,10 @@ interface SubagentRequestsDeps {
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
 }
 
+/** Those of its own program end with it, and nothing says so: `since` is when the one that runs now was started. */
+const cutOff = (info: SubagentInfo, since = Number.POSITIVE_INFINITY): SubagentInfo =>
+  info.done || info.updatedAt >= since ? info : { ...info, stopped: true };
+
 /** An agent's subagents: those of its own program, then those that the office started for it. */
 export function subagentRequests({ subagents, byId, providerOf }: SubagentRequestsDeps): Handlers {
   // Several views and windows ask for the same list again and again.
@@ -20,7 +24,7 @@ export function subagentRequests({ subagents, byId, providerOf }: SubagentReques
       const agent = byId(id);
       if (!agent) return [];
       return lists.get(id, async () => [
-        ...(await providerOf(agent).transcript.subagents(agent)),
+        ...(await providerOf(agent).transcript.subagents(agent)).map((info) => cutOff(info, agent.queueSince)),
         ...(await subagents.infos(id)),
       ]);
     },

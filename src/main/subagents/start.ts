@@ -4,6 +4,7 @@ import type { Detection } from "../../shared/providers";
 import type { Agents } from "../agents";
 import { arrival } from "../agents/crew/family";
 import { quietly, type Records } from "../agents/crew/records";
+import type { LastRun } from "../agents/program/running";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
@@ -20,12 +21,13 @@ interface Needs extends Frame {
   office: Office;
   records: Records;
   services: Services;
+  lastRun: LastRun;
   detect(provider: AgentProvider): Promise<Detection>;
 }
 
 /** Agents that other agents start, and what the windows see of them. */
 export function startSubagents(app: Needs): void {
-  const { agents, records, services, detect, office, prefs, push, quit, dispatch } = app;
+  const { agents, records, services, lastRun, detect, office, prefs, push, quit, dispatch } = app;
   const subagents = createSubagents({
     agents: records.all,
     create: (parent, request) => createSubagent(parent, request, { agents, providers: providers(), detect }),
@@ -39,6 +41,7 @@ export function startSubagents(app: Needs): void {
     deliver: (parent, child, text) => agents.mailbox.send(parent.id, child.name, text, { expectsReply: false }),
     items: (child) => providerOf(child).transcript.readAll(child),
     turnOf: agents.turnOf,
+    ranUntil: (id) => (lastRun.ids.includes(id) ? lastRun.at : undefined),
     stop: agents.sleep,
     limits: () => prefs.get().subagents,
     modelOf: (child) =>

@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { AgentRecord } from "../../shared/agents";
-import type { ChatItem } from "../../shared/chat";
-import type { SpawnRequest } from "../../shared/subagents";
+import type { ChatItem, SubagentInfo } from "../../shared/chat";
+import { type SpawnRequest, subagentState, workedFor } from "../../shared/subagents";
 import { MINUTE } from "../../shared/times";
 import type { TurnNow } from "../agents";
 import { progressOf } from "./progress";
+import { subagentRequests } from "./requests";
 import { staleSubagents } from "./rules";
 import { createSubagents, type SubagentsDeps } from "./subagents";
 
@@ -60,6 +61,7 @@ const deps: SubagentsDeps = {
   deliver: (_parent, child, text) => void told.set(child.id, text),
   items: async ({ id }) => talks.get(id) ?? [],
   turnOf: (id) => turns.get(id),
+  ranUntil: () => undefined,
   stop: (id) => void turns.delete(id),
   limits: () => limits,
   modelOf: () => undefined,
@@ -212,7 +214,35 @@ test("a stopped one stops with all that work for it, and stays stopped whatever 
   expect(await service.wait("otto", [id])).toMatchObject({ status: "stopped", report });
   const stoppedAt = now;
   now += MINUTE;
-  expect((await service.infos("otto"))[0]).toMatchObject({ stopped: true, updatedAt: stoppedAt });
+  expect((await service.infos("otto"))[0]).toMatchObject({ stopped: true, endedAt: stoppedAt });
+});
+
+test("one that the app's end cut off worked until then, though it had long written nothing", async () => {
+  const { id } = await createSubagents(deps).spawn("otto", request({ background: true }));
+  talks.set(id, [user("the task")]);
+  const seen = now + 8_000;
+  turns.clear();
+  now += 20 * MINUTE;
+  const restarted = createSubagents({ ...deps, ranUntil: (one) => (one === id ? seen : undefined) });
+  await restarted.tick();
+  expect((await restarted.infos("otto"))[0]).toMatchObject({ stopped: true, endedAt: seen });
+});
+
+test("what an agent's own program had at work when it ended is over, and nobody says for how long it worked", async () => {
+  const info = { startedAt: 10, updatedAt: 20, done: false, stopped: false } as SubagentInfo;
+  const own = [info, { ...info, updatedAt: 40 }, { ...info, done: true, endedAt: 20 }];
+  const states = async (more: Partial<AgentRecord>) => {
+    const list = subagentRequests({
+      subagents: createSubagents(deps),
+      byId: (id) => agent(id, more),
+      providerOf: () => ({ transcript: { subagents: async () => own } }) as never,
+    })["subagents:list"]!;
+    const infos = (await list({} as never, "otto")) as SubagentInfo[];
+    return infos.map((one) => [subagentState(one, 50), workedFor(one, 50)]);
+  };
+  const done = ["done", 10];
+  expect(await states({ queueSince: 30 })).toEqual([["stopped", undefined], ["working", 40], done]);
+  expect(await states({})).toEqual([["stopped", undefined], ["stopped", undefined], done]);
 });
 
 test("who works for a subagent is listed, read and stopped from the agent at the top, too", async () => {

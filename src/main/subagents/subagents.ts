@@ -28,6 +28,8 @@ export interface SubagentsDeps {
   items(child: AgentRecord): Promise<ChatItem[]>;
   /** What it is doing; undefined while its program doesn't run. */
   turnOf(id: string): TurnNow | undefined;
+  /** When its program was last seen running, if that was before the app was started. */
+  ranUntil(id: string): number | undefined;
   /** Ends its program. */
   stop(id: string): void;
   limits(): Preferences["subagents"];
@@ -65,9 +67,9 @@ export function createSubagents(deps: SubagentsDeps) {
 
   const notYours = (id: string | undefined) => new Refusal(`${id} is not your subagent.`);
 
-  function end(child: AgentRecord, how: TaskEnd["how"], text = ""): TaskEnd {
+  function end(child: AgentRecord, how: TaskEnd["how"], text = "", at = now()): TaskEnd {
     if (!child.taskEnd) {
-      child.taskEnd = { how, text, at: now() };
+      child.taskEnd = { how, text, at: Math.round(at) };
       deps.save();
     }
     return child.taskEnd;
@@ -76,12 +78,12 @@ export function createSubagents(deps: SubagentsDeps) {
   /** How its task ended, kept once it is known: a later turn, or a restart, changes nothing. Nothing while it works. */
   async function endOf(child: AgentRecord, turn = turnOf(child.id)): Promise<TaskEnd | undefined> {
     if (child.taskEnd) return child.taskEnd;
-    if (!turn) return end(child, "silent");
+    if (!turn) return end(child, "silent", "", deps.ranUntil(child.id));
     if (!isThrough(turn, now())) return undefined;
     const report = finalReport(await deps.items(child));
     if (report === null) return undefined;
-    if (turn.activity === "blocked") return end(child, "failed", report);
-    return end(child, report ? "answered" : "silent", report);
+    if (turn.activity === "blocked") return end(child, "failed", report, turn.since);
+    return end(child, report ? "answered" : "silent", report, turn.since);
   }
 
   /**
@@ -181,8 +183,9 @@ export function createSubagents(deps: SubagentsDeps) {
       type: child.provider ?? DEFAULT_PROVIDER,
       description: spawnLabel(child.task ?? ""),
       startedAt: startedAt || hiredAt || now(),
-      // One that was stopped may not have written anything for a while.
-      updatedAt: isAtWork ? now() : taskEnd?.how === "stopped" ? taskEnd.at : lastAt,
+      updatedAt: isAtWork ? now() : lastAt,
+      // It may not have written anything for a while before that.
+      ...(taskEnd && { endedAt: taskEnd.at }),
       done,
       calls,
       result: taskEnd?.text ?? "",

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { Refusal } from "../../shared/refusal";
 import { addedLine, todoLine } from "../../shared/todos/line";
 import { INBOX } from "../../shared/todos/lists";
-import { atHand, given, type OfficeTool, text } from "../office/tool";
+import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
 import { hitLines, todoFull } from "./taskText";
 
@@ -15,12 +15,18 @@ const parent = z.string().max(20).overwrite(bare);
 const KINDS = ["feature", "bug", "research", "design", "chore", "test", "release"];
 const SEARCH_LIMIT = 8;
 
-export const todoTools = (todos: AgentsTodos): OfficeTool[] =>
-  [todoList, todoSearch, todoGet, todoAdd, todoClaim, todoDone, todoUpdate].map((make) => make(todos));
+export const todoTools = (todos: AgentsTodos): OfficeTools<"todos"> => ({
+  todo_list: todoList(todos),
+  todo_search: todoSearch(todos),
+  todo_get: todoGet(todos),
+  todo_add: todoAdd(todos),
+  todo_claim: todoClaim(todos),
+  todo_done: todoDone(todos),
+  todo_update: todoUpdate(todos),
+});
 
 const todoList = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_list",
     asks: false,
     description:
       "List this project's todo board: open tasks by default, each with its number, list, who made it and when it last changed. Tasks the person added by hand are here too.",
@@ -43,7 +49,6 @@ const todoList = (todos: AgentsTodos) =>
 
 const todoSearch = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_search",
     asks: false,
     description:
       "Search this project's todos, finished ones too, by a few words: titles, notes, how a task was done, the files and commits, and the messages it came from. Use it before doing something that may have been done before; then read a hit with todo_get, or ask whoever did it.",
@@ -64,7 +69,6 @@ const todoSearch = (todos: AgentsTodos) =>
 
 const todoGet = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_get",
     asks: false,
     description: "One todo in full: notes, history, and the chat messages it was made and finished in.",
     input: z.object({ id }),
@@ -74,7 +78,6 @@ const todoGet = (todos: AgentsTodos) =>
 
 const todoAdd = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_add",
     asks: false,
     description:
       "Add a task to this project's todo board. Use needs_you for a step only the person can do (a key to paste, a login, an install). The task remembers the message you said it in.",
@@ -123,7 +126,6 @@ const labelsWanted = (known: readonly string[]): string =>
 
 const todoClaim = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_claim",
     asks: false,
     description: "Say you are doing this task now, so no other agent takes it.",
     input: z.object({ id }),
@@ -135,7 +137,6 @@ const todoClaim = (todos: AgentsTodos) =>
 
 const todoDone = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_done",
     asks: false,
     description:
       "Mark a task done once its change is pushed (when the person told you to push, tested or not) or tested, by you or by them; not when the code is merely written. Say what you did in a line, and how in a few (the approach, where the knowledge is), so someone who has to do it again can find out. It records you, the message you are saying this in, and the commits you made.",
@@ -163,7 +164,6 @@ const todoDone = (todos: AgentsTodos) =>
 
 const todoUpdate = (todos: AgentsTodos) =>
   atHand({
-    name: "todo_update",
     asks: false,
     description:
       "Change a task: its title, notes, whether it needs the person, or its status (open, doing, blocked: say why).",

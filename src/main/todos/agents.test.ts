@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { TodoCallKind } from "../../shared/mcp/office";
 import { agent as actorOf, boardOf, todo } from "../../shared/todos/fixture";
 import { todoTools } from "./agentTools";
 import { FOLDER, testTodos } from "./fixture";
@@ -7,8 +8,8 @@ function tools() {
   const todos = testTodos();
   const all = todoTools(todos);
   /** Calls a tool with input that fits it, as an agent's program does. */
-  const call = async (caller: string, name: string, args: object = {}) => {
-    const tool = all.find((each) => each.name === `todo_${name}`)!;
+  const call = async (caller: string, name: TodoCallKind, args: object = {}) => {
+    const tool = all[`todo_${name}`];
     return tool.run(caller, tool.input.parse(args));
   };
   return { ...todos, call };

@@ -1,6 +1,6 @@
 // What agents do on their project's board.
 import { matcher } from "../../shared/matching";
-import type { MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
+import type { Actor, MessageLink, NewTodo, Todo, TodoBoard, TodoPatch, TodoStatus } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished } from "../../shared/todos/find";
 import { areaLists, INBOX, listFor } from "../../shared/todos/lists";
 import {
@@ -57,6 +57,19 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
   const listIn = (board: TodoBoard, list = ""): string | undefined =>
     list.trim() ? listFor(board, list, maxLists()) : undefined;
 
+  /** What an agent does to a task. Whoever is gone for good holds it no more. */
+  async function edit(
+    agentId: string,
+    id: string,
+    operation: (board: TodoBoard, by: Actor, at: number) => TodoBoard,
+  ): Promise<Todo> {
+    const { actor, folder } = actors.known(agentId);
+    const { board } = await boards.change(folder, (board) => ({
+      board: operation(actors.released(board, id), actor, Date.now()),
+    }));
+    return findTodo(board, id);
+  }
+
   /** How many prompts each agent got, and with which of them it was pointed to a task. */
   const prompts = new Map<string, { count: number; pointed: Map<string, number> }>();
 
@@ -86,27 +99,13 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
       return todo;
     },
 
-    async claimByAgent(agentId: string, id: string): Promise<Todo> {
-      const { actor, folder } = actors.known(agentId);
-      const { board } = await boards.change(folder, (board) => ({
-        board: claimTodo(actors.released(board, id), id, actor, Date.now()),
-      }));
-      return findTodo(board, id);
-    },
+    claimByAgent: (agentId: string, id: string): Promise<Todo> =>
+      edit(agentId, id, (board, by, at) => claimTodo(board, id, by, at)),
 
-    async updateByAgent(agentId: string, id: string, patch: TodoPatch): Promise<Todo> {
-      const { actor, folder } = actors.known(agentId);
-      const { board } = await boards.change(folder, (board) => ({
-        board: updateTodo(
-          actors.released(board, id),
-          id,
-          { ...patch, list: listIn(board, patch.list) },
-          actor,
-          Date.now(),
-        ),
-      }));
-      return findTodo(board, id);
-    },
+    updateByAgent: (agentId: string, id: string, patch: TodoPatch): Promise<Todo> =>
+      edit(agentId, id, (board, by, at) =>
+        updateTodo(board, id, { ...patch, list: listIn(board, patch.list) }, by, at),
+      ),
 
     /** Its title, list and umbrella may be given with its end: most requests have only the person's words until then. */
     async doneByAgent(
@@ -118,16 +117,14 @@ export function createAgentsTodos({ boards, actors, messages, finished, maxLists
     ): Promise<Todo> {
       const { actor, folder } = actors.known(agentId);
       const link = await messages.saidWith(agentId, callId);
-      const { board } = await boards.change(folder, (board) => {
-        const at = Date.now();
+      const done = await edit(agentId, id, (board, by, at) => {
         const patch = { title, list: listIn(board, list), parent: parent?.trim() || undefined };
-        const sorted = [title, list, parent].some((given) => given?.trim())
-          ? patchTodo(board, id, patch, actor, at)
-          : board;
-        return { board: doneTodo(sorted, id, actor, note, at, link, extra) };
+        const isSorted = [title, list, parent].some((given) => given?.trim());
+        const sorted = isSorted ? patchTodo(board, id, patch, by, at) : board;
+        return doneTodo(sorted, id, by, note, at, link, extra);
       });
       finished.recordWork(actor, folder, [id], callId ? "known" : undefined);
-      return findTodo(board, id);
+      return done;
     },
 
     /** The task that an agent is on. */

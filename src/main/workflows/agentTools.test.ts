@@ -25,8 +25,8 @@ function tools() {
   const { reopenStep, askSkip } = engine.reports;
   const all = workflowTools({ ...forAgents, reopenStep, askSkip, hint, planInstruction: () => planInstruction("max") });
   /** Calls a tool with input that fits it, as an agent's program does. */
-  const call = async (name: string, args: object = {}) => {
-    const tool = all.find((each) => each.name === name)!;
+  const call = async (name: keyof typeof all, args: object = {}) => {
+    const tool = all[name];
     return tool.run("fox", tool.input.parse(args));
   };
   return { engine, cwd, all, call };
@@ -34,7 +34,7 @@ function tools() {
 
 test("a task goes through Standard as its agent reports it", async () => {
   const { engine, cwd, all, call } = tools();
-  expect(all.every(({ alwaysLoad }) => alwaysLoad)).toBe(true);
+  expect(Object.values(all).every(({ alwaysLoad }) => alwaysLoad)).toBe(true);
   expect(await call("task_begin", { title: "Door" })).toMatch(
     /^Task begun: Door\n\nWorkflow: Standard\.[\s\S]*\n\nBefore changing anything, write your plan/,
   );

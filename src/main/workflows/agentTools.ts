@@ -2,7 +2,7 @@
 import { z } from "zod";
 import { PLAN_FILE } from "../../shared/workflows/plan";
 import { nextStepLine } from "../../shared/workflows/texts";
-import { atHand, given, type OfficeTool, text } from "../office/tool";
+import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { ForAgents } from "./forAgents";
 import type { StepReports } from "./reports";
 
@@ -16,12 +16,18 @@ const STEP = "The step id from the workflow you were given";
 const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join("");
 
 /** In the order in which a task needs them. */
-export const workflowTools = (deps: WorkflowToolsDeps): OfficeTool[] =>
-  [taskBegin, planSubmit, stepDone, stepReopen, skipSteps, taskEnd, taskDone].map((make) => make(deps));
+export const workflowTools = (deps: WorkflowToolsDeps): OfficeTools<"workflows"> => ({
+  task_begin: taskBegin(deps),
+  plan_submit: planSubmit(deps),
+  step_done: stepDone(deps),
+  step_reopen: stepReopen(deps),
+  skip_steps: skipSteps(deps),
+  task_end: taskEnd(deps),
+  task_done: taskDone(deps),
+});
 
 const taskBegin = ({ begin, planInstruction }: WorkflowToolsDeps) =>
   atHand({
-    name: "task_begin",
     asks: false,
     description:
       "Say that you are starting a task that changes code or takes several steps, so the office can record it. Do not call it for a question, a typo, a tiny edit, or a read-only check or lookup that changes no files. While a task is open, call it for more work added to it. Pass follow_up only when the request is more work on the task you just finished (a missed case, a change to its review); a different piece of work is a new task.",
@@ -43,7 +49,6 @@ const taskBegin = ({ begin, planInstruction }: WorkflowToolsDeps) =>
 
 const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
   atHand({
-    name: "plan_submit",
     asks: false,
     description:
       "Hand in your plan for the person to approve before you change anything. The file must start with the read-back block task_begin described.",
@@ -62,7 +67,6 @@ const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
 
 const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
   atHand({
-    name: "step_done",
     asks: false,
     description:
       "Say that a step of your task's workflow that you do is finished, in order. Call it only after the work of the step has finished and you have seen its result, never in the same batch as the commands that do that work: the person is asked about the next step as soon as you report. With no step it reports the next one you have not reported. Pass skipped, with why, for an optional step that clearly does not apply to this task: never skip a design step for work the person will see.",
@@ -95,7 +99,6 @@ const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
 
 const stepReopen = ({ reopenStep }: WorkflowToolsDeps) =>
   atHand({
-    name: "step_reopen",
     asks: false,
     description:
       "Put a step of your workflow back to open. Use it for a step you already reported when new work touches it (more code after Unit tests, say), and for a step the person refused once you judge it is the right time to ask them again. A refused step then asks for their Run again; a reported one must be reported again before you finish. Reopen only what the new work needs.",
@@ -105,7 +108,6 @@ const stepReopen = ({ reopenStep }: WorkflowToolsDeps) =>
 
 const skipSteps = ({ askSkip, hint }: WorkflowToolsDeps) =>
   atHand({
-    name: "skip_steps",
     asks: false,
     description:
       "Ask the person to skip steps that are not optional, in one question with your reason: for a task whose work changed nothing there is no commit, push or pull request to make, so ask to skip all three together, never one by one. Nothing is skipped until the person approves; their answer arrives as your next message. Not for the plan.",
@@ -125,7 +127,6 @@ const skipSteps = ({ askSkip, hint }: WorkflowToolsDeps) =>
 
 const taskEnd = ({ end }: WorkflowToolsDeps) =>
   atHand({
-    name: "task_end",
     asks: false,
     description:
       "End your open run before its steps are done: when the request needed no change after all (a question, an answer only), or when the person asked you to stop. A run with nothing changed since it began is dropped; one with changed work is ended only when the person asked (pass asked). Say why: the person sees it.",
@@ -142,7 +143,6 @@ const taskEnd = ({ end }: WorkflowToolsDeps) =>
 
 const taskDone = ({ done }: WorkflowToolsDeps) =>
   atHand({
-    name: "task_done",
     asks: false,
     description: "Say that the task you began is finished, with one line on what was done.",
     input: z.object({ summary: text(300, "One line: what was done").optional() }),

@@ -172,7 +172,7 @@ export function startWorkflows(app: Needs) {
   const tools = workflowTools({ ...forAgents, reopenStep, askSkip, planInstruction, hint: gates.hint });
   const isOffered = (id: string) =>
     !byId(id)?.builder && (chosen().enabled || workflows.core.openRun(id) !== undefined);
-  office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : []) });
+  office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : {}) });
   joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
   return {
     workflows,

@@ -22,8 +22,8 @@ const useStore = create<Readonly<Record<string, Records>>>(() => ({}));
 const asked = new Map<string, Promise<readonly SubagentInfo[]>>();
 
 /** A record that says the same stays the same object. */
-const says = ({ updatedAt, done, stopped, calls, result, model }: SubagentInfo) =>
-  [updatedAt, done, stopped, calls.length, result.length, model].join();
+const says = ({ updatedAt, endedAt, done, stopped, calls, result, model }: SubagentInfo) =>
+  [updatedAt, endedAt, done, stopped, calls.length, result.length, model].join();
 
 function hold(agentId: string, infos: readonly SubagentInfo[]): readonly SubagentInfo[] {
   const before = new Map(useStore.getState()[agentId]?.infos.map((info) => [info.agentId, info]));

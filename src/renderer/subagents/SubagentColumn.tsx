@@ -1,6 +1,6 @@
 import { useContext, useEffect, useMemo, useRef, useState } from "react";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
-import { type SubagentState, subagentState } from "../../shared/subagents";
+import { type SubagentState, subagentState, workedFor } from "../../shared/subagents";
 import { elapsedLabel } from "../../shared/times";
 import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
 import { ReadOnly } from "../chat/ReadOnly";
@@ -16,6 +16,7 @@ import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
 import "./subagents.css";
@@ -67,6 +68,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   const works = state === "working" || state === "waiting";
   const items = useConversation(agentId, id, works);
   const now = useClock(works);
+  const worked = info && workedFor(info, now);
   const [said, say] = useState("");
   const shown = useMemo(() => trimFork(items), [items]);
   const asks = useSubagentAsks().get(id);
@@ -86,10 +88,10 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="line">
-          <span className={`tag sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
+          <span className={`tag as-words sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
-          {info && <small>{elapsedLabel((works ? now : info.updatedAt) - info.startedAt)}</small>}
+          {worked !== undefined && <small>{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
           {state === "working" && (
@@ -101,7 +103,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
             <button
               type="button"
               className="btn small"
-              onClick={() => void navigator.clipboard.writeText(result).then(() => say("Copied its report."))}
+              onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
             </button>
@@ -115,6 +117,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
         agentId={agentId}
         name={info?.type ?? "subagent"}
         busy={works}
+        asks={asks !== undefined}
         empty={info ? "Nothing from it yet." : "Looking for it…"}
         live={live && `the subagent is ${live}`}
       />
@@ -132,6 +135,7 @@ interface ColumnProps {
 function Column({ agentId, agentName, ids, active }: ColumnProps) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   useSubagentPoll(agentId, true);
+  const asks = useSubagentAsks();
   const [width, setWidth] = useState(storedWidth);
   const [following, setFollowing] = useState(() => recall("qm.subfollow") === "1");
   const [since] = useState(Date.now);
@@ -206,7 +210,12 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);
             return (
-              <span key={id} className="sub-tab" data-selected={id === active || undefined}>
+              <span
+                key={id}
+                className="sub-tab"
+                data-selected={id === active || undefined}
+                data-needs-you={asks.has(id) || undefined}
+              >
                 <button
                   type="button"
                   role="tab"

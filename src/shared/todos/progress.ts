@@ -1,7 +1,7 @@
 // How tasks are taken, finished and taken up again, and what is kept of the work.
 import { trimmedText } from "../clean";
 import { Refusal } from "../refusal";
-import type { Actor, MessageLink, Todo, TodoBoard, TodoCommit } from "./board";
+import type { Actor, MessageLink, Todo, TodoBoard, TodoCommit, TodoStatus } from "./board";
 import { changeTodo, findTodo, isUnfinished, stamped, subtasksOf, without } from "./find";
 
 export const NOTE_MAX = 500;
@@ -9,10 +9,26 @@ const HOW_MAX = 1_500;
 const FILES_MAX = 30;
 const COMMITS_MAX = 10;
 
-/** That the app finished a task, and why: whatever is done with it after that makes it untrue. */
-const CLOSING = ["closedAtTurnEnd", "closedBy"] as const;
-/** What a task loses that isn't finished any more. How it was done stays known. */
-export const UNDONE = ["doneAt", "doneBy", "doneNote", "doneLink", ...CLOSING] as const;
+/** What not every task has. */
+type Extra = { [Field in keyof Todo]-?: object extends Pick<Todo, Field> ? Field : never }[keyof Todo];
+
+const ALWAYS: readonly TodoStatus[] = ["open", "doing", "blocked", "done"];
+/** While it stands so, a task keeps these. What an open one loses is gone when somebody takes it up again. */
+const KEPT_WHILE: Record<Extra, readonly TodoStatus[]> = {
+  ...{ parent: ALWAYS, auto: ALWAYS, named: ALWAYS, createdLink: ALWAYS, labels: ALWAYS },
+  ...{ claimedBy: ["doing", "blocked"], blockedWhy: ["blocked"], stale: ["open", "doing"] },
+  ...{ doneAt: ["done"], doneBy: ["done"], doneNote: ["done"], doneLink: ["done"] },
+  ...{ closedAtTurnEnd: ["done"], closedBy: ["done"] },
+  // When it was worked on, and how it was done, stays known.
+  ...{ since: ALWAYS, doneHow: ALWAYS, doneFiles: ALWAYS, doneCommits: ALWAYS },
+};
+const EXTRAS = Object.keys(KEPT_WHILE) as Extra[];
+
+/** The task as it stands from now on, without what isn't true of it then. */
+export const standing = (todo: Todo, status: TodoStatus): Todo => ({
+  ...without(todo, ...EXTRAS.filter((field) => !KEPT_WHILE[field].includes(status))),
+  status,
+});
 
 export interface DoneExtra {
   how?: string;
@@ -36,12 +52,11 @@ function isFree({ id, status, stale, claimedBy }: Todo, actor: Actor): void {
 }
 
 /** Whoever is on it already goes on: what they did until now is part of it. */
-const taken = (todo: Todo, claimedBy: Actor, since: number): Todo => ({
-  ...without(todo, "blockedWhy", ...UNDONE),
-  status: "doing",
-  claimedBy,
-  since: claimedBy.id && isHeldBy(todo, claimedBy.id) && !todo.stale ? workedSince(todo) : since,
-});
+function taken(todo: Todo, claimedBy: Actor, since: number): Todo {
+  const goesOn = claimedBy.id && isHeldBy(todo, claimedBy.id) && !todo.stale;
+  if (goesOn) return { ...standing(todo, "doing"), claimedBy, since: workedSince(todo) };
+  return { ...standing(todo, "open"), status: "doing", claimedBy, since };
+}
 
 /** The work may have begun before anybody knew that it is a task. */
 export function claimTodo(board: TodoBoard, id: string, by: Actor, at: number, since = at): TodoBoard {
@@ -86,7 +101,7 @@ export function doneTodo(
   const how = trimmedText(extra.how, HOW_MAX);
   const files = uniqFiles([...(extra.files ?? []), ...(before.doneFiles ?? [])]);
   const done: Todo = {
-    ...without(before, "blockedWhy", "claimedBy", ...UNDONE),
+    ...standing(before, "open"),
     status: "done",
     doneAt: at,
     doneBy: by,
@@ -107,9 +122,7 @@ export function doneTodo(
 }
 
 export function reopenTodo(board: TodoBoard, id: string, by: Actor, at: number): TodoBoard {
-  const next = changeTodo(board, id, (todo) =>
-    stamped({ ...without(todo, ...UNDONE), status: "open" }, "reopened", by, at),
-  );
+  const next = changeTodo(board, id, (todo) => stamped(standing(todo, "open"), "reopened", by, at));
   return reopenAbove(next, id, by, at);
 }
 
@@ -159,7 +172,7 @@ export function markStale(
 export function letGo(board: TodoBoard, agentId: string, ids?: readonly string[]): TodoBoard {
   const isLeft = (todo: Todo) => isHeldBy(todo, agentId) && (!ids || ids.includes(todo.id));
   if (!board.todos.some(isLeft)) return board;
-  const free = (todo: Todo): Todo => ({ ...without(todo, "claimedBy"), status: "open", stale: true });
+  const free = (todo: Todo): Todo => ({ ...standing(todo, "open"), stale: true });
   return { ...board, todos: board.todos.map((todo) => (isLeft(todo) ? free(todo) : todo)) };
 }
 

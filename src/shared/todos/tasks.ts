@@ -5,7 +5,7 @@ import type { Actor, MessageLink, NewTodo, Todo, TodoBoard, TodoPatch } from "./
 import { changeTodo, findTodo, isUnfinished, stamped, subtasksOf, without } from "./find";
 import { setLabels } from "./labels";
 import { addList, LIST_MAX, resolveList } from "./lists";
-import { NOTE_MAX, reopenAbove, UNDONE } from "./progress";
+import { NOTE_MAX, reopenAbove, standing } from "./progress";
 
 export const TITLE_MAX = 200;
 const NOTES_MAX = 4_000;
@@ -71,8 +71,7 @@ export function patchTodo(board: TodoBoard, id: string, patch: TodoPatch, by: Ac
   const target = patch.list?.trim() ? resolveList(board.lists, patch.list) : undefined;
   const status = patch.status ?? before.status;
 
-  let todo: Todo = { ...before, status };
-  if (status !== "done" && before.status === "done") todo = without(todo, ...UNDONE);
+  let todo = standing(before, status);
   todo.title = trimmedText(patch.title, TITLE_MAX) || todo.title;
   if (patch.notes !== undefined) todo.notes = trimmedText(patch.notes, NOTES_MAX);
   if (patch.needsYou !== undefined) todo.needsYou = patch.needsYou;
@@ -80,11 +79,11 @@ export function patchTodo(board: TodoBoard, id: string, patch: TodoPatch, by: Ac
   if (umbrella) Object.assign(todo, { parent: umbrella.id, list: umbrella.list });
   else if (patch.parent === "") todo = without(todo, "parent");
 
-  const why = status === "blocked" ? trimmedText(patch.blockedWhy ?? todo.blockedWhy, NOTE_MAX) : "";
-  todo = why ? { ...todo, blockedWhy: why } : without(todo, "blockedWhy");
-  if (status !== "doing" && status !== "blocked") todo = without(todo, "claimedBy");
-  else if (status === "doing" && by.kind === "agent" && !todo.claimedBy)
-    Object.assign(todo, { claimedBy: by, since: at });
+  if (status === "blocked" && patch.blockedWhy !== undefined) {
+    const why = trimmedText(patch.blockedWhy, NOTE_MAX);
+    todo = why ? { ...todo, blockedWhy: why } : without(todo, "blockedWhy");
+  }
+  if (status === "doing" && by.kind === "agent" && !todo.claimedBy) Object.assign(todo, { claimedBy: by, since: at });
 
   let next = changeTodo(board, id, () => stamped(todo, "updated", by, at));
   if (patch.labels) next = setLabels(next, id, patch.labels);

@@ -24,6 +24,7 @@ export const subagent = (agentId: string, description: string, more: Partial<Sub
     description,
     startedAt,
     updatedAt: now,
+    ...((more.done || more.stopped) && { endedAt: more.updatedAt ?? now }),
     done: false,
     calls: names.map((name, i) => ({
       at: startedAt + (i + 1) * 12_000,
@@ -174,6 +175,7 @@ export const scenes: Record<string, Scene> = {
   },
   column: {
     ...whole,
+    answers: { ...answers, "agents:waits": () => [{ agentId: "agent-0", kind: "permission", subagentId: "a2" }] },
     async play(stage) {
       stir(stage, 3);
       for (const { agentId } of infos) openSubagent("agent-0", agentId);

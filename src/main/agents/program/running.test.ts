@@ -2,19 +2,25 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { recentlyRunning, writeRunning } from "./running";
+import { readLastRun, recentlyRunning, writeRunning } from "./running";
 
 const folder = mkdtempSync(join(tmpdir(), "running-"));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 test("only a young list brings agents back", () => {
+  const lastRun = { at: 1_000, ids: ["b", "a"] };
+  expect(recentlyRunning(lastRun, 21_000, 20_000)).toEqual(["b", "a"]);
+  expect(recentlyRunning(lastRun, 21_001, 20_000)).toEqual([]);
+});
+
+test("a list that can't be read brings nobody back", () => {
   const file = join(folder, "running.json");
   writeRunning(file, ["b", "a"], 1_000);
-  expect(recentlyRunning(file, 21_000, 20_000)).toEqual(["b", "a"]);
-  expect(recentlyRunning(file, 21_001, 20_000)).toEqual([]);
+  expect(readLastRun(file)).toEqual({ at: 1_000, ids: ["b", "a"] });
+  const nobody = { at: 0, ids: [] };
   for (const text of ["", "null", '{"at":"now","ids":["a"]}', '{"at":1000,"ids":"a"}']) {
     writeFileSync(file, text);
-    expect(recentlyRunning(file, 1_000, 20_000), text).toEqual([]);
+    expect(readLastRun(file), text).toEqual(nobody);
   }
-  expect(recentlyRunning(join(folder, "none.json"), 0, 20_000)).toEqual([]);
+  expect(readLastRun(join(folder, "none.json"))).toEqual(nobody);
 });

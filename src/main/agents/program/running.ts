@@ -4,16 +4,26 @@ import { writeWhole } from "../../base/files";
 /** How old the list may be for its agents to be started again: a restart, not a new day. */
 export const RESTART_MS = 20_000;
 
-/** The ids in the list of running agents, when it is young enough; read once, before the start takes its time. */
-export function recentlyRunning(file: string, now: number, maxAgeMs: number): string[] {
+/** Whose programs ran when the app was last seen running. */
+export interface LastRun {
+  at: number;
+  ids: string[];
+}
+
+/** Read once, before the start takes its time. */
+export function readLastRun(file: string): LastRun {
   try {
     const { at, ids } = JSON.parse(readFileSync(file, "utf8"));
-    if (typeof at !== "number" || now - at > maxAgeMs || !Array.isArray(ids)) return [];
-    return ids.filter((id) => typeof id === "string");
+    if (typeof at === "number" && Array.isArray(ids)) return { at, ids: ids.filter((id) => typeof id === "string") };
   } catch {
-    return [];
+    // As at the very first start.
   }
+  return { at: 0, ids: [] };
 }
+
+/** Those whose programs ran until a moment ago. */
+export const recentlyRunning = ({ at, ids }: LastRun, now: number, maxAgeMs: number): string[] =>
+  now - at <= maxAgeMs ? ids : [];
 
 export function writeRunning(file: string, ids: readonly string[], now: number): void {
   try {

@@ -5,7 +5,7 @@ import type { Scope } from "../../../shared/workflows/definition";
 import { stepName } from "../../../shared/workflows/definition";
 import type { SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
-import { atHand, given, type OfficeTool } from "../../office/tool";
+import { atHand, given, type OfficeTools } from "../../office/tool";
 import { type Builder, withProblems } from "./builder";
 import { type BuilderSkills, skillList } from "./skills";
 
@@ -18,8 +18,6 @@ interface BuilderToolsDeps {
   changed(): void;
 }
 
-export const BUILDER_TOOLS = ["workflow_list", "workflow_get", "workflow_history", "workflow_propose"] as const;
-
 const SCOPE_NAME: Record<Scope, string> = { "built-in": "built in", global: "everything", project: "this project" };
 const DONE: Record<SaveWay, string> = {
   project: "saved to the project",
@@ -29,11 +27,10 @@ const DONE: Record<SaveWay, string> = {
 };
 const id = given(60, "The id from workflow_list");
 
-export function builderTools({ builder, skills, list, byId, changed }: BuilderToolsDeps): OfficeTool[] {
+export function builderTools({ builder, skills, list, byId, changed }: BuilderToolsDeps): OfficeTools<"builder"> {
   const projectOf = (callerId: string) => byId(callerId)?.repoPath;
-  return [
-    atHand({
-      name: "workflow_list",
+  return {
+    workflow_list: atHand({
       asks: false,
       description: "List the workflows this project can use, with where each is kept, when it fits and its steps.",
       input: z.object({}),
@@ -44,16 +41,14 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
         return [...list(project).map(entryLine), "", "Skills you can name on a work step:", text].join("\n");
       },
     }),
-    atHand({
-      name: "workflow_get",
+    workflow_get: atHand({
       asks: false,
       description: "Read one workflow as its file.",
       input: z.object({ id }),
       readOnly: true,
       run: (callerId, { id }) => fileText(builder.entryOf(projectOf(callerId), id)),
     }),
-    atHand({
-      name: "workflow_history",
+    workflow_history: atHand({
       asks: false,
       description:
         "The changes saved to one workflow before, newest first, with when and what changed. Read it before changing a saved workflow.",
@@ -65,8 +60,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
         return entries.map(({ at, how, summary }) => `${timeOf(at)} · ${DONE[how]} · ${summary}`).join("\n") || none;
       },
     }),
-    atHand({
-      name: "workflow_propose",
+    workflow_propose: atHand({
       asks: false,
       description:
         "Hand the person a workflow draft. It is not saved: the person sees it beside this chat and saves it themselves. Pass the whole file as JSON text. A file with problems is refused with every problem named, so fix them and call again.",
@@ -78,7 +72,7 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
         return answer;
       },
     }),
-  ];
+  };
 }
 
 function entryLine({ id, scope, workflow, problems }: WorkflowEntry): string {

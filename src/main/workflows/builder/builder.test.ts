@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import type { BUILDER_TOOLS } from "../../../shared/mcp/office";
 import { STANDARD, type WorkflowDef } from "../../../shared/workflows/definition";
 import { createApprovals } from "../approvals";
 import { parseWorkflow } from "../checker";
@@ -60,10 +61,10 @@ const propose = (workflow: object) => builder.propose("b", project, JSON.stringi
 const view = () => builder.view("b", project)!;
 const edit = (workflow: object, at = view().at) => builder.edit("b", project, workflow, at);
 const save = (how: Parameters<Builder["save"]>[2], at = view().at) => builder.save("b", project, how, at);
-const tool = (name: string, args = {}) => {
+const tool = (name: (typeof BUILDER_TOOLS)[number], args = {}) => {
   const byId = () => ({ repoPath: project }) as never;
   const tools = builderTools({ builder, skills, list: store.list, byId, changed: () => {} });
-  return tools.find((each) => each.name === name)!.run("b", args);
+  return tools[name].run("b", args);
 };
 
 test("a draft is proposed, changed by the person and saved; the history tells of it", async () => {

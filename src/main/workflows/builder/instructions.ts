@@ -1,5 +1,7 @@
 // What the workflow builder begins with. It is told only of such steps as a draft keeps: what the checker would turn into
 // something else, the builder would promise in vain.
+
+import { BUILDER_TOOLS } from "../../../shared/mcp/office";
 import { listed } from "../../../shared/words";
 import {
   GATES,
@@ -13,7 +15,6 @@ import {
   type WorkflowDef,
 } from "../../../shared/workflows/definition";
 import { modernStep } from "../../../shared/workflows/modern";
-import { BUILDER_TOOLS } from "./agentTools";
 
 const KIND_DOES: Record<(typeof OFFERED)[number], string> = {
   plan: "the agent writes a plan for the person to read, and edits nothing before it is approved (brief, skills, start).",

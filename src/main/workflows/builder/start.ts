@@ -64,7 +64,7 @@ export function startBuilder(app: Needs): void {
   dispatch.handle(builderRequests({ builder, open, changed }));
 
   const tools = builderTools({ builder, skills, list: app.workflowStore.list, byId, changed });
-  office.offer({ builder: (callerId) => (byId(callerId)?.builder ? tools : []) });
+  office.offer({ builder: (callerId) => (byId(callerId)?.builder ? tools : {}) });
   services.addToLaunch((agent) => (agent.builder ? { rules: { deny: providerOf(agent).reading.deny } } : undefined));
   services.addToPrompt(takeIntro);
 

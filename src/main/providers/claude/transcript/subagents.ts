@@ -42,7 +42,8 @@ class SubagentProgress {
   get now(): Progress {
     const { state } = this;
     const stopped = this.interrupted && !state.done;
-    return { ...state, calls: [...state.calls], spawns: [...state.spawns], stopped };
+    const ended = (state.done || stopped) && { endedAt: state.updatedAt };
+    return { ...state, calls: [...state.calls], spawns: [...state.spawns], stopped, ...ended };
   }
 
   take(record: Json): void {

@@ -47,7 +47,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
   return (
     <article ref={card} className={`delegation ${settled ? "settled" : ""}`} aria-label={title}>
       <header>
-        <StateDot state={settled ? "done" : "working"} />
+        <StateDot state={settled ? (all.some(({ state }) => state === "done") ? "done" : "stopped") : "working"} />
         <b>{title}</b>
         <small className="grow cut">
           {counts.flatMap(([state, count]) => (count ? `${count} ${state}` : [])).join(" · ")}

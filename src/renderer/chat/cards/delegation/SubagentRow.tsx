@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { SubagentInfo } from "../../../../shared/chat";
-import type { SubagentState } from "../../../../shared/subagents";
+import { type SubagentState, workedFor } from "../../../../shared/subagents";
 import { elapsedLabel } from "../../../../shared/times";
 import { LateMarkdown } from "../../../text/markdown/LateMarkdown";
 import "./delegation.css";
@@ -23,11 +23,11 @@ interface Part {
   now: number;
 }
 
-/** When it called something, from its start to now or to its answer. */
+/** When it called something, from its start to now or to its end. */
 export function Timeline({ info, now }: Part) {
   if (!info) return <span className="sub-time" aria-hidden="true" />;
-  const { startedAt, updatedAt, done, calls } = info;
-  const span = Math.max(1, (done ? updatedAt : Math.max(now, updatedAt)) - startedAt);
+  const { startedAt, updatedAt, calls } = info;
+  const span = Math.max(1, workedFor(info, now) ?? updatedAt - startedAt);
   const places = new Set(calls.map(({ at }) => Math.min(99, Math.round(((at - startedAt) / span) * 100))));
   return (
     <span className="sub-time" aria-hidden="true">
@@ -96,7 +96,7 @@ export function SubagentRowView(props: SubagentRowProps) {
   const { info, state, now, level = 0, ask, actions, onOpen } = props;
   const [open, setOpen] = useState(false);
   const toggle = () => setOpen(!open);
-  const took = info && elapsedLabel((state === "working" ? now : info.updatedAt) - info.startedAt);
+  const worked = info && workedFor(info, now);
   return (
     <div className={`sub ${state}`} data-needs-you={ask && ""} style={{ marginLeft: level * 18 }}>
       <div className="sub-line">
@@ -109,20 +109,20 @@ export function SubagentRowView(props: SubagentRowProps) {
         >
           <StateDot state={state} />
           <span className="sub-what">
-            <span className="sub-task">
-              <span className="cut">
-                <b>{info?.type ?? props.type}</b> {props.description}
-              </span>
+            <span className="cut">
+              <b>{info?.type ?? props.type}</b> {props.description}
+            </span>
+            <span className="sub-now">
+              <small className="cut">{nowLine(props)}</small>
               {info?.background && (
                 <span className="tag" title="Runs in the background: the main agent carries on while it works">
                   background
                 </span>
               )}
             </span>
-            <small className="cut">{nowLine(props)}</small>
           </span>
           <Timeline info={info} now={now} />
-          <small className="sub-took">{took ?? "–"}</small>
+          <small className="sub-took">{worked === undefined ? "–" : elapsedLabel(worked)}</small>
         </button>
         {onOpen && (
           <button
