@@ -5,8 +5,7 @@ import { elapsedLabel } from "../../shared/times";
 import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
 import { ReadOnly } from "../chat/ReadOnly";
 import { useClock } from "../chat/useClock";
-import { useCurrent } from "../state/agents";
-import { closeSubagent, openSubagent, useBeside } from "../state/besideChat";
+import { closeSubagent, openSubagent } from "../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
@@ -125,14 +124,15 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   );
 }
 
-interface ColumnProps {
+interface SubagentColumnProps {
   agentId: string;
   agentName: string;
   ids: readonly string[];
   active: string;
 }
 
-function Column({ agentId, agentName, ids, active }: ColumnProps) {
+/** An agent's opened subagents, beside its chat. */
+export function SubagentColumn({ agentId, agentName, ids, active }: SubagentColumnProps) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   useSubagentPoll(agentId, true);
   const asks = useSubagentAsks();
@@ -257,12 +257,4 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
       <Conversation key={active} agentId={agentId} agentName={agentName} id={active} info={infoOf(active)} />
     </aside>
   );
-}
-
-/** The opened subagents of the selected agent, beside its chat. */
-export function SubagentColumn() {
-  const agent = useCurrent();
-  const beside = useBeside(agent?.id ?? "");
-  if (!agent || !beside) return null;
-  return <Column key={agent.id} agentId={agent.id} agentName={agent.name} {...beside} />;
 }

@@ -58,8 +58,10 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     const before = free();
     if (before !== "typed") return before;
     if (!isOwn && stint.draft && (await ui.readBox(io))) return "later";
-    // The same words are said now.
-    const keepDraft = ui.holdsText(io.screen(), what.text) ? undefined : what.keepDraft;
+    const keepDraft = (draft: string) => {
+      // Else the same is said now.
+      if (unspaced(draft) !== unspaced(what.text)) what.keepDraft?.(draft);
+    };
     if (!(await returnPrompt(stint, io, { screen: ui, keys }, keepDraft))) return "later";
     const now = free();
     if (now !== "typed") return now;
@@ -147,6 +149,7 @@ export async function returnPrompt(
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
   const typed = provider.screen.typedText(io.screen());
+  const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
   const { rewind, interrupt } = stint;
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
@@ -156,12 +159,11 @@ export async function returnPrompt(
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack(typed, (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
+    giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
   } else if (keepDraft && stint.draft) {
-    const draft = await provider.screen.readBox(io);
     // Before it is cleared: that may take more than one attempt, and the next finds only what is left.
+    if (await provider.screen.readBox(io)) keepDraft(draft());
     stint.draft = false;
-    if (draft) keepDraft(draft);
   }
   return provider.screen.clearBox(io);
 }
