@@ -2,11 +2,11 @@ import { closeSync, mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, writ
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import type { LedgerEvent } from "../src/main/agents/doing/ledger";
 import { ledgerRequests } from "../src/main/usage/requests";
 import { createMeasure } from "../src/main/usage/storage/measure";
 import { createStorage } from "../src/main/usage/storage/storage";
 import { createUsage } from "../src/main/usage/usage";
-import type { LedgerEvent } from "../src/shared/ledger";
 import { type Figure, median, timed, watchStalls } from "./measure";
 
 const ENTRIES = 1_000_000;

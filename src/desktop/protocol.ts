@@ -1,5 +1,6 @@
 import type { Readable, Writable } from "node:stream";
 import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping";
+import { createNews } from "../shared/news";
 import type { Off } from "./types";
 
 type Commands = ProtocolMapping.Commands;
@@ -43,7 +44,11 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-type Listener = (params: never) => void;
+/** Those who hear the events of one conversation. */
+const createHearers = () => ({
+  one: createNews<Record<string, (params: never) => void>>(),
+  any: createNews<{ event(name: string, params: unknown): void }>(),
+});
 
 /** Nobody is left to answer: the page was closed, or the browser ended. */
 export class Gone extends Error {
@@ -60,9 +65,7 @@ export function unlessGone(error: unknown): void {
 /** The browser's debugging pipe: JSON messages, each ended by a zero byte. */
 export function connectPipe(input: Writable, output: Readable): Connection {
   const waiting = new Map<number, Waiting>();
-  const listeners = new Map<string, Set<Listener>>();
-  const hearers = new Map<string | undefined, Set<(event: string, params: unknown) => void>>();
-  const key = (session: string | undefined, event: string) => `${session ?? ""} ${event}`;
+  const hearers = new Map<string | undefined, ReturnType<typeof createHearers>>();
   let last = 0;
   let open = true;
 
@@ -75,21 +78,18 @@ export function connectPipe(input: Writable, output: Readable): Connection {
     });
   }
 
+  function hearersOf(id: string | undefined) {
+    const known = hearers.get(id) ?? createHearers();
+    hearers.set(id, known);
+    return known;
+  }
+
   const make = (id: string | undefined): Session => ({
     id,
     send: (method, ...params) => ask(id, method, params[0]) as never,
     relay: async (method, params, take) => void (await ask(id, method, params, take)),
-    on(event, listener) {
-      const name = key(id, event);
-      const all = listeners.get(name) ?? new Set();
-      listeners.set(name, all.add(listener as Listener));
-      return () => void all.delete(listener as Listener);
-    },
-    onAny(listener) {
-      const all = hearers.get(id) ?? new Set();
-      hearers.set(id, all.add(listener));
-      return () => void all.delete(listener);
-    },
+    on: (event, listener) => hearersOf(id).one.on(event, listener),
+    onAny: (listener) => hearersOf(id).any.on("event", listener),
   });
 
   function drop(session: string): void {
@@ -99,7 +99,6 @@ export function connectPipe(input: Writable, output: Readable): Connection {
       one.reject(new Gone());
     }
     hearers.delete(session);
-    for (const name of listeners.keys()) if (name.startsWith(`${session} `)) listeners.delete(name);
   }
 
   function receive(message: Incoming): void {
@@ -113,11 +112,11 @@ export function connectPipe(input: Writable, output: Readable): Connection {
       }
       return;
     }
-    for (const listener of [...(listeners.get(key(message.sessionId, message.method ?? "")) ?? [])]) {
-      listener(message.params as never);
-    }
-    for (const hear of hearers.get(message.sessionId) ?? []) hear(message.method ?? "", message.params);
-    if (message.method === "Target.detachedFromTarget") drop((message.params as { sessionId: string }).sessionId);
+    const { sessionId, method = "", params } = message;
+    const told = hearers.get(sessionId);
+    told?.one.tell(method, params as never);
+    told?.any.tell("event", method, params);
+    if (method === "Target.detachedFromTarget") drop((params as { sessionId: string }).sessionId);
   }
 
   /** Gives an answer away unread, where that is wanted and it is in the browser's usual form. */

@@ -243,7 +243,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
 
     async attach(browser, session, target, asked) {
       page = { browser, session, target };
-      await session.send("Runtime.runIfWaitingForDebugger");
+      // Its answer comes with the page's process, which then finds all that follows.
+      session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
       await settled.opened;
       session.on("Runtime.bindingCalled", ({ name, payload }) => {
         if (name !== BINDING) return;

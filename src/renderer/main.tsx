@@ -1,10 +1,12 @@
 // Before any view: what these style of their own stands after it.
 import "./ui/kit";
+// Before all other code: what it asks for comes while that runs.
+import "./connection";
 
 import { lazy, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
-import { HOOK, openLine } from "../shared/line";
+import { line, settingsTold } from "./connection";
 import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
@@ -15,7 +17,7 @@ import { fillBlocks } from "./text/markdown/blocks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
 import { watchHints } from "./ui/hints";
-import { connect, qm } from "./ui/qm";
+import { qm } from "./ui/qm";
 
 /** The notes have the same page in a small window of their own. */
 const NotesApp = lazy(async () => ({ default: (await import("./notes/NotesApp")).NotesApp }));
@@ -27,13 +29,11 @@ watchHints();
 fillBlocks(VIEWS.map(({ blocks = {} }) => blocks));
 const root = createRoot(document.getElementById("root")!);
 
-if (HOOK in globalThis) {
-  const line = openLine();
-  connect(line);
+if (line) {
   // For a developer at the page's console; the views import it.
   Object.assign(window, { qm, qmDebug: makeQmDebug(line) });
   void watchLongTasks();
-  root.render(
+  const page = (
     <Boundary>
       {location.hash === "#notes" ? (
         <Suspense>
@@ -43,6 +43,7 @@ if (HOOK in globalThis) {
         <App />
       )}
       <Asks line={line} />
-    </Boundary>,
+    </Boundary>
   );
+  void settingsTold.then(() => root.render(page));
 } else root.render(<Outside />);

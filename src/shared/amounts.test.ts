@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatCallCost, formatTokens, shortCount, sizeText, sizeWords } from "./amounts";
+import { dollars, formatCallCost, formatTokens, shortCount, sizeText, sizeWords } from "./amounts";
 
 test("counts", () => {
   const counts = [999.6, 1000, 1234, 9990, 12_345, 999_499, 999_500, 1_250_000];
@@ -11,6 +11,9 @@ test("counts", () => {
 
 test("money", () => {
   expect([0, 0.0049, 0.0123, 3].map(formatCallCost)).toEqual(["$0", "$0.0049", "$0.01", "$3.00"]);
+  expect([12.5, 999.994, 1234.5, 2_107_380].map(dollars)).toEqual([
+    ...["$12.50", "$999.99", "$1,234.50", "$2,107,380.00"],
+  ]);
 });
 
 test("sizes", () => {

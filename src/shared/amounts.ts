@@ -17,8 +17,8 @@ export function shortCount(count: number): string {
 export const formatTokens = (tokens: number): string =>
   tokens < 10_000 ? shortCount(tokens) : `${Math.round(tokens / 1000)}k`;
 
-/** "$0.00", "$12.50" */
-export const dollars = (usd: number): string => `$${usd.toFixed(2)}`;
+/** "$0.00", "$1,234.50" */
+export const dollars = (usd: number): string => `$${usd.toFixed(2).replace(/\B(?=(\d{3})+\.)/g, ",")}`;
 
 /** "$0", "$12.50" */
 export const formatCost = (usd: number): string => (usd === 0 ? "$0" : dollars(usd));

@@ -1,4 +1,5 @@
 // The page's end of the wire. The desktop leaves a hook in the page before its first script runs.
+import { createNews } from "./news";
 import { createPeer, type Frame, type Peer } from "./wire";
 
 /** Where the hook stands in the page's global scope until `openLine` takes it. */
@@ -39,20 +40,11 @@ export function openLine(scope: object = globalThis): PageLine {
   if (!hook) throw new Error("This page works only in the app's own window.");
   delete (scope as { [HOOK]?: PageHook })[HOOK];
 
-  const listeners = new Map<string, Set<(...args: never[]) => void>>();
+  const news = createNews<Record<string, (...args: never[]) => void>>();
   const answers = new Map<string, (...args: never[]) => unknown>();
   let peer: Peer;
 
-  const tell = (channel: string, args: unknown[]) => {
-    for (const listener of [...(listeners.get(channel) ?? [])]) {
-      try {
-        listener(...(args as never[]));
-      } catch (error) {
-        // One view's fault must not keep the push from the others.
-        console.error(error);
-      }
-    }
-  };
+  const tell = (channel: string, args: unknown[]) => news.tell(channel, ...(args as never[]));
 
   const connect = (again = false) => {
     const socket = hook.connect();
@@ -85,13 +77,7 @@ export function openLine(scope: object = globalThis): PageLine {
   return {
     ask: (channel, args) => peer.ask(channel, args),
     tell: (channel, args) => peer.tell(channel, args),
-    hear(channel, listener) {
-      // Wrapped, so that one function heard twice is two listeners.
-      const own = (...args: never[]) => listener(...args);
-      const all = listeners.get(channel) ?? new Set();
-      listeners.set(channel, all.add(own));
-      return () => void all.delete(own);
-    },
+    hear: news.on,
     answer(channel, answer) {
       answers.set(channel, answer);
       return () => {

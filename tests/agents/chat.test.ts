@@ -162,10 +162,33 @@ describe("what the person says", () => {
     await office.ask("chat:interrupt", id, told);
     await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
     expect([program.prompts, office.of("composer-prefill")]).toEqual([[told], []]);
+    // It is typed first, where the person had begun something.
+    await office.ask("pty-write", id, "half a thought");
+    await pause(200);
     await office.ask("chat:send", id, "make it blue");
     program.done();
     await program.until(({ prompts }) => prompts.length === 3);
     expect(program.prompts.slice(1)).toEqual([told, "make it blue"]);
+    expect(office.of("composer-prefill")).toEqual([[id, "half a thought", "stop"]]);
+  });
+
+  test("or a command gives the window what the person had begun in the terminal", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const drafts = ["look for whoever calls this function in the tests", "and another"];
+    await office.ask("pty-write", id, drafts[0]!);
+    await pause(200);
+    await office.ask("chat:send", id, "look for whoever calls this function, and build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    await office.ask("pty-write", id, drafts[1]!);
+    await pause(200);
+    await office.agents.commandTaker(id)!.type({ id: "window" }, "/model opus");
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect(program.prompts).toEqual(["look for whoever calls this function, and build it", "/model opus"]);
+    expect(office.of("composer-prefill")).toEqual(drafts.map((draft) => [id, draft, "stop"]));
   });
 
   test("that is sent now takes along what the stopped turn hadn't answered", async () => {

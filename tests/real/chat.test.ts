@@ -145,11 +145,17 @@ test("queued messages are taken back, and a stopped one returns to the box", asy
 });
 
 test("what was left in the terminal's box comes to the message box when a message takes its place", async () => {
-  await app.ask(async (qm) => qm.ptyWrite((await qm.listAgents())[0]!.id, "half a thought"));
+  // The program folds what is pasted.
+  const left = "half a thought: 1\n2\n3\n4\n5\n6";
+  await app.ask(async (qm) => {
+    const [agent] = await qm.listAgents();
+    qm.ptyWrite(agent!.id, "half a thought: ");
+    qm.ptyWrite(agent!.id, "\x1b[200~1\r2\r3\r4\r5\r6\x1b[201~");
+  });
   await page().waitForTimeout(500);
   await write("say first this");
   await page().keyboard.press("Enter");
-  await soon(draft).toBe("half a thought");
+  await soon(draft).toBe(left);
   await page().locator(".msg.assistant", { hasText: "first this" }).waitFor({ timeout: 25_000 });
   expect(model.requests.at(-1)!.prompt).toBe("say first this");
   await page().keyboard.press("Control+a");

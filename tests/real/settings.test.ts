@@ -95,7 +95,7 @@ test("vim's modes and less motion: a long turn goes on, is stopped, and a comman
   await office.ask("chat:interrupt", id, "wait 60000");
   await atRest();
   expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "wait 60000", "stop"]);
-  await office.agents.commandTaker(id)!.type("/compact keep only the plan");
+  await office.agents.commandTaker(id)!.type({ id: "window" }, "/compact keep only the plan");
   await office.until(() => model.requests.some(({ body }) => body.includes("keep only the plan")));
   expect(prompts().filter((text) => text.startsWith("ct "))).toEqual([]);
 });

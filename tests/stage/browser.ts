@@ -127,3 +127,9 @@ export const askedOf = (page: Page, channel: string): Promise<unknown[][]> =>
         .map((request) => request.args),
     channel,
   );
+
+/** All keys that it has sent to a terminal. */
+export async function typedInto(page: Page, id: string): Promise<string> {
+  const written = await askedOf(page, "pty-write");
+  return written.flatMap(([to, keys]) => (to === id ? keys : [])).join("");
+}

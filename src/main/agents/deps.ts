@@ -1,10 +1,10 @@
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { AccountLimits, PtyBuffer } from "../../shared/events";
-import type { LedgerEvent } from "../../shared/ledger";
 import type { Preferences } from "../../shared/preferences";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
 import type { Records } from "./crew/records";
+import type { LedgerEvent } from "./doing/ledger";
 import type { OwnServices } from "./services";
 import type { Mailbox } from "./talk/mailbox";
 

@@ -286,7 +286,7 @@ export function createAgents(given: AgentsDeps): Agents {
           ? {
               atRest: isAtRest(agent),
               menuOpen: providerOf(agent.record).screen.anyMenu(agent.stint.screen()),
-              type: (line) => chat.command(agent, line),
+              type: (asker, line) => chat.command(asker, agent, line),
             }
           : undefined,
       ),

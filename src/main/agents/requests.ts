@@ -1,7 +1,7 @@
 import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
-import type { PermissionDecision, PrefillReason } from "../../shared/events";
+import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
@@ -71,14 +71,12 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  const prefill = (asker: Asker, { record }: Agent, text: string, reason: PrefillReason) =>
-    pushTo(asker, record.repoPath)("composer-prefill", record.id, text, reason);
   /** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
   const giveBack =
-    (asker: Asker, agent: Agent): GiveBack =>
+    (asker: Asker, { record }: Agent): GiveBack =>
     (texts, reason) => {
-      for (const text of texts) push("chat-unsaid", agent.record.id, text, reason);
-      prefill(asker, agent, texts.join("\n"), reason);
+      for (const text of texts) push("chat-unsaid", record.id, text, reason);
+      pushTo(asker, record.repoPath)("composer-prefill", record.id, texts.join("\n"), reason);
     };
 
   return {
@@ -126,8 +124,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (asker, id, text, now) => {
       const agent = known(id, "That agent is not running. Wake it first.");
-      const keepDraft = (draft: string) => prefill(asker, agent, draft, "stop");
-      return chat.send(agent, String(text ?? ""), keepDraft, now === true ? giveBack(asker, agent) : undefined);
+      return chat.send(asker, agent, String(text ?? ""), now === true ? giveBack(asker, agent) : undefined);
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);

@@ -20,7 +20,7 @@ import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
 import { createRecords, type Records } from "./crew/records";
 import { createWorkSince } from "./doing/workSince";
-import { type LastRun, RESTART_MS, readLastRun, writeRunning } from "./program/running";
+import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
 import { wrapUp } from "./program/wrapUp";
 import { createServices, type OwnServices } from "./services";
@@ -90,10 +90,11 @@ type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
   const { agents, records, lastRun, tokens } = app;
   // Reckoned from when this process began: after an update it builds first.
-  if (performance.timeOrigin - lastRun.at > RESTART_MS) return;
+  const ids = recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS);
+  if (ids.length === 0) return;
   // Their programs get the person's GitHub login along.
   await Promise.race([tokens, pause(5_000)]);
-  const back = lastRun.ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
+  const back = ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
   await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
 }
 

@@ -67,7 +67,9 @@ export function drawer(config: MermaidConfig, look: Look): void {
       const drawing = document.querySelector("svg")!;
       centreStates(drawing);
       flatten(drawing);
-      parent.postMessage({ svg: drawing.outerHTML }, "*");
+      // Handed over as it is: the page would be held up long by unpacking a text of that length.
+      const bytes = new TextEncoder().encode(drawing.outerHTML).buffer;
+      parent.postMessage({ svg: bytes }, "*", [bytes]);
     } catch (error) {
       parent.postMessage({ error: String(error) }, "*");
     }

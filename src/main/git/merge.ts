@@ -261,7 +261,7 @@ async function attempt(
  */
 function hasBegun(failure: unknown, own: boolean): boolean {
   if (!(failure instanceof GitError)) return own;
-  if (failure.stderr.includes("error: Unable to write index")) return false;
+  if (/^error: (?:Unable to write index|.* would be overwritten by merge)/m.test(failure.stderr)) return false;
   return own || failure.code === 1;
 }
 

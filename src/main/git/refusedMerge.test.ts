@@ -284,6 +284,17 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
+  it.each([{ squash: false }, { squash: true }])(
+    "with what somebody saved in a file of the merge right before it: %o",
+    async (options) => {
+      useGit(gitBehind(`case "$*" in *" merge --"[fn]*) echo mine > "a ü";; esac`));
+      await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
+        'What was edited meanwhile stands as it is: "a ü".',
+      );
+      expect(readFileSync(join(repo.dir, "a ü"), "utf8")).toBe("mine\n");
+    },
+  );
+
   it("on another branch, without common history, or in the middle of the person's own merge", async () => {
     repo.git("checkout", "-q", "-b", "next");
     await refuses(`main is not checked out in ${repo.dir} (it is on next); switch to main first.`);

@@ -90,7 +90,7 @@ export interface AccountSupport {
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
 
-export interface ProgramCall {
+interface ProgramCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
@@ -241,6 +241,8 @@ export interface ScreenReader {
   toMainBox(io: ScreenIo): Promise<boolean>;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
   typedText(screen: Screen): string;
+  /** The same as it was written, where the box breaks long lines, or folds what was pasted: `pasted`, the newest last. */
+  draftText(screen: Screen, pasted: readonly string[]): string;
   /** The same for sure, also where the screen alone doesn't tell a hint from a text. */
   readBox(io: ScreenIo): Promise<string>;
   /** Empties the input box; false when something stays that nothing may be typed behind. */

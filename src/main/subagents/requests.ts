@@ -1,6 +1,7 @@
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { SubagentInfo } from "../../shared/chat";
+import type { Wait } from "../../shared/waits";
 import { shared } from "../base/once";
 import type { AgentProvider } from "../providers/provider";
 import type { Subagents } from "./subagents";
@@ -9,6 +10,8 @@ interface SubagentRequestsDeps {
   subagents: Subagents;
   byId(id: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
+  /** What waits for the person. */
+  waits(): readonly Wait[];
 }
 
 /** Those of its own program end with it, and nothing says so: `since` is when the one that runs now was started. */
@@ -16,7 +19,10 @@ const cutOff = (info: SubagentInfo, since = Number.POSITIVE_INFINITY): SubagentI
   info.done || info.updatedAt >= since ? info : { ...info, stopped: true };
 
 /** An agent's subagents: those of its own program, then those that the office started for it. */
-export function subagentRequests({ subagents, byId, providerOf }: SubagentRequestsDeps): Handlers {
+export function subagentRequests({ subagents, byId, providerOf, waits }: SubagentRequestsDeps): Handlers {
+  /** One that waits for the person writes nothing meanwhile, which otherwise tells that it stopped. */
+  const current = (info: SubagentInfo): SubagentInfo =>
+    waits().some(({ subagentId }) => subagentId === info.agentId) ? { ...info, updatedAt: Date.now() } : info;
   // Several views and windows ask for the same list again and again.
   const lists = shared<SubagentInfo[]>(0);
   return {
@@ -24,7 +30,7 @@ export function subagentRequests({ subagents, byId, providerOf }: SubagentReques
       const agent = byId(id);
       if (!agent) return [];
       return lists.get(id, async () => [
-        ...(await providerOf(agent).transcript.subagents(agent)).map((info) => cutOff(info, agent.queueSince)),
+        ...(await providerOf(agent).transcript.subagents(agent)).map((info) => cutOff(current(info), agent.queueSince)),
         ...(await subagents.infos(id)),
       ]);
     },

@@ -236,6 +236,7 @@ test("what an agent's own program had at work when it ended is over, and nobody 
       subagents: createSubagents(deps),
       byId: (id) => agent(id, more),
       providerOf: () => ({ transcript: { subagents: async () => own } }) as never,
+      waits: () => [],
     })["subagents:list"]!;
     const infos = (await list({} as never, "otto")) as SubagentInfo[];
     return infos.map((one) => [subagentState(one, 50), workedFor(one, 50)]);
@@ -243,6 +244,20 @@ test("what an agent's own program had at work when it ended is over, and nobody 
   const done = ["done", 10];
   expect(await states({ queueSince: 30 })).toEqual([["stopped", undefined], ["working", 40], done]);
   expect(await states({})).toEqual([["stopped", undefined], ["stopped", undefined], done]);
+});
+
+test("one of an agent's own program that waits for the person hasn't stopped, however long they are away", async () => {
+  const at = Date.now() - 20 * MINUTE;
+  const info = { startedAt: at, updatedAt: at, done: false, stopped: false } as SubagentInfo;
+  const own = ["asks", "fell silent"].map((agentId) => ({ ...info, agentId }));
+  const list = subagentRequests({
+    subagents: createSubagents(deps),
+    byId: (id) => agent(id, { queueSince: at }),
+    providerOf: () => ({ transcript: { subagents: async () => own } }) as never,
+    waits: () => [{ agentId: "otto", kind: "permission", subagentId: "asks" }],
+  })["subagents:list"]!;
+  const infos = (await list({} as never, "otto")) as SubagentInfo[];
+  expect(infos.map((one) => subagentState(one, Date.now()))).toEqual(["working", "stopped"]);
 });
 
 test("who works for a subagent is listed, read and stopped from the agent at the top, too", async () => {

@@ -69,7 +69,7 @@ export function createSubagents(deps: SubagentsDeps) {
 
   function end(child: AgentRecord, how: TaskEnd["how"], text = "", at = now()): TaskEnd {
     if (!child.taskEnd) {
-      child.taskEnd = { how, text, at };
+      child.taskEnd = { how, text, at: Math.round(at) };
       deps.save();
     }
     return child.taskEnd;

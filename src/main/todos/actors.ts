@@ -5,6 +5,11 @@ import { Refusal } from "../../shared/refusal";
 import type { Actor, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, without } from "../../shared/todos/find";
 
+/** The person. */
+export const YOU: Actor = { kind: "human", name: "you" };
+/** What neither the person nor an agent did. */
+export const APP: Actor = { kind: "human", name: "app" };
+
 /** An agent as boards write it down, and the project whose board it uses. */
 interface BoardAgent {
   actor: Actor & { id: string };

@@ -3,13 +3,13 @@ import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { YOU } from "../../shared/todos/actors";
 import type { TodoBoard } from "../../shared/todos/board";
 import { withChanges } from "../../shared/todos/changes";
 import { addList } from "../../shared/todos/lists";
 import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import { keptFiles } from "../base/kept";
+import { YOU } from "./actors";
 import { createBoards } from "./boards";
 
 vi.mock("node:fs/promises", async (load) => {

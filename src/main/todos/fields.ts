@@ -1,7 +1,7 @@
 import { isRecord } from "../../shared/clean";
-import { APP } from "../../shared/todos/actors";
 import type { Todo, TodoStatus } from "../../shared/todos/board";
 import { fitting, flag, listOf, number, recordOf, type Test, type Tests, text } from "../base/fields";
+import { APP } from "./actors";
 
 const actor = recordOf({ kind: text, name: text });
 const link = recordOf({ agentId: text, itemId: text, at: number, excerpt: text });

@@ -1,8 +1,9 @@
 // A small model names finished requests for what was done, and puts them into the list of their area.
-import { APP, YOU } from "../../shared/todos/actors";
+
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { areaLists, listIfAllowed, resolveList } from "../../shared/todos/lists";
 import { updateTodo } from "../../shared/todos/tasks";
+import { APP, YOU } from "./actors";
 import { areaOfFiles } from "./areas";
 import type { Boards } from "./boards";
 import { type Naming, parseTidy, tidyPrompt } from "./model/askNames";

@@ -2,8 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "n
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { YOU } from "../../shared/todos/actors";
 import { updateTodo } from "../../shared/todos/tasks";
+import { YOU } from "./actors";
 import { createBoards } from "./boards";
 import { createPads } from "./pads";
 

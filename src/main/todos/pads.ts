@@ -1,6 +1,5 @@
 // The scratch pads: a project's pad is a Markdown file, and its bullets become tasks when the person says so.
 import { readFileSync, rmSync } from "node:fs";
-import { YOU } from "../../shared/todos/actors";
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { findTodo } from "../../shared/todos/find";
 import { INBOX } from "../../shared/todos/lists";
@@ -9,6 +8,7 @@ import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, removeTodo, TITLE_MAX } from "../../shared/todos/tasks";
 import { readJson, writeJson, writeWhole } from "../base/files";
 import { setAside } from "../base/kept";
+import { YOU } from "./actors";
 import type { Boards } from "./boards";
 
 const PAD_MAX = 100_000;

@@ -1,5 +1,5 @@
 // What the person does on a board.
-import { YOU } from "../../shared/todos/actors";
+
 import { type AskMode, askMessage } from "../../shared/todos/askMessage";
 import type { BulkOp, NewTodo, Todo, TodoBoard, TodoPatch } from "../../shared/todos/board";
 import { findTodo } from "../../shared/todos/find";
@@ -7,7 +7,7 @@ import { addLabel, recolorLabel, removeLabel, renameLabel } from "../../shared/t
 import { addList, removeList, renameList, resolveList } from "../../shared/todos/lists";
 import { askedTodo, assignTodo, doneTodo, reopenTodo } from "../../shared/todos/progress";
 import { addTodo, moveTodo, needsYou, removeTodo, updateTodo } from "../../shared/todos/tasks";
-import type { Actors } from "./actors";
+import { type Actors, YOU } from "./actors";
 import type { Boards } from "./boards";
 
 export type PersonsTodos = ReturnType<typeof createPersonsTodos>;

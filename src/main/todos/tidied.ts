@@ -1,9 +1,10 @@
 // A tidy's plan carried out. Agents went on since the board was read, so each step is judged anew.
-import { APP } from "../../shared/todos/actors";
+
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { fitsUnder, movable, removable, type TidyPlan, type TidyResult, umbrellasOf } from "../../shared/todos/cleanup";
 import { setLabels } from "../../shared/todos/labels";
 import { moveTodo, updateTodo } from "../../shared/todos/tasks";
+import { APP } from "./actors";
 
 /** The board after the steps that still fit, and how many those were. */
 export function tidied(

@@ -2,7 +2,6 @@
 // agent's turn closes it. Work that was cut off isn't done: its task stays, marked as stale.
 
 import { isResting } from "../../shared/agents";
-import { YOU } from "../../shared/todos/actors";
 import type { Actor, MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo, findTodo, isUnfinished, subtasksOf } from "../../shared/todos/find";
 import { INBOX, listIfAllowed } from "../../shared/todos/lists";
@@ -11,7 +10,7 @@ import { requestText, requestTitle } from "../../shared/todos/requests";
 import { addTodo, updateTodo } from "../../shared/todos/tasks";
 import type { TurnNow } from "../agents";
 import { delegates, doing } from "../agents/agent";
-import type { Actors } from "./actors";
+import { type Actors, YOU } from "./actors";
 import type { Boards } from "./boards";
 import type { Finished } from "./finished";
 import type { Messages } from "./messages";

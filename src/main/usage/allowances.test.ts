@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
 import type { AccountLimits } from "../../shared/events";
-import type { LedgerEvent } from "../../shared/ledger";
 import { type LimitWindow, usedPct } from "../../shared/limitWindows";
 import { MINUTE } from "../../shared/times";
+import type { LedgerEvent } from "../agents/doing/ledger";
 import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { createAllowances } from "./allowances";

@@ -1,10 +1,10 @@
 // What is left of each login's allowances: as its agents report it while they work, else as the program itself tells when
 // it is asked. Asking starts the whole program, so it is done rarely.
 import type { AccountLimits } from "../../shared/events";
-import { type LedgerEvent, limitDue } from "../../shared/ledger";
 import { claudeWindows, type LimitWindow, usedPct } from "../../shared/limitWindows";
 import type { Account } from "../../shared/projects";
 import { HOUR } from "../../shared/times";
+import { type LedgerEvent, limitDue } from "../agents/doing/ledger";
 import { steadyNow } from "../base/clock";
 import { singleFlight } from "../base/once";
 import type { AgentProvider, RunProgram } from "../providers/provider";

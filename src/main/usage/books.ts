@@ -1,9 +1,10 @@
 // The ledger's entries added up by day, and by who spent what for whom. Only these sums are kept, not the entries.
-import type { LedgerAgent, LedgerEvent } from "../../shared/ledger";
+
 import { modelLabel } from "../../shared/models";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { HOUR, midnight } from "../../shared/times";
 import { type Dimension, type Figures, noFigures, type Spender } from "../../shared/usage/reports";
+import type { LedgerAgent, LedgerEvent } from "../agents/doing/ledger";
 
 /** Work is no model's. */
 export type Who = Record<Exclude<Dimension, "model">, Spender> & { model?: Spender };

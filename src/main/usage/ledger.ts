@@ -1,7 +1,7 @@
 // The usage ledger: a file of entries, of which only sums are kept in mind.
 
 import { inTurn } from "../../shared/inTurn";
-import { type LedgerEvent, ledgerEvent } from "../../shared/ledger";
+import { type LedgerEvent, ledgerEvent } from "../agents/doing/ledger";
 import { jsonLog } from "../base/files";
 import { GrowingFile, type Line } from "../base/growingFile";
 import { createBooks } from "./books";

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Handler } from "../../bridge/table";
-import type { LedgerEvent } from "../../shared/ledger";
 import { HOUR } from "../../shared/times";
 import { noFigures } from "../../shared/usage/reports";
+import type { LedgerEvent } from "../agents/doing/ledger";
 import { type Books, createBooks } from "./books";
 import { ledgerRequests } from "./requests";
 
@@ -30,6 +30,20 @@ function ask<C extends keyof ReturnType<typeof ledgerRequests> & `ledger:${strin
 }
 
 const enter = (...events: LedgerEvent[]) => events.forEach(books.add);
+
+test("each figure counts something of what the ledger tells", () => {
+  const model = "Opus 4.8";
+  const entries: Record<LedgerEvent["k"], LedgerEvent> = {
+    cost: { k: "cost", t: at(26, 9), ...ann, model, usd: 1, est: true },
+    tokens: { k: "tokens", t: at(26, 9), ...ann, model, input: 1, output: 1 },
+    req: { k: "req", t: at(26, 9), ...ann, model, input: 1, output: 1, cacheRead: 1, cacheWrite: 1 },
+    work: { k: "work", t: at(26, 9), ...ann, ms: 1 },
+    limit: { k: "limit", t: at(26, 9), provider: "claude", group: "all", kind: "week", usedPct: 1 },
+  };
+  enter(...Object.values(entries));
+  const { tokens, ...figures } = books.day(at(26, 0))!.total;
+  expect(Object.entries({ ...figures, ...tokens }).filter(([, counted]) => !counted)).toEqual([]);
+});
 
 test("costs and tokens by day and by whom, also when a day has 25 hours", async () => {
   enter(

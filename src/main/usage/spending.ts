@@ -1,13 +1,20 @@
 // What each agent spent by when, so that the sum between two moments is found at once in years of entries.
-import type { LedgerEvent } from "../../shared/ledger";
-import type { Spending } from "../../shared/workflows/spend";
 
-/** In order of time: everything spent up to each entry, itself included. */
+import type { Spending } from "../../shared/workflows/spend";
+import type { LedgerEvent } from "../agents/doing/ledger";
+
+/** Entries that follow each other, in order of time: what was spent up to each of them, itself included. */
 interface Spent {
   times: number[];
   usd: number[];
   tokens: number[];
 }
+
+/**
+ * Then the next entries get lists of their own. One that grows with the years is copied whole again and again, and those of
+ * agents that work alike all at the same moment.
+ */
+const FULL = 1_000;
 
 /** How many entries are older than that, or as old with `orAt`. */
 function countBefore(times: readonly number[], t: number, orAt = false): number {
@@ -20,8 +27,17 @@ function countBefore(times: readonly number[], t: number, orAt = false): number 
   return from;
 }
 
+/** Where an entry belongs: mostly to the last ones. */
+function spentAt(all: Spent[], t: number): Spent {
+  const found = all.findLast(({ times }) => times[0]! <= t) ?? all[0];
+  if (found && (found !== all.at(-1) || found.times.length < FULL || t < found.times.at(-1)!)) return found;
+  const next: Spent = { times: [], usd: [], tokens: [] };
+  all.push(next);
+  return next;
+}
+
 export function createSpending(): Spending & { add(event: LedgerEvent): void } {
-  const byAgent = new Map<string, Spent>();
+  const byAgent = new Map<string, Spent[]>();
   let entries = 0;
 
   function add({ times, usd, tokens }: Spent, t: number, dollars: number, count: number) {
@@ -40,19 +56,23 @@ export function createSpending(): Spending & { add(event: LedgerEvent): void } {
     add(event) {
       entries += 1;
       if (event.k === "work" || event.k === "limit") return;
-      const spent = byAgent.get(event.agent) ?? { times: [], usd: [], tokens: [] };
-      byAgent.set(event.agent, spent);
+      const all = byAgent.get(event.agent) ?? [];
+      byAgent.set(event.agent, all);
+      const spent = spentAt(all, event.t);
       if (event.k === "cost") add(spent, event.t, event.usd, 0);
       else add(spent, event.t, 0, event.input + event.output);
     },
     entries: () => entries,
     between(agent, from, to) {
-      const spent = byAgent.get(agent);
-      if (!spent) return { usd: 0, tokens: 0 };
-      const first = countBefore(spent.times, from);
-      const end = countBefore(spent.times, to, true);
-      const sum = (totals: readonly number[]) => (end > first ? totals[end - 1]! - (totals[first - 1] ?? 0) : 0);
-      return { usd: sum(spent.usd), tokens: sum(spent.tokens) };
+      const sum = { usd: 0, tokens: 0 };
+      for (const { times, usd, tokens } of byAgent.get(agent) ?? []) {
+        const first = countBefore(times, from);
+        const end = countBefore(times, to, true);
+        if (end <= first) continue;
+        sum.usd += usd[end - 1]! - (usd[first - 1] ?? 0);
+        sum.tokens += tokens[end - 1]! - (tokens[first - 1] ?? 0);
+      }
+      return sum;
     },
   };
 }

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { costDelta, type LedgerEvent, limitDue } from "../../shared/ledger";
+import { costDelta, type LedgerEvent, limitDue } from "../agents/doing/ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
 import { createSpending } from "./spending";
@@ -67,6 +67,22 @@ test("what was spent between two moments, with entries that come late", () => {
   expect([between(10, 30), between(10, 20), between(21, 29), between(0, 9), between(31, 99)]).toEqual(
     [15, 3, 0, 16, 0].map((usd) => ({ usd, tokens: 2 * usd })),
   );
+});
+
+test("thousands of entries, some of them late, add up between any two moments", () => {
+  const spending = createSpending();
+  const times = Array.from({ length: 5_000 }, (_, n) => (n % 7 ? n : (n * 13) % 5_000));
+  for (const t of times) spending.add({ k: "cost", t, ...who, model: "m", usd: 1 });
+  for (const [from, to] of [
+    [0, 4_999],
+    [990, 1_010],
+    [1_000, 1_000],
+    [2_500, 4_000],
+    [4_998, 9_999],
+  ] as const) {
+    const count = times.filter((t) => t >= from && t <= to).length;
+    expect(spending.between("a1", from, to).usd).toBe(count);
+  }
 });
 
 test("the tightest allowance counts, over all logins and starts of the app", () => {

@@ -1,8 +1,8 @@
 // What the agents' programs spend and how much of each allowance is left.
 import { join } from "node:path";
 import type { AccountLimits } from "../../shared/events";
-import type { LedgerEvent } from "../../shared/ledger";
 import type { Spending } from "../../shared/workflows/spend";
+import type { LedgerEvent } from "../agents/doing/ledger";
 import { steadyNow } from "../base/clock";
 import { readJson, writeJson } from "../base/files";
 import type { Books } from "./books";

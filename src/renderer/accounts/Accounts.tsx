@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import type { AccountRow } from "../../shared/projects";
 import { useTeam } from "../state/agents";
 import { open } from "../state/open";
-import { patchPrefs, usePrefs } from "../state/preferences";
+import { patchGroup, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { countSignIns } from "../state/signIns";
 import { useConfirm } from "../ui/Modal";
@@ -106,7 +106,7 @@ export function Accounts() {
       {programs.map(({ id: program, label }) => {
         const mine = rows?.filter((row) => row.provider === program) ?? [];
         const choose = (login: string) =>
-          patchPrefs({ defaults: { ...defaults, accounts: { ...defaults.accounts, [program]: login } } });
+          patchGroup("defaults", { accounts: { ...defaults.accounts, [program]: login } });
         return (
           mine.length > 1 && (
             <SettingLine

@@ -3,6 +3,7 @@ import { errText } from "../../bridge/errors";
 import { OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { keysOf } from "../ui/shortcuts";
+import { toast } from "../ui/toasts";
 import { chatParts } from "./parts";
 
 const FLASH_MS = 2500;
@@ -78,13 +79,10 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
               role="menuitem"
               className="menu-item"
               onClick={() =>
-                navigator.clipboard.writeText(markdown()).then(
-                  () => {
-                    close();
-                    setFlash("Copied");
-                  },
-                  () => {},
-                )
+                navigator.clipboard.writeText(markdown()).then(() => {
+                  close();
+                  setFlash("Copied");
+                }, toast)
               }
             >
               <OutlineIcon name="copy" size={14} />

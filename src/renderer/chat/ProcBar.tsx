@@ -5,6 +5,7 @@ import { counted } from "../../shared/words";
 import { startClock, whileShown } from "../ui/clock";
 import { Popup } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { run } from "../ui/toasts";
 import { describeCommand } from "./procWords";
 import { Strip } from "./Strip";
 import { useClock } from "./useClock";
@@ -54,10 +55,10 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
   }, [agentId, visible]);
 
   const stop = (pid: number) =>
-    void qm
-      .stopProc(agentId, pid)
-      .then(() => qm.listProcs(agentId))
-      .then(take, () => {});
+    run(async () => {
+      await qm.stopProc(agentId, pid);
+      take(await qm.listProcs(agentId));
+    });
 
   if (!procs.length) return null;
   return (

@@ -24,6 +24,8 @@ interface ReadOnlyProps {
   /** Who speaks in it. */
   name: string;
   busy: boolean;
+  /** They wait for the person. */
+  asks: boolean;
   /** What is said while there is nothing. */
   empty: string;
   /** What goes on now. */
@@ -31,7 +33,7 @@ interface ReadOnlyProps {
 }
 
 /** A conversation that is only read, drawn as in an agent's own chat. */
-export function ReadOnly({ items, label, agentId, name, busy, empty, live }: ReadOnlyProps) {
+export function ReadOnly({ items, label, agentId, name, busy, asks, empty, live }: ReadOnlyProps) {
   const [shown, setShown] = useState(PAGE);
   const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
   const log = useRef<HTMLDivElement>(null);
@@ -39,7 +41,7 @@ export function ReadOnly({ items, label, agentId, name, busy, empty, live }: Rea
   const follow = useFollow(log, flow, true, () => {});
   const [{ keep, cut }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
   const asked = useAskedCalls();
-  const rows = useMemo(() => keep(foldRows(toRows(items, [], undefined, asked))), [keep, items, asked]);
+  const rows = useMemo(() => keep(foldRows(toRows(items, [], undefined, asked, asks))), [keep, items, asked, asks]);
   const chunks = useMemo(() => cut(rows), [cut, rows]);
   const drawn = useMemo(() => newest(chunks, shown), [chunks, shown]);
   const hidden = rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0);

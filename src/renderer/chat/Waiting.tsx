@@ -47,7 +47,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
       <header>
         <span className="dot" />
         <b>{agentName}</b>
-        <span className="kind as-words">{needTitle(need)}</span>
+        <span className="pill as-words ask">{needTitle(need)}</span>
         {need.kind === "question" && progress && <span className="note as-words">{progress}</span>}
         <span className="grow" />
         <CardKey />

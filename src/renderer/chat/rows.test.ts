@@ -34,6 +34,17 @@ describe("calls", () => {
     expect(row).toMatchObject({ run: { sec: 2, result: { text: "a\nb", isError: false }, images: ["", "data:x"] } });
   });
 
+  test("a call that the person is asked about hasn't begun, also when the prompt doesn't name it", () => {
+    const items = [call("Read"), result("Read"), call("Bash"), call("Edit")].map(item);
+    const waiting = (asked: string[], asks: boolean) =>
+      toRows(items, [], undefined, new Set(asked), asks).map((row) => row.kind === "tool" && row.run.asks);
+    const none = undefined;
+    expect(waiting(["Bash"], false)).toEqual([none, true, true]);
+    expect(waiting(["Bash"], true)).toEqual([none, true, true]);
+    expect(waiting([], true)).toEqual([none, none, true]);
+    expect(waiting([], false)).toEqual([none, none, none]);
+  });
+
   test("subagents that are started one after another share a row; waiting for them makes none", () => {
     const all = rows([
       call("Agent", { description: "Look", subagent_type: "explorer" }, "1"),

@@ -295,10 +295,11 @@ function cutOff(rows: readonly ChatRow[], at: number, runsSince: number): NoteRo
 }
 
 /** Marks the calls that wait for the person's word. Those after one in its message haven't begun either. */
-function withAsked(rows: ChatRow[], items: readonly PageItem[], asked: ReadonlySet<string>): ChatRow[] {
-  if (!asked.size) return rows;
+function withAsked(rows: ChatRow[], items: readonly PageItem[], asked: ReadonlySet<string>, asks: boolean): ChatRow[] {
+  if (!asked.size && !asks) return rows;
   const ids = new Set(items.flatMap((item) => (item.kind === "tool" && asked.has(item.toolUseId) ? item.id : [])));
-  const first = rows.findIndex((row) => row.kind === "tool" && ids.has(row.id));
+  const named = rows.findIndex((row) => row.kind === "tool" && ids.has(row.id));
+  const first = named < 0 && asks ? rows.findLastIndex((row) => row.kind === "tool" && !row.run.result) : named;
   if (first < 0) return rows;
   return rows.map((row, at) =>
     at >= first && row.kind === "tool" && !row.run.result ? { ...row, run: { ...row.run, asks: true } } : row,
@@ -307,14 +308,18 @@ function withAsked(rows: ChatRow[], items: readonly PageItem[], asked: ReadonlyS
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** The conversation's rows, then what waits. `asked` names the calls that the person is asked about. */
+/**
+ * The conversation's rows, then what waits. `asked` names the calls that the person is asked about; with `asks` they are
+ * asked about one in any case, by a prompt that may not name it: then it is the newest.
+ */
 export function toRows(
   items: readonly PageItem[],
   sent: readonly PendingSend[],
   waiting = NOTHING,
   asked = NONE,
+  asks = false,
 ): ChatRow[] {
-  const rows = withAsked(conversationRows(items, waiting.runsSince), items, asked);
+  const rows = withAsked(conversationRows(items, waiting.runsSince), items, asked, asks);
   return [...rows, ...cutOff(rows, items.at(-1)?.at ?? 0, waiting.runsSince), ...pendingRows(items, sent, waiting)];
 }
 

@@ -1,6 +1,7 @@
 // What of a drawing reaches the page: shapes, words and their colours. It links nowhere, loads nothing and styles nothing.
 // The page builds its own elements from what it reads. The sanitizer of replies holds it up for long with so large a text.
 import { INHERITED, OWN } from "../../shared/drawing";
+import { pause } from "../ui/pause";
 
 const SVG = "http://www.w3.org/2000/svg";
 
@@ -44,8 +45,6 @@ function clean(element: Element): boolean {
   }
   return true;
 }
-
-const pause = () => new Promise((resolve) => setTimeout(resolve));
 
 /** The drawing as an element that can stand in the page. A large one is read, cleaned and shown in a turn each. */
 export async function cleanDrawing(markup: string): Promise<SVGSVGElement> {

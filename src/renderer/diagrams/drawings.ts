@@ -32,7 +32,7 @@ const whenFree = inTurn();
 class TooLong extends Error {}
 
 /** The next thing that the frame says. */
-function heard(from: HTMLIFrameElement, limit: number): Promise<{ svg?: string }> {
+function heard(from: HTMLIFrameElement, limit: number): Promise<{ svg?: ArrayBuffer }> {
   return new Promise((resolve, reject) => {
     const end = () => {
       clearTimeout(timer);
@@ -76,7 +76,7 @@ async function draw(source: string, limit: number): Promise<string> {
     const drawer = await frame;
     const answer = heard(drawer, limit);
     drawer.contentWindow!.postMessage(source, "*");
-    return (await answer).svg ?? "";
+    return new TextDecoder().decode((await answer).svg);
   } catch (error) {
     closeFrame();
     throw error;

@@ -14,6 +14,7 @@ import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
+import "./overview.css";
 
 const PEEK_MS = 2000;
 /** So many have room on a card. */

@@ -18,6 +18,8 @@ import { endShells } from "./endShells";
 import { Mode } from "./Overview";
 import { rootNow, setRoot, showTerminalOf, takeFresh, useGrid } from "./store";
 import { neighbour, place, remove } from "./tiling";
+import "./tile.css";
+import "./tile-content.css";
 
 const SIDES = { ArrowLeft: "left", ArrowRight: "right", ArrowUp: "top", ArrowDown: "bottom" } as const;
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { toast } from "../ui/toasts";
 
 /** A button that becomes a field for the name under which the form's settings are kept. */
 export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
@@ -17,11 +18,7 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
       </button>
     );
   const save = () => {
-    if (title.trim())
-      onSave(title).then(
-        () => setTitle(undefined),
-        () => {},
-      );
+    if (title.trim()) onSave(title).then(() => setTitle(undefined), toast);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (!/^(?:Enter|Escape)$/.test(event.key) || event.nativeEvent.isComposing) return;

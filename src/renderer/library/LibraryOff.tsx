@@ -1,13 +1,19 @@
+import { Empty } from "../ui/Room";
+
 /** In place of all that the library shows while it is off. */
 export const LibraryOff = ({ onOpenSettings }: { onOpenSettings(): void }) => (
   <section className="library-off" aria-label="The library is off">
-    <strong>The library and playbook are turned off</strong>
-    <p>
+    <Empty
+      icon="library"
+      title="The library and playbook are turned off"
+      action={
+        <button type="button" className="btn primary" onClick={() => onOpenSettings()}>
+          Open Settings → Features
+        </button>
+      }
+    >
       Agents are told nothing from them, and they can't be changed here until you turn them on. Your items and playbooks
       are kept as they are.
-    </p>
-    <button type="button" className="btn primary" onClick={() => onOpenSettings()}>
-      Open Settings → Features
-    </button>
+    </Empty>
   </section>
 );

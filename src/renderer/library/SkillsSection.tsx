@@ -185,7 +185,7 @@ function Shelf() {
         </div>
       )}
       {items.length + found.length === 0 ? (
-        <Empty icon="library" title="Nothing here yet.">
+        <Empty icon="library" title="Nothing here yet">
           Add skills from this computer, or write an instruction.
         </Empty>
       ) : shelf.uses && shelf.groups.length === 0 ? (

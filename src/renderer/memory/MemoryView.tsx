@@ -7,6 +7,7 @@ import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { Days, TabPage } from "../ui/TabPage";
+import { run } from "../ui/toasts";
 import "./memory.css";
 
 /** What the todo board writes down when a task is finished. */
@@ -36,7 +37,10 @@ export function MemoryView({ agentId }: { agentId: string }) {
     setError("");
     await load();
   };
-  const forget = (id: string) => void qm.memoryForget(agentId, id).then(load, load);
+  const forget = async (id: string) => {
+    await run(() => qm.memoryForget(agentId, id));
+    await load();
+  };
 
   // The chosen writer's last note may have gone.
   const chosen = notes?.some(({ by }) => by === writer) ? writer : undefined;

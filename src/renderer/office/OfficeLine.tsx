@@ -1,5 +1,5 @@
 import { memo, useMemo, useState } from "react";
-import type { OfficeToolName } from "../../shared/mcp/office";
+import { isCallOf, type OfficeToolName } from "../../shared/mcp/office";
 import { counted } from "../../shared/words";
 import { ToolCard } from "../chat/cards";
 import type { CardProps, ToolRow, ToolRun } from "../chat/row";
@@ -23,13 +23,12 @@ const AREA_ICON: Readonly<Record<Area, IconName>> = {
   Other: "flag",
 };
 
-const PLANS: readonly string[] = ["workflow_propose", "plan_submit"] satisfies OfficeToolName[];
+const PLANS: readonly OfficeToolName[] = ["workflow_propose", "plan_submit"];
 
 /** Only what makes a plan has the workflow's sign; its other steps are marks on the way. */
 function iconOf(run: ToolRun): IconName {
-  const tool = toolOf(run);
-  if (PLANS.includes(tool)) return "workflow";
-  const area = areaOf(tool);
+  if (PLANS.some((tool) => isCallOf(tool, run.name))) return "workflow";
+  const area = areaOf(toolOf(run));
   return area === "Workflow" ? "flag" : AREA_ICON[area];
 }
 
@@ -78,7 +77,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
   const { bold, rest, why } = useMemo(() => whisperOf(run), [run]);
   const task = todoOf(run);
   const umbrella = useTodoBrief(task)?.parent;
-  const look = run.result?.isError ? "bad" : toolOf(run) === "library_skip" ? "skip" : "";
+  const look = run.result?.isError ? "bad" : isCallOf("library_skip", run.name) ? "skip" : "";
   return (
     <li className={`of-item ${look}`} data-row={run.id}>
       <div className="of-row">

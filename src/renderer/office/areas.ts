@@ -1,6 +1,6 @@
 // What a run of office calls did, a line for each area.
 
-import type { OfficeToolName } from "../../shared/mcp/office";
+import { isCallOf, type OfficeToolName } from "../../shared/mcp/office";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRow, ToolRun } from "../chat/row";
@@ -22,7 +22,7 @@ const distinct = (words: readonly string[]) => [...new Set(words)];
 
 function library(runs: readonly ToolRun[]): string {
   const idsOf = (wanted: OfficeToolName) =>
-    runs.filter((run) => toolOf(run) === wanted).map(({ input }) => said(input.id));
+    runs.filter(({ name }) => isCallOf(wanted, name)).map(({ input }) => said(input.id));
   const skipped = idsOf("library_skip");
   const read = distinct(idsOf("library_get"));
   const pieces = [
@@ -42,7 +42,7 @@ function todos(runs: readonly ToolRun[]): string {
   for (const run of runs) {
     const { id, title } = run.input;
     const known = id === undefined ? "" : todoPath(taskNumber(id));
-    const task = toolOf(run) === "todo_add" ? `“${clipped(said(title), 28)}”` : known;
+    const task = isCallOf("todo_add", run.name) ? `“${clipped(said(title), 28)}”` : known;
     verbs.set(task, [...(verbs.get(task) ?? []), short(run)]);
   }
   return [...verbs].map(([task, done]) => `${task} ${distinct(done).join(", ")}`.trim()).join("; ");

@@ -1,11 +1,12 @@
 // What one call of an office tool did, in words.
 
+import { isCallOf } from "../../shared/mcp/office";
 import { addedIn } from "../../shared/todos/line";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/mcpNames";
 import type { ToolRun } from "../chat/row";
 import { toolOf } from "./calls";
-import { said, wordsFor } from "./tools";
+import { areaOf, said, wordsFor } from "./tools";
 
 interface CallWords {
   /** What was done. */
@@ -21,7 +22,7 @@ export function whisperOf(run: ToolRun): CallWords {
   const { input, result } = run;
   const [bold, rest = "", why = ""] = wordsFor(tool)?.tells(input, run) ?? [humanize(tool)];
   // A refused picture is the person's answer, not a failure.
-  if (!result?.isError || tool === "app_ui_screenshot") return { bold, rest, why };
+  if (!result?.isError || isCallOf("app_ui_screenshot", run.name)) return { bold, rest, why };
   return { bold, rest, why: clipped(`failed: ${result.text.trim().split("\n", 1)[0]!.trim()}`, 140) };
 }
 
@@ -29,9 +30,8 @@ export function whisperOf(run: ToolRun): CallWords {
 export function todoOf(run: ToolRun): string | undefined {
   const { input, result } = run;
   if (result?.isError) return undefined;
-  const tool = toolOf(run);
-  if (tool === "todo_add") return addedIn(result?.text ?? "");
-  if (wordsFor(tool)?.area !== "Todos") return undefined;
+  if (isCallOf("todo_add", run.name)) return addedIn(result?.text ?? "");
+  if (areaOf(toolOf(run)) !== "Todos") return undefined;
   return /\d+/.exec(said(input.id))?.[0];
 }
 

@@ -94,7 +94,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
   return (
     <Room
       title="Past conversations"
-      lead={sessions && `${whole ? "" : "the newest "}${sessions.length} in this folder`}
+      lead={!!sessions?.length && `${whole ? "" : "the newest "}${sessions.length} in this folder`}
       slim
       className="past"
       onClose={onClose}
@@ -122,7 +122,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
         </p>
       )}
       {sessions?.length === 0 && !problem && (
-        <Empty icon="history" title="Nothing saved for this folder yet.">
+        <Empty icon="history" title="Nothing saved for this folder yet">
           What you talk about with agents here is kept, also when they are removed.
         </Empty>
       )}

@@ -88,7 +88,7 @@ function AtWork({ agent, activity }: { agent: ListedAgent; activity: BrowserActi
         type="button"
         className="btn small"
         title="Cut its browser tool off. The agent is told so when it tries again."
-        onClick={() => qm.browserDisconnect(agent.id)}
+        onClick={() => run(() => qm.browserDisconnect(agent.id))}
       >
         Disconnect
       </button>

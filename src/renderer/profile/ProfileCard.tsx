@@ -1,7 +1,7 @@
 import { type ReactNode, useRef, useState } from "react";
 import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
-import { dollars, shortCount } from "../../shared/amounts";
+import { dollars, grouped, shortCount } from "../../shared/amounts";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
 import { modeInfo } from "../../shared/modes";
@@ -177,7 +177,10 @@ function hiredWords({ hiredAt, hiredEstimated }: AgentProfile): string {
 
 function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
   const { costUsd, budgetUsd, budgetAlert = "", tokens } = info;
-  const known = <K extends keyof AgentProfile>(key: K) => profile?.[key]?.toLocaleString() ?? "–";
+  const known = (key: "files" | "commits" | "turns" | "subagents") => {
+    const count = profile?.[key] ?? undefined;
+    return count === undefined ? "–" : grouped(count);
+  };
   return (
     <dl className="card-facts">
       <Fact name="Spent" note="In this conversation">
@@ -188,8 +191,8 @@ function Facts({ info, profile }: { info: AgentInfo; profile?: AgentProfile }) {
       </Fact>
       <Fact name="At work">{profile ? durationLabel(profile.workedMs) : "–"}</Fact>
       <Fact name="Lines">
-        <span className="added">+{info.linesAdded.toLocaleString()}</span>{" "}
-        <span className="removed">−{info.linesRemoved.toLocaleString()}</span>
+        <span className="added">+{grouped(info.linesAdded)}</span>{" "}
+        <span className="removed">−{grouped(info.linesRemoved)}</span>
       </Fact>
       <Fact name="Files changed">{known("files")}</Fact>
       <Fact name="Commits">{known("commits")}</Fact>
@@ -273,7 +276,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
             <span className="caption">Uses most</span>
             {profile.tools.map(([tool, count]) => (
               <span key={tool} className="tag cut" title={tool}>
-                {count.toLocaleString()} {parseMcpName(tool)?.tool.replaceAll("_", " ") ?? tool}
+                {grouped(count)} {parseMcpName(tool)?.tool.replaceAll("_", " ") ?? tool}
               </span>
             ))}
           </p>

@@ -44,7 +44,7 @@ function FileRequest({ tool, detail }: PermissionCard) {
   return (
     <>
       <div className="tags">
-        <span className={`pill ${kind === "NEW FILE" ? "ok" : "work"}`}>{kind}</span>
+        <span className={`pill as-words ${kind === "NEW FILE" ? "ok" : "work"}`}>{kind}</span>
         {reason && <span className="pill ask">{reason}</span>}
         {summary && <span className="note">{summary}</span>}
       </div>

@@ -22,7 +22,7 @@ export function InputDialog({ agentName, need, more, actions, onClose, onFinishI
       <DialogHead title={agentName} onClose={onClose}>
         <span className="pill as-words ask">{needTitle(need)}</span>
         {need.kind === "question" && progress && <span className="note as-words">{progress}</span>}
-        {more > 0 && <span className="note">+{more} waiting</span>}
+        {more > 0 && <span className="pill ask">+{more} waiting</span>}
       </DialogHead>
       <NeedPanel
         key={needKey(need)}

@@ -1,5 +1,5 @@
 import { Flag } from "../state/Flag";
-import { patchPrefs, usePrefs } from "../state/preferences";
+import { patchGroup, patchPrefs, usePrefs } from "../state/preferences";
 import { SettingLine } from "../ui/Setting";
 import { WholeNumber } from "./WholeNumber";
 
@@ -36,14 +36,14 @@ export function AtWork() {
             least={1}
             most={10}
             value={subagents.maxRunning}
-            onChange={(maxRunning) => patchPrefs({ subagents: { ...subagents, maxRunning } })}
+            onChange={(maxRunning) => patchGroup("subagents", { maxRunning })}
           />
           <WholeNumber
             label="Levels of helpers"
             least={1}
             most={4}
             value={subagents.maxDepth}
-            onChange={(maxDepth) => patchPrefs({ subagents: { ...subagents, maxDepth } })}
+            onChange={(maxDepth) => patchGroup("subagents", { maxDepth })}
           />
         </div>
       </SettingLine>

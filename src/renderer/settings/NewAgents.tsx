@@ -1,6 +1,5 @@
-import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
-import { patchPrefs, usePrefs } from "../state/preferences";
+import { patchGroup, patchPrefs, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { useRoles } from "../state/roles";
 import { Labelled } from "../ui/Controls";
@@ -31,7 +30,6 @@ export function NewAgents() {
   const program = providers.find(({ id }) => id === prefs?.defaults.provider) ?? providers[0];
   if (!prefs || !program) return null;
   const { defaults, roleModels } = prefs;
-  const change = (part: Partial<Preferences["defaults"]>) => patchPrefs({ defaults: { ...defaults, ...part } });
   const setRoleModel = (title: string, model: string) => {
     const { [title]: _, ...others } = roleModels;
     void patchPrefs({ roleModels: model ? { ...others, [title]: model } : others });
@@ -46,7 +44,12 @@ export function NewAgents() {
         name="Model"
         about={`What ${program.label} works with`}
         control={
-          <Models label="Model" program={program} value={defaults.model} onChange={(model) => change({ model })} />
+          <Models
+            label="Model"
+            program={program}
+            value={defaults.model}
+            onChange={(model) => patchGroup("defaults", { model })}
+          />
         }
       />
       <SettingLine
@@ -57,7 +60,7 @@ export function NewAgents() {
             className="field"
             aria-label="Permissions"
             value={defaults.permissionMode}
-            onChange={({ target }) => change({ permissionMode: target.value })}
+            onChange={({ target }) => patchGroup("defaults", { permissionMode: target.value })}
           >
             {program.hireModes.map(({ value, label }) => (
               <option key={value} value={value}>
@@ -71,7 +74,7 @@ export function NewAgents() {
         name="Work in my folder directly"
         about="No branch: agents edit your folder, and can overwrite each other there"
         on={defaults.inPlace}
-        onChange={(inPlace) => change({ inPlace })}
+        onChange={(inPlace) => patchGroup("defaults", { inPlace })}
       />
       {open.length > 0 && (
         <SettingLine name="Models for roles" about="Taken when you hire somebody for that role">

@@ -41,6 +41,14 @@ export async function patchPrefs(patch: PreferencesPatch): Promise<boolean> {
   }
 }
 
+/** Changes some of the settings that stand together; the others stay as they are at that moment. */
+export function patchGroup<Group extends "defaults" | "subagents">(
+  group: Group,
+  patch: Partial<Preferences[Group]>,
+): Promise<boolean> {
+  return patchPrefs({ [group]: Object.assign({}, settingNow(group), patch) });
+}
+
 /** Each change sends the whole record, as it is at that moment. */
 export function changeWorkflows(next: (workflows: Preferences["workflows"]) => Preferences["workflows"]): void {
   const prefs = usePrefs.getState();

@@ -4,7 +4,7 @@ import type { AgentEvent, PermissionCard } from "../../shared/events";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { WorkspaceItem } from "../../shared/projects";
 import { connect } from "../ui/qm";
-import { toastsNow } from "../ui/toasts";
+import { useToasts } from "../ui/toasts";
 import { askToRemove, hireCrew, openMessage, remove, select, tellAgent } from "./agentActions";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
 import { dropHeld, hold, holdCard, needsOf } from "./held";
@@ -208,7 +208,7 @@ test("the starter crew goes on after a refused hire", async () => {
   };
   await hireCrew();
   expect(useTeam.getState().all.map((one) => one.id)).toEqual(["Explorer", "Reviewer"]);
-  expect(toastsNow().map((one) => one.text)).toEqual(["No room."]);
+  expect(useToasts.getState().toasts.map((one) => one.text)).toEqual(["No room."]);
 });
 
 test("a project whose folder is gone is removed with its agents, after a question that names them", async () => {
@@ -261,7 +261,7 @@ test("a change of the preferences holds at once, also over an older record, and 
   expect([kept()?.keepAwake, kept()?.wrapUp]).toEqual([false, false]);
   await saving;
   expect(kept()?.keepAwake).toBe(true);
-  expect(toastsNow().at(-1)?.text).toBe("The disk is full.");
+  expect(useToasts.getState().toasts.at(-1)?.text).toBe("The disk is full.");
 });
 
 test("an agent that sleeps is woken before it is told something, and its chat shows only then", async () => {
@@ -298,5 +298,5 @@ test("a link to a message leads into its agent's chat, that of a subagent beside
   await openMessage({ ...link, agentId: "sub" });
   expect(useTeam.getState().selected).toBe("x");
   await openMessage({ ...link, agentId: "gone" });
-  expect(toastsNow().map(({ text }) => text)).toContain("That agent is gone.");
+  expect(useToasts.getState().toasts.map(({ text }) => text)).toContain("That agent is gone.");
 });

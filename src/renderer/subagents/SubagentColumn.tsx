@@ -5,8 +5,7 @@ import { elapsedLabel } from "../../shared/times";
 import { StateDot, Timeline } from "../chat/cards/delegation/SubagentRow";
 import { ReadOnly } from "../chat/ReadOnly";
 import { useClock } from "../chat/useClock";
-import { useCurrent } from "../state/agents";
-import { closeSubagent, openSubagent, useBeside } from "../state/besideChat";
+import { closeSubagent, openSubagent } from "../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
@@ -16,6 +15,7 @@ import { IconButton } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
+import { toast } from "../ui/toasts";
 import { askToStop } from "./CrewPanel";
 import { clampColumn, liveLine, signature, tabLabel, trimFork } from "./conversation";
 import "./subagents.css";
@@ -87,7 +87,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="line">
-          <span className={`tag sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
+          <span className={`tag as-words sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
           {worked !== undefined && <small>{elapsedLabel(worked)}</small>}
@@ -102,7 +102,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
             <button
               type="button"
               className="btn small"
-              onClick={() => void navigator.clipboard.writeText(result).then(() => say("Copied its report."))}
+              onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
             </button>
@@ -116,6 +116,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
         agentId={agentId}
         name={info?.type ?? "subagent"}
         busy={works}
+        asks={asks !== undefined}
         empty={info ? "Nothing from it yet." : "Looking for it…"}
         live={live && `the subagent is ${live}`}
       />
@@ -123,16 +124,18 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   );
 }
 
-interface ColumnProps {
+interface SubagentColumnProps {
   agentId: string;
   agentName: string;
   ids: readonly string[];
   active: string;
 }
 
-function Column({ agentId, agentName, ids, active }: ColumnProps) {
+/** An agent's opened subagents, beside its chat. */
+export function SubagentColumn({ agentId, agentName, ids, active }: SubagentColumnProps) {
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   useSubagentPoll(agentId, true);
+  const asks = useSubagentAsks();
   const [width, setWidth] = useState(storedWidth);
   const [following, setFollowing] = useState(() => recall("qm.subfollow") === "1");
   const [since] = useState(Date.now);
@@ -207,7 +210,12 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
             const info = infoOf(id);
             const name = info ? tabLabel(info) : id.slice(0, 7);
             return (
-              <span key={id} className="sub-tab" data-selected={id === active || undefined}>
+              <span
+                key={id}
+                className="sub-tab"
+                data-selected={id === active || undefined}
+                data-needs-you={asks.has(id) || undefined}
+              >
                 <button
                   type="button"
                   role="tab"
@@ -249,12 +257,4 @@ function Column({ agentId, agentName, ids, active }: ColumnProps) {
       <Conversation key={active} agentId={agentId} agentName={agentName} id={active} info={infoOf(active)} />
     </aside>
   );
-}
-
-/** The opened subagents of the selected agent, beside its chat. */
-export function SubagentColumn() {
-  const agent = useCurrent();
-  const beside = useBeside(agent?.id ?? "");
-  if (!agent || !beside) return null;
-  return <Column key={agent.id} agentId={agent.id} agentName={agent.name} {...beside} />;
 }

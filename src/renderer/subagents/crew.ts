@@ -1,5 +1,6 @@
 // How an agent's subagents stand in a list, and the words by which the person acts on one.
 import type { SubagentInfo } from "../../shared/chat";
+import type { OfficeToolName } from "../../shared/mcp/office";
 import { subagentState } from "../../shared/subagents";
 
 export interface CrewRow {
@@ -63,7 +64,7 @@ const named = ({ type, description, agentId }: SubagentInfo) => `${type} “${de
 
 /** Its own program stops one of its subagents, the office one that it started. */
 export const stopTool = ({ toolUseId }: SubagentInfo) =>
-  toolUseId.startsWith("spawn:") ? "stop_subagent" : "TaskStop";
+  toolUseId.startsWith("spawn:") ? ("stop_subagent" satisfies OfficeToolName) : "TaskStop";
 
 export const stopRequestText = (info: SubagentInfo): string =>
   `Please stop the subagent ${named(info)} with the ${stopTool(info)} tool, and leave the others running.`;

@@ -1,4 +1,5 @@
-import { useAgentsHere } from "../state/agents";
+import { useAgentsHere, useCurrent } from "../state/agents";
+import { useBeside } from "../state/besideChat";
 import { OpenButton } from "../state/OpenButton";
 import type { View } from "../state/views";
 import { useWorld } from "../state/world";
@@ -31,9 +32,18 @@ function CrewButton() {
   );
 }
 
+/** The opened subagents of the selected agent, beside its chat. */
+function Beside() {
+  const agent = useCurrent();
+  const opened = useBeside(agent?.id ?? "");
+  return agent && opened ? (
+    <SubagentColumn key={agent.id} agentId={agent.id} agentName={agent.name} {...opened} />
+  ) : null;
+}
+
 export const subagents: View = {
   Header: CrewButton,
-  Beside: SubagentColumn,
+  Beside,
   windows: { crew: CrewWindow },
   chat: { Status: CrewLine },
 };

@@ -44,7 +44,7 @@ function makeHost(): HTMLElement {
 
 /** The host; one in the window. */
 export function Toasts() {
-  const toasts = useToasts();
+  const toasts = useToasts((store) => store.toasts);
   const top = useModals(({ open }) => open.at(-1));
   // An element of its own moves from dialog to dialog without starting the toasts' time again.
   const [host] = useState(makeHost);

@@ -26,6 +26,8 @@ test.each([
 
 test("a link reads as the last name", () => {
   expect(["src/a.ts", "src/lib/", "/"].map(linkName)).toEqual(["a.ts", "lib", "/"]);
+  const saved = "/home/kim/.quillmoor/attachments/a1-b2/1798745206768-notes.txt";
+  expect([saved, "logs/1798745206768-notes.txt"].map(linkName)).toEqual(["notes.txt", "1798745206768-notes.txt"]);
   // What is opened reads as what it is.
   expect(linkName("docs/report\u202etxt.sh")).toBe("report[U+202E]txt.sh");
 });

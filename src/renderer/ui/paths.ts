@@ -55,9 +55,12 @@ export function findFolderCandidates(text: string): Candidate[] {
 /** Where a path lies; empty for a name alone. */
 export const folderOf = (path: string) => path.slice(0, Math.max(0, path.lastIndexOf("/")));
 
-/** The last name of a path: what its link reads. */
+/** What the app saved for a message has the time before its name. */
+const ATTACHED = /[\\/]attachments[\\/][\w-]+[\\/]\d{10,}-(?=[^\\/]+$)/;
+
+/** The last name of a path, as the person knows it: what its link reads. */
 export function linkName(path: string): string {
-  return showUnseen(baseName(path));
+  return showUnseen(baseName(path.replace(ATTACHED, "/")));
 }
 
 /** Files as an agent program takes them in a message. */

@@ -14,12 +14,12 @@ export interface Toast {
 export const SECONDS: Record<Tone, number> = { bad: 8, ok: 4 };
 const MOST = 4;
 
-const useStore = create<{ toasts: Toast[]; next: number }>(() => ({ toasts: [], next: 1 }));
+export const useToasts = create<{ toasts: Toast[]; next: number }>(() => ({ toasts: [], next: 1 }));
 
 /** Shows a message: mostly a failed request's error, whose sentence the person reads. */
 export function toast(what: unknown, tone: Tone = "bad"): void {
   const text = errText(what);
-  useStore.setState(({ toasts, next }) =>
+  useToasts.setState(({ toasts, next }) =>
     toasts.some((one) => one.text === text && one.tone === tone)
       ? {}
       : { toasts: [...toasts, { id: next, text, tone }].slice(-MOST), next: next + 1 },
@@ -27,16 +27,7 @@ export function toast(what: unknown, tone: Tone = "bad"): void {
 }
 
 export function dismissToast(id: number): void {
-  useStore.setState(({ toasts }) => ({ toasts: toasts.filter((one) => one.id !== id) }));
-}
-
-export function useToasts(): Toast[] {
-  return useStore((store) => store.toasts);
-}
-
-/** The toasts showing now, for code outside the views. */
-export function toastsNow(): Toast[] {
-  return useStore.getState().toasts;
+  useToasts.setState(({ toasts }) => ({ toasts: toasts.filter((one) => one.id !== id) }));
 }
 
 /** Runs an action; a failure is told as a toast and goes no further. */

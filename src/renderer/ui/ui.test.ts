@@ -5,7 +5,7 @@ import { pickList, pickRange } from "./picks";
 import { createHoverMenu, type HoverState } from "./popups";
 import { clampSide } from "./SideSizer";
 import { findShortcuts, hint, keysOf } from "./shortcuts";
-import { dismissToast, toast, toastsNow } from "./toasts";
+import { dismissToast, toast, useToasts } from "./toasts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -66,14 +66,14 @@ test("toasts show a refusal's own sentence, each once, the newest four", () => {
   toast(new Error("Error invoking remote method 'agent:sleep': Error: No such agent."));
   toast("No such agent.");
   toast("No such agent.", "ok");
-  expect(toastsNow().map((one) => [one.text, one.tone])).toEqual([
+  expect(useToasts.getState().toasts.map((one) => [one.text, one.tone])).toEqual([
     ["No such agent.", "bad"],
     ["No such agent.", "ok"],
   ]);
   for (const text of ["a", "b", "c"]) toast(text);
-  expect(toastsNow().map((one) => one.text)).toEqual(["No such agent.", "a", "b", "c"]);
-  for (const { id } of toastsNow()) dismissToast(id);
-  expect(toastsNow()).toEqual([]);
+  expect(useToasts.getState().toasts.map((one) => one.text)).toEqual(["No such agent.", "a", "b", "c"]);
+  for (const { id } of useToasts.getState().toasts) dismissToast(id);
+  expect(useToasts.getState().toasts).toEqual([]);
 });
 
 test("shortcuts read as the person's keyboard names them", () => {

@@ -1,5 +1,4 @@
 import { useMemo, useState } from "react";
-import { durationLabel } from "../../shared/times";
 import {
   AMOUNTS,
   allTokens,
@@ -18,19 +17,9 @@ import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
 import { columnsOf, dayTitle } from "./chart/scale";
 import { Figure } from "./Figure";
-import {
-  areUnknown,
-  change,
-  money,
-  moneyAxis,
-  namesFor,
-  percentOf,
-  tokenChange,
-  tokenCount,
-  tokensUsed,
-} from "./figureWords";
+import { areTokensUnknown, figureNow, money, moneyAxis, namesFor, percentOf, tokenCount } from "./figureWords";
 import { LimitsNow } from "./LimitsNow";
-import { SpenderTable } from "./SpenderTable";
+import { SpenderTable, SpenderTables } from "./SpenderTable";
 import { type Known, mostFirst, type Row, rowsOf, seriesOf } from "./spenders";
 import { TokenKinds } from "./TokenKinds";
 import { useAnswer } from "./useAnswer";
@@ -62,23 +51,13 @@ function Figures({ overview, daily: { days } }: Reports) {
   const cached = tokens > 0 ? `${percentOf(total.tokens.cacheRead, tokens)} of them from the cache` : "";
   return (
     <div className="figures">
-      <Figure
-        name="Spent"
-        value={money(total.usd, total.estimated)}
-        change={change(total.usd, before.usd)}
-        against={against}
-      >
+      <Figure name="Spent" {...figureNow("usd", total, before)} against={against}>
         {activeDays > 0 && `${money(total.usd / activeDays, total.estimated)} a working day`}
       </Figure>
-      <Figure name="Tokens" value={tokensUsed(tokens, total.usd)} change={tokenChange(total, before)} against={against}>
+      <Figure name="Tokens" {...figureNow("tokens", total, before)} against={against}>
         {cached}
       </Figure>
-      <Figure
-        name="Time at work"
-        value={durationLabel(total.workMs)}
-        change={change(total.workMs, before.workMs)}
-        against={against}
-      >
+      <Figure name="Time at work" {...figureNow("workMs", total, before)} against={against}>
         {counted(agents, "agent")}
       </Figure>
       <Figure name="Costliest day" value={costliest ? money(costliest.usd) : "–"}>
@@ -194,7 +173,7 @@ export function Costs({ days }: { days: number }) {
           <section className="beside-chart">
             <LimitsNow title="Allowances" />
           </section>
-          <div className="breakdowns">
+          <SpenderTables>
             {told.map((table) => (
               <SpenderTable
                 key={table.dimension}
@@ -205,9 +184,9 @@ export function Costs({ days }: { days: number }) {
                 hued={table === shown}
               />
             ))}
-          </div>
+          </SpenderTables>
           {measure === "tokens" &&
-            (areUnknown(allTokens(total.tokens), total.usd) ? (
+            (areTokensUnknown(total) ? (
               <p className="note">
                 How many tokens these took isn't known: the answers that the agents got don't tell.
               </p>

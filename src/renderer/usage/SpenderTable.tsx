@@ -1,21 +1,28 @@
-import { useState } from "react";
-import { AMOUNTS, allTokens, type Figures, type Measure } from "../../shared/usage/reports";
-import { price, tokensUsed } from "./figureWords";
+import { type CSSProperties, type ReactNode, useState } from "react";
+import { AMOUNTS, type Measure } from "../../shared/usage/reports";
+import { type FigureName, figureWords } from "./figureWords";
 import { mostFirst, ONE_HUE, type Row } from "./spenders";
 
 const FIRST = 6;
 
 interface Column {
   head: string;
-  cell(figures: Figures): string;
+  figure: FigureName;
   /** It stands out while that is counted. */
   of?: Measure;
 }
 
 const COLUMNS: Column[] = [
-  { head: "Tokens", cell: ({ tokens, usd }) => tokensUsed(allTokens(tokens), usd), of: "tokens" },
-  { head: "Spent", cell: ({ tokens, usd, estimated }) => price(usd, estimated, allTokens(tokens)), of: "money" },
+  { head: "Tokens", figure: "tokens", of: "tokens" },
+  { head: "Spent", figure: "usd", of: "money" },
 ];
+
+/** The tables stand beside each other as long as all their columns have room. */
+export const SpenderTables = ({ children }: { children: ReactNode }) => (
+  <div className="breakdowns" style={{ "--columns": COLUMNS.length } as CSSProperties}>
+    {children}
+  </div>
+);
 
 interface SpenderTableProps {
   title: string;
@@ -60,9 +67,9 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
                       <i style={{ width: `${(amount(row) / most) * 100}%`, background: hued ? row.hue : ONE_HUE }} />
                     </span>
                   </td>
-                  {COLUMNS.map(({ head, cell, of }) => (
+                  {COLUMNS.map(({ head, figure, of }) => (
                     <td key={head} className={`num ${of === measure ? "" : "faint"}`}>
-                      {cell(row)}
+                      {figureWords(figure, row)}
                     </td>
                   ))}
                 </tr>

@@ -1,34 +1,23 @@
 // How the figures of reports read.
 
 import { accountName } from "../../shared/accounts";
-import { shortCount } from "../../shared/amounts";
+import { dollars, grouped, shortCount } from "../../shared/amounts";
 import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
+import { durationLabel } from "../../shared/times";
 import { allTokens, type Dimension, type Figures, type Spender } from "../../shared/usage/reports";
-
-const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
 
 /** With "≈" where a part of it was worked out from the price list. */
 export function money(usd: number, estimated = 0): string {
-  const amount = usd > 0 && usd < 0.005 ? "<$0.01" : `$${usd.toLocaleString(undefined, CENTS)}`;
+  const amount = usd > 0 && usd < 0.005 ? "<$0.01" : dollars(usd);
   return estimated > 0 ? `≈ ${amount}` : amount;
 }
 
-export const moneyAxis = (usd: number): string =>
-  `$${usd.toLocaleString(undefined, Number.isInteger(usd) ? {} : CENTS)}`;
+export const moneyAxis = (usd: number): string => (Number.isInteger(usd) ? `$${grouped(usd)}` : dollars(usd));
 
 /** Some months of twenty agents come to billions. */
 export const tokenCount = (count: number): string =>
-  count < 999_950_000 ? shortCount(count) : `${Number((count / 1e9).toFixed(1)).toLocaleString()}B`;
-
-/** A program may tell no price, and it books what a helping model costs on the one it helps: that isn't "$0.00". */
-export const price = (usd: number, estimated: number, tokens: number): string =>
-  usd === 0 && tokens > 0 ? "–" : money(usd, estimated);
-
-/** What was paid for took some, but not every answer can be counted. */
-export const areUnknown = (tokens: number, usd: number): boolean => tokens === 0 && usd > 0;
-export const tokensUsed = (tokens: number, usd: number): string =>
-  areUnknown(tokens, usd) ? "not known" : tokenCount(tokens);
+  count < 999_950_000 ? shortCount(count) : `${grouped(Number((count / 1e9).toFixed(1)))}B`;
 
 /** "<1%" for the least. */
 export function percentOf(part: number, all: number): string {
@@ -44,11 +33,42 @@ export function change(now: number, before: number): string | undefined {
   return `${pct > 0 ? "+" : pct < 0 ? "−" : "±"}${Math.abs(pct)}%`;
 }
 
-type Used = Pick<Figures, "tokens" | "usd">;
+/** What was paid for took some, but not every answer can be counted. */
+export const areTokensUnknown = ({ tokens, usd }: Figures): boolean => allTokens(tokens) === 0 && usd > 0;
 
-export function tokenChange(now: Used, before: Used): string | undefined {
-  const tokens = allTokens(now.tokens);
-  return areUnknown(tokens, now.usd) ? undefined : change(tokens, allTokens(before.tokens));
+interface Told {
+  amount(figures: Figures): number;
+  /** Undefined for what a program doesn't tell: some have no price, others only totals. */
+  words(figures: Figures): string | undefined;
+}
+
+/** How each figure reads, wherever it is shown. */
+const TOLD: Record<Exclude<keyof Figures, "estimated">, Told> = {
+  usd: {
+    amount: ({ usd }) => usd,
+    // A program books what a helping model costs on the one it helps: that isn't "$0.00".
+    words: ({ usd, estimated, tokens }) => (usd === 0 && allTokens(tokens) > 0 ? undefined : money(usd, estimated)),
+  },
+  tokens: {
+    amount: ({ tokens }) => allTokens(tokens),
+    words: (figures) => (areTokensUnknown(figures) ? undefined : tokenCount(allTokens(figures.tokens))),
+  },
+  requests: {
+    amount: ({ requests }) => requests,
+    words: ({ requests, tokens, usd }) =>
+      requests === 0 && (usd > 0 || allTokens(tokens) > 0) ? undefined : grouped(requests),
+  },
+  workMs: { amount: ({ workMs }) => workMs, words: ({ workMs }) => durationLabel(workMs) },
+};
+export type FigureName = keyof typeof TOLD;
+
+export const figureWords = (name: FigureName, figures: Figures): string =>
+  TOLD[name].words(figures) ?? (name === "usd" ? "–" : "not known");
+
+/** With what it was before. */
+export function figureNow(name: FigureName, now: Figures, before: Figures) {
+  const { amount, words } = TOLD[name];
+  return { value: figureWords(name, now), change: words(now) && change(amount(now), amount(before)) };
 }
 
 interface Names {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { type DailyReport, type DailySpender, noFigures } from "../../shared/usage/reports";
-import { change, money, namesFor, tokenCount } from "./figureWords";
+import { type DailyReport, type DailySpender, type Figures, noFigures } from "../../shared/usage/reports";
+import { change, figureNow, money, namesFor, tokenCount } from "./figureWords";
 import { type Known, rowsOf, seriesOf } from "./spenders";
 
 const report = (agents: [name: string, money: number[], tokens: number[]][]): Pick<DailyReport, "by"> => {
@@ -62,6 +62,18 @@ test.each([
   [change(100, 1), "×100"],
   [change(3, 0), undefined],
 ])("%s", (shown, expected) => expect(shown).toBe(expected));
+
+test("what a program doesn't tell is not shown as nothing, nor as less than before", () => {
+  const before = { ...noFigures(), usd: 2, requests: 4, tokens: { ...noFigures().tokens, input: 9 } };
+  const told = (now: Partial<Figures>) =>
+    (["usd", "tokens", "requests"] as const).map((name) => {
+      const { value, change } = figureNow(name, { ...noFigures(), ...now }, before);
+      return change ? `${value} ${change}` : value;
+    });
+  expect(told({ usd: 1 })).toEqual(["$1.00 −50%", "not known", "not known"]);
+  expect(told({ tokens: before.tokens })).toEqual(["–", "9 ±0%", "not known"]);
+  expect(told({})).toEqual(["$0.00 −100%", "0 −100%", "0 −100%"]);
+});
 
 test("two agents of the same name are told apart by their projects", () => {
   const agents = ["shop", "notes"].map((project) => ({ key: project, name: "ann", project }));

@@ -1,12 +1,22 @@
 import { WEATHERS, type Weather } from "./ambience/weather";
 
+/** Each is asked for in every frame, and reading the storage takes a good part of one. */
+const FRESH_MS = 250;
+const read = new Map<string, { value: string | null; at: number }>();
+
 /** Switches of the page's local storage, for demonstrations and tests. */
 function stored(key: string): string | null {
+  const now = performance.now();
+  const known = read.get(key);
+  if (known && now - known.at < FRESH_MS) return known.value;
+  let value: string | null = null;
   try {
-    return localStorage.getItem(key);
+    value = localStorage.getItem(key);
   } catch {
-    return null;
+    // A page without a storage has none of them.
   }
+  read.set(key, { value, at: now });
+  return value;
 }
 
 /** The office's time: "13" or "13:20" when one is set, else the computer's. */
@@ -19,7 +29,10 @@ export function clockNow(now = new Date()): { hour: number; minute: number } {
 /** The order that somebody left for the office; it is served once. */
 export function takeCall(): string | null {
   const call = stored("qm.officeCall");
-  if (call !== null) localStorage.removeItem("qm.officeCall");
+  if (call !== null) {
+    localStorage.removeItem("qm.officeCall");
+    read.delete("qm.officeCall");
+  }
   return call;
 }
 
@@ -30,7 +43,8 @@ export function staffSpeed(key = "qm.staffFast", fallback = 1): number {
 
 /** The weather that is set, else the one given. */
 export function weatherNow(made: Weather): Weather {
-  return WEATHERS.find((weather) => weather === stored("qm.weather")) ?? made;
+  const set = stored("qm.weather");
+  return WEATHERS.find((weather) => weather === set) ?? made;
 }
 
 /** Whether the system asks for reduced motion, now and later. */

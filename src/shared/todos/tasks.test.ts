@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { YOU } from "./actors";
 import type { Actor, Todo, TodoBoard } from "./board";
 import { changesBetween, withChanges } from "./changes";
 import { findTodo } from "./find";
@@ -17,6 +16,7 @@ import {
 } from "./progress";
 import { addTodo, emptyBoard, moveTodo, removeTodo, updateTodo } from "./tasks";
 
+const YOU: Actor = { kind: "human", name: "you" };
 const rue: Actor = { kind: "agent", id: "a1", name: "rue", provider: "claude" };
 const fen: Actor = { kind: "agent", id: "a2", name: "fen", provider: "claude" };
 

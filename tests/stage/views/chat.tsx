@@ -374,7 +374,8 @@ export const scenes: Record<string, Scene> = {
           },
         }),
       );
-      write("# Plan\n- look at `round` and **every** caller\n- then @src/tax.ts\n");
+      // Nobody types in the same moment.
+      later(() => write("# Plan\n- look at `round` and **every** caller\n- then @src/tax.ts\n"));
     }),
   ),
   everything: chatScene(

@@ -175,6 +175,7 @@ export const scenes: Record<string, Scene> = {
   },
   column: {
     ...whole,
+    answers: { ...answers, "agents:waits": () => [{ agentId: "agent-0", kind: "permission", subagentId: "a2" }] },
     async play(stage) {
       stir(stage, 3);
       for (const { agentId } of infos) openSubagent("agent-0", agentId);

@@ -3,12 +3,12 @@ import { basename } from "node:path";
 import type { AgentRecord, ChangedLines, TokenTotals } from "../../../shared/agents";
 import { dollars } from "../../../shared/amounts";
 import type { StatusReading } from "../../../shared/events";
-import { costDelta, type LedgerAgent } from "../../../shared/ledger";
 import type { RequestRecord } from "../../providers/provider";
 import type { Agent } from "../agent";
 import type { Attention } from "../asks/attention";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { costDelta, type LedgerAgent } from "./ledger";
 import { requestEvents } from "./requestEvents";
 
 const NEAR = 0.8;

@@ -1,5 +1,5 @@
-import type { LedgerAgent, LedgerEvent } from "../../../shared/ledger";
 import type { RequestRecord } from "../../providers/provider";
+import type { LedgerAgent, LedgerEvent } from "./ledger";
 
 const MAX_SEEN = 2_000;
 const KEPT_SEEN = 1_000;

@@ -2,10 +2,16 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { readLastRun, writeRunning } from "./running";
+import { readLastRun, recentlyRunning, writeRunning } from "./running";
 
 const folder = mkdtempSync(join(tmpdir(), "running-"));
 afterAll(() => rmSync(folder, { recursive: true }));
+
+test("only a young list brings agents back", () => {
+  const lastRun = { at: 1_000, ids: ["b", "a"] };
+  expect(recentlyRunning(lastRun, 21_000, 20_000)).toEqual(["b", "a"]);
+  expect(recentlyRunning(lastRun, 21_001, 20_000)).toEqual([]);
+});
 
 test("a list that can't be read brings nobody back", () => {
   const file = join(folder, "running.json");

@@ -21,6 +21,10 @@ export function readLastRun(file: string): LastRun {
   return { at: 0, ids: [] };
 }
 
+/** Those whose programs ran until a moment ago. */
+export const recentlyRunning = ({ at, ids }: LastRun, now: number, maxAgeMs: number): string[] =>
+  now - at <= maxAgeMs ? ids : [];
+
 export function writeRunning(file: string, ids: readonly string[], now: number): void {
   try {
     writeWhole(file, JSON.stringify({ at: now, ids }));

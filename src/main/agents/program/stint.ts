@@ -48,6 +48,8 @@ export interface Stint {
   typedAt: number;
   /** What stands in the input box may be the person's own. */
   draft: boolean;
+  /** The newest texts that the person pasted into the terminal, oldest first. */
+  pasted: string[];
   /** When the app last submitted something. */
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
@@ -244,6 +246,7 @@ export function startStint(
     rests: { talk: "", since: 0 },
     typedAt: 0,
     draft: false,
+    pasted: [],
     submittedAt: 0,
     submitted: [],
     unsaid: [],

@@ -16,6 +16,9 @@ const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?
 /** The pointer and the focus come and go without anyone typing. */
 const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
+const PASTED = /\x1b\[200~([\s\S]*?)\x1b\[201~/g;
+const MAX_PASTED = 10;
+
 export interface AgentTerminals {
   /** The person's own keys go straight to the program. */
   write(agent: Agent, data: string): void;
@@ -32,6 +35,8 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
         stint.typedAt = steadyNow();
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
         stint.draft = true;
+        const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
+        stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
       }
       stint.write(data);
     },

@@ -1,6 +1,7 @@
 // What is said to an agent: by the person, by the office, and by other agents.
 
 import { setTimeout as pause } from "node:timers/promises";
+import type { Asker } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
@@ -38,10 +39,9 @@ const NO_COMMAND = "Write the shell command behind the “!”.";
 export interface Chat {
   /**
    * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
-   * answered yet goes along, or back to the person where it can't. `keepDraft` gets what they had left in the terminal's
-   * box.
+   * answered yet goes along, or back to the person where it can't.
    */
-  send(agent: Agent, text: string, keepDraft: (draft: string) => void, now?: GiveBack): Promise<void>;
+  send(asker: Asker, agent: Agent, text: string, now?: GiveBack): Promise<void>;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
   /** Takes back what waits for the program to run again; false when nothing does. */
@@ -49,16 +49,22 @@ export interface Chat {
   /** Types a mail once the agent's input box is free for it. */
   deliver(agent: Agent, text: string): Promise<Delivery>;
   /** Types a command of the agent's program. */
-  command(agent: Agent, line: string): Promise<void>;
+  command(asker: Asker, agent: Agent, line: string): Promise<void>;
 }
 
 export function createChat(
-  { providerOf, chats, control }: Pick<AgentsParts, "providerOf" | "chats"> & { control: Control },
+  { providerOf, chats, pushTo, control }: Pick<AgentsParts, "providerOf" | "chats" | "pushTo"> & { control: Control },
   roster: Roster,
   unheard: Unheard,
 ): Chat {
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.stint!, providerOf(agent.record), what);
+
+  /** What the person had begun in the terminal goes to the message box of the window in which they say something else. */
+  const keeper =
+    (asker: Asker, { record }: Agent) =>
+    (draft: string) =>
+      pushTo(asker, record.repoPath)("composer-prefill", record.id, draft, "stop");
 
   /** It goes back to an earlier message, say: its box comes back by itself. */
   const isOccupied = ({ stint, record }: Agent) => {
@@ -78,7 +84,7 @@ export function createChat(
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
-      if (what.own) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
+      if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "typed") return;
       if (isOccupied(agent)) patience = 0;
@@ -87,25 +93,25 @@ export function createChat(
   }
 
   /** What waits from an earlier stint comes before anything new. */
-  async function sayUnheard(agent: Agent, own: boolean, since = steadyNow()) {
+  async function sayUnheard(agent: Agent, keepDraft?: TypedText["keepDraft"], since = steadyNow()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
     for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
-      await sendNow(agent, { text, own }, since);
+      await sendNow(agent, { text, keepDraft }, since);
       unheard.said(agent);
     }
   }
 
   /** It would not be known as the office's among other words. */
-  async function sayUnsaid({ stint }: Agent, say: (what: TypedText) => Promise<void>) {
+  async function sayUnsaid({ stint }: Agent, say: (text: string) => Promise<void>) {
     for (let text = stint?.unsaid[0]; text; text = stint?.unsaid[0]) {
-      await say({ text, own: true });
+      await say(text);
       stint?.unsaid.shift();
     }
   }
 
   function sayAgain(agent: Agent) {
     if (!unheard.next(agent)) return;
-    agent.inTurn(() => sayUnheard(agent, false)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
+    agent.inTurn(() => sayUnheard(agent)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
   /** Stops the turn for a message; gives what to call when that is typed, or can't be. */
@@ -124,10 +130,11 @@ export function createChat(
   }
 
   return {
-    send(agent, raw, keepDraft, now) {
+    send(asker, agent, raw, now) {
       roster.touch(agent);
       const text = sayable(raw).trim();
-      const what: TypedText = { text, own: true, keepDraft };
+      const keepDraft = keeper(asker, agent);
+      const what: TypedText = { text, keepDraft };
       const stopped = now && text ? stopFor(agent, what, now) : undefined;
       const said = steadyNow();
       let typed = false;
@@ -138,13 +145,13 @@ export function createChat(
         // It would only turn the input box into one for shell commands, where nothing more can be said.
         if (text === "!") throw new Refusal(NO_COMMAND);
         const since = steadyNow();
-        await sayUnheard(agent, true, since);
+        await sayUnheard(agent, keepDraft, since);
         // A new side question must not be closed in place of the old one.
         if (isAside(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        const say = (one: TypedText) => sendNow(agent, one, since);
+        const say = (text: string) => sendNow(agent, { text, keepDraft }, since);
         await sayUnsaid(agent, say);
-        await say(what);
+        await sendNow(agent, what, since);
         typed = true;
         // The turn was stopped for this message.
         await sayUnsaid(agent, say);
@@ -163,15 +170,15 @@ export function createChat(
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
-        if ((await attempt(agent, { text, own: false }).catch(whenGone)) === "typed") return "typed";
+        if ((await attempt(agent, { text }).catch(whenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
       return "busy";
     },
-    async command(agent, line) {
+    async command(asker, agent, line) {
       if (!agent.stint) throw new ProgramGone();
       for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
-        const typed = await attempt(agent, { text: withoutDirections(line), own: true });
+        const typed = await attempt(agent, { text: withoutDirections(line), keepDraft: keeper(asker, agent) });
         if (typed === "typed") return;
         if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
       }

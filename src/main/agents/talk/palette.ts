@@ -1,4 +1,4 @@
-import type { Handlers } from "../../../bridge/table";
+import type { Asker, Handlers } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { oneLine } from "../../../shared/words";
@@ -9,18 +9,18 @@ export interface CommandTaker {
   atRest: boolean;
   menuOpen: boolean;
   /** Types the line into the input box and submits it. */
-  type(line: string): Promise<unknown> | unknown;
+  type(asker: Asker, line: string): Promise<unknown> | unknown;
 }
 
 export function paletteRequests(taker: (agentId: string) => CommandTaker | undefined): Handlers {
   return {
-    "run-command": async (_asker, id, name, args) => {
+    "run-command": async (asker, id, name, args) => {
       const agent = taker(id);
       if (!agent) throw new Refusal("That agent is not running.");
       if (!agent.atRest) throw new Refusal("Wait until it finishes its turn.");
       // The command's Enter would answer it.
       if (agent.menuOpen) throw new Refusal("Answer the open menu first.");
-      await agent.type(commandLine(name, args));
+      await agent.type(asker, commandLine(name, args));
     },
   };
 }

@@ -20,9 +20,10 @@ export type Delivery = "typed" | "busy" | "restarted" | "gone";
 
 export interface TypedText {
   text: string;
-  /** Said by the person now: it may close their side question, and take the place of a draft in the terminal. */
-  own: boolean;
-  /** Gets what the person had left in the terminal's box, where this took its place. */
+  /**
+   * Only of what the person says now: it may close their side question, and take the place of a draft in the terminal.
+   * That draft comes here.
+   */
   keepDraft?: (draft: string) => void;
 }
 
@@ -44,20 +45,23 @@ const OPENS_MS = 3_000;
 
 /** Types a text when the input box is free for it; all is looked at in the agent's queue, right before the first key. */
 export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
+  const isOwn = what.keepDraft !== undefined;
   return stint.keyboard.take(async (io) => {
     const free = (): Typed => {
       const held = heldUp(io, ui);
       return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
-    if (what.own && closeAside(stint, io, { screen: ui, keys })) return "later";
-    if (!what.own && steadyNow() - stint.typedAt < TYPING_MS) return "later";
+    if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
+    if (!isOwn && steadyNow() - stint.typedAt < TYPING_MS) return "later";
     if (!(await ui.toMainBox(io))) return "later";
     const before = free();
     if (before !== "typed") return before;
-    if (!what.own && stint.draft && (await ui.readBox(io))) return "later";
-    // The same words are said now.
-    const keepDraft = ui.holdsText(io.screen(), what.text) ? undefined : what.keepDraft;
+    if (!isOwn && stint.draft && (await ui.readBox(io))) return "later";
+    const keepDraft = (draft: string) => {
+      // Else the same is said now.
+      if (unspaced(draft) !== unspaced(what.text)) what.keepDraft?.(draft);
+    };
     if (!(await returnPrompt(stint, io, { screen: ui, keys }, keepDraft))) return "later";
     const now = free();
     if (now !== "typed") return now;
@@ -145,8 +149,8 @@ export async function returnPrompt(
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
   const typed = provider.screen.typedText(io.screen());
+  const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
   const { rewind, interrupt } = stint;
-  let draft = "";
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     stint.wentBackTo = rewind.message.id;
@@ -155,11 +159,13 @@ export async function returnPrompt(
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(typed).length;
-    giveBack(typed, (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
-  } else if (keepDraft && stint.draft) draft = await provider.screen.readBox(io);
-  const isEmpty = await provider.screen.clearBox(io);
-  if (isEmpty && draft) keepDraft?.(draft);
-  return isEmpty;
+    giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
+  } else if (keepDraft && stint.draft) {
+    // Before it is cleared: that may take more than one attempt, and the next finds only what is left.
+    if (await provider.screen.readBox(io)) keepDraft(draft());
+    stint.draft = false;
+  }
+  return provider.screen.clearBox(io);
 }
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */

@@ -2,7 +2,7 @@
 import type { CallTranslator, CanonicalCall } from "../provider";
 
 type Input = Record<string, unknown>;
-export type PlainCall = Omit<CanonicalCall, "id">;
+type PlainCall = Omit<CanonicalCall, "id">;
 
 export const CANONICAL_TOOLS = [
   "Bash",
@@ -28,12 +28,12 @@ export const isCanonicalTool = (name: string): boolean => names.has(name) || /^m
 /** Arguments are often missing or of another type. */
 export const text = (value: unknown): string => (typeof value === "string" ? value : "");
 
-export interface TextEdit {
+interface TextEdit {
   old_string: string;
   new_string: string;
 }
 
-export type WakeTime = { inSeconds: number } | { cron: string; repeat: boolean };
+type WakeTime = { inSeconds: number } | { cron: string; repeat: boolean };
 
 export interface AskedQuestion {
   question: string;

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { Jump } from "../../state/layout";
+import { toast } from "../../ui/toasts";
 import { excerpt } from "../messageWords";
 import type { ChatRow, ShownRow } from "../row";
 import type { Talk } from "../talk";
@@ -57,8 +58,9 @@ export function useWindow({ talk, more, rows, whole, atEnd }: Drawn) {
       try {
         const came = await talk.earlier(hold);
         setShown((before) => before + came + 1);
-      } catch {
+      } catch (error) {
         // The button stays, to be pressed again.
+        toast(error);
       } finally {
         asking.current = false;
       }

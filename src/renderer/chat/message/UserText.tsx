@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { isImagePath } from "../../../shared/mentions";
-import { baseName } from "../../../shared/paths";
 import { fenceLanguage, type SentCode, splitCode } from "../../text/sentCode";
+import { linkName } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
 import { QuoteCard } from "./QuoteCard";
@@ -94,9 +94,6 @@ function readMessage(text: string) {
   };
 }
 
-/** What the person called it: a saved attachment carries the time before its name. */
-const nameOf = (path: string) => baseName(path).replace(/^\d{10,}-/, "");
-
 interface UserTextProps {
   agentId: string;
   /** As it was sent. */
@@ -109,7 +106,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
   const { blocks, picks, pictures, files, pieces } = useMemo(() => readMessage(text), [text]);
   const thumbs = useThumbs(agentId, [...pictures, ...picks.flatMap(({ picture }) => picture ?? [])]);
   const shots = pictures.flatMap((path): GalleryPicture[] =>
-    thumbs[path] ? [{ src: thumbs[path], label: nameOf(path) }] : [],
+    thumbs[path] ? [{ src: thumbs[path], label: linkName(path) }] : [],
   );
   const render = (said: string) => <Written text={said} agentId={agentId} />;
 
@@ -122,7 +119,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
         (path) =>
           thumbs[path] === "" && (
             <p key={path} className="note">
-              {nameOf(path)} can't be shown: the file is gone, or too large.
+              {linkName(path)} can't be shown: the file is gone, or too large.
             </p>
           ),
       )}
@@ -140,7 +137,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
             <div className="mention-row">
               {files.map((path) => (
                 <span key={path} className="file-chip" title={path}>
-                  {nameOf(path)}
+                  {linkName(path)}
                 </span>
               ))}
             </div>

@@ -43,7 +43,7 @@ export function AgentMailCard(props: AgentMailCardProps) {
         <span className="cut">
           {label} “{from}”
         </span>
-        <span className={`tag mail-tag ${expectsReply ? "ask" : ""} ${tone}`}>{tag}</span>
+        <span className={`tag mail-tag ${tone}`}>{tag}</span>
       </header>
       {props.summary && <b className="mail-summary">{props.summary}</b>}
       <Folded
@@ -138,7 +138,7 @@ export function HandoffCard({ who, handoff, body, status }: HandoffCardProps) {
         <span className="cut">
           Hand-off {way} “{who}”
         </span>
-        <span className="tag mail-tag ask">{HANDOFF[kind]}</span>
+        <span className="tag mail-tag">{HANDOFF[kind]}</span>
         {status && <span className={`tag ho-status ${status}`}>{STATUS[status]}</span>}
       </header>
       <dl>

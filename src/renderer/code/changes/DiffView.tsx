@@ -4,6 +4,7 @@ import type { DiffPair } from "../../../shared/code";
 import { lineDelta } from "../../text/diff";
 import { editorOptions, type FoldChoice, foldOptions } from "../../text/editor/options";
 import type { CodeExcerpt } from "../../text/sentCode";
+import { pause } from "../../ui/pause";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
 import { toEditor } from "../files/text";
@@ -61,7 +62,7 @@ const partOf = (text: string, from = 0): number => text.indexOf("\n", from + PAR
 /** Adds the rest of a text part by part. Tells whether it all came. */
 async function addRest(model: editor.ITextModel, text: string): Promise<boolean> {
   for (let at = partOf(text); at < text.length; ) {
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
     if (model.isDisposed()) return false;
     const end = partOf(text, at);
     const { endLineNumber, endColumn } = model.getFullModelRange();

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
@@ -139,7 +140,7 @@ export function HistoryList(props: HistoryListProps) {
     { value: "all", label: "All", hint: "Every commit that leads to this branch" },
   ];
   const none = search ? "No commit matches." : whole ? "No commits." : `No commits since ${base} yet.`;
-  const rest = page?.total ? ` (${(page.total - page.commits.length).toLocaleString()} more)` : "";
+  const rest = page?.total ? ` (${grouped(page.total - page.commits.length)} more)` : "";
 
   return (
     <>

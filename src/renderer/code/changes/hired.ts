@@ -1,3 +1,4 @@
+import { grouped } from "../../../shared/amounts";
 import type { HistoryPage } from "../../../shared/code";
 
 /** The line above each commit where the history of a folder crosses the hiring of its agent; none for most. */
@@ -11,8 +12,8 @@ export function hireDividers(page: HistoryPage, startedBy: string): (string | un
     const above = commits[i - 1];
     if (at < start) {
       if (above && above.at < start) return undefined;
-      return `Before ${name} started · ${Math.max(0, total - sinceHire.count).toLocaleString()}`;
+      return `Before ${name} started · ${grouped(Math.max(0, total - sinceHire.count))}`;
     }
-    return i === 0 && sinceHire.count > 0 ? `Since ${name} started · ${sinceHire.count.toLocaleString()}` : undefined;
+    return i === 0 && sinceHire.count > 0 ? `Since ${name} started · ${grouped(sinceHire.count)}` : undefined;
   });
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { ListedItem, SkillFile } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { Copy } from "../../ui/Copy";
@@ -7,7 +8,7 @@ import { SHOW_FILE } from "../../ui/shortcuts";
 import { run } from "../../ui/toasts";
 import { badgeOf, fileGroups, tokensOf } from "../skills/skillFiles";
 
-const about = (tokens: number) => `≈${tokens.toLocaleString()} tok`;
+const about = (tokens: number) => `≈${grouped(tokens)} tok`;
 
 interface ItemFilesProps {
   item: ListedItem;

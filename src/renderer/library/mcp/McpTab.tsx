@@ -1,5 +1,6 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { errText } from "../../../bridge/errors";
+import { grouped } from "../../../shared/amounts";
 import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { SearchField, Switch } from "../../ui/Controls";
@@ -248,7 +249,7 @@ function ServerRow({ row, open, onOpen }: { row: McpServerRow; open: boolean; on
               </span>
             )}
             {where !== "office" && (probe || busy) && <StatusChip probe={probe} busy={busy} />}
-            <span className="num times">{calls ? calls.toLocaleString() : "–"}</span>
+            <span className="num times">{calls ? grouped(calls) : "–"}</span>
           </>
         }
       />

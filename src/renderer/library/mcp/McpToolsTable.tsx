@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { ServerTool } from "../../../shared/mcp/connection";
 import { mcpKey, type ToolUsageReport } from "../../../shared/mcp/tools";
 import { Bars } from "./McpBits";
@@ -58,7 +59,7 @@ export function McpToolsTable({ server, tools, usage, connected }: McpToolsTable
                 </th>
                 <td className="about cut">{description || <i>no description</i>}</td>
                 <td>{effectOf(tool) && <span className="tag">{effectOf(tool)}</span>}</td>
-                <td className="num">{calls?.toLocaleString()}</td>
+                <td className="num">{calls !== undefined && grouped(calls)}</td>
               </tr>
             );
           })}

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { CallCount } from "../../../shared/mcp/tools";
 import { parseMcpName } from "../../../shared/mcp/tools";
 import { ago } from "../../../shared/times";
@@ -36,7 +37,7 @@ export function McpUsage() {
         <h3>Last 30 days</h3>
         <span className="faint">
           {report
-            ? `${total.toLocaleString()} ${total === 1 ? "call" : "calls"} · ${servers.length} of ${watched || servers.length} servers called`
+            ? `${grouped(total)} ${total === 1 ? "call" : "calls"} · ${servers.length} of ${watched || servers.length} servers called`
             : "Reading the calls…"}
         </span>
         <span className="end">

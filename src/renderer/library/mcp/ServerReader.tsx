@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { ProbeResult } from "../../../shared/mcp/connection";
 import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
@@ -181,7 +182,7 @@ function Calls({ name }: { name: string }) {
   const calls = useMcp(({ usage }) => ownOf(usage.servers, mcpKey(name)));
   return (
     <section>
-      <h4>Calls in 30 days{calls && ` · ${calls.n.toLocaleString()}`}</h4>
+      <h4>Calls in 30 days{calls && ` · ${grouped(calls.n)}`}</h4>
       <Bars rows={callsIn(calls?.projects)} />
     </section>
   );

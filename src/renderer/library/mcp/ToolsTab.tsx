@@ -1,4 +1,5 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { Policy } from "../../../shared/mcp/tools";
 import { SearchField } from "../../ui/Controls";
 import { List, Row } from "../../ui/List";
@@ -84,7 +85,7 @@ export function ToolsTab() {
                       open={tool.key === open}
                       onOpen={() => setOpen(tool.key)}
                       mark={<span className="spine" style={{ background: OWNER_COLOUR[tool.owner] }} />}
-                      end={<span className="num times">{tool.n ? tool.n.toLocaleString() : "–"}</span>}
+                      end={<span className="num times">{tool.n ? grouped(tool.n) : "–"}</span>}
                     />
                     <Rule tool={tool} />
                   </div>
@@ -153,7 +154,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
           </dl>
         </section>
         <section>
-          <h4>Calls in 30 days{calls && ` · ${calls.n.toLocaleString()}`}</h4>
+          <h4>Calls in 30 days{calls && ` · ${grouped(calls.n)}`}</h4>
           <Bars rows={callsIn(calls?.projects)} />
         </section>
         <p className="note">

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { type PlaybookRule, sameRules } from "../../../shared/library/playbook";
 import { connect } from "../../ui/qm";
-import { toastsNow } from "../../ui/toasts";
+import { useToasts } from "../../ui/toasts";
 import { useShowing } from "../showing";
 import { addRule, changeRule, fixesFor, fixRule, followPlaybooks, removeRule, rulesNow } from "./playbooks";
 
@@ -122,7 +122,7 @@ test("a change that couldn't be saved stays in sight and goes along with the nex
   addRule(null, "c");
   addRule(null, "c");
   await saves[0]!.finish("The disk is full.");
-  expect([rulesNow(null).length, toastsNow().at(-1)?.text]).toEqual([3, "The disk is full."]);
+  expect([rulesNow(null).length, useToasts.getState().toasts.at(-1)?.text]).toEqual([3, "The disk is full."]);
   await vi.waitFor(() => expect(saves).toHaveLength(2));
   await saves[1]!.finish("The disk is full.");
   removeRule(null, "a");

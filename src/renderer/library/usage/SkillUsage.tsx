@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { grouped } from "../../../shared/amounts";
 import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
@@ -22,7 +23,7 @@ import {
 } from "./libraryUsage";
 import { Dust, Times, UsageGroup, UsageLine } from "./UsageBits";
 
-const tokens = (count: number): string => `${count.toLocaleString()} tok`;
+const tokens = (count: number): string => `${grouped(count)} tok`;
 
 /** Which skills agents used in 30 days, and what the others cost. */
 export function SkillUsage() {
@@ -52,7 +53,7 @@ export function SkillUsage() {
         <span className="end">
           <span className="faint">
             {tokens(cost)} at the start of every Claude session
-            {idle > 0 && `, ${idle.toLocaleString()} from skills nobody used`}
+            {idle > 0 && `, ${grouped(idle)} from skills nobody used`}
           </span>
           <CostMeter tokens={cost} unused={dust.saves} />
         </span>
@@ -76,7 +77,7 @@ export function SkillUsage() {
             {dust.ids.length > 0 && (
               <Dust
                 count={dust.ids.length}
-                gain={` and save ${dust.saves.toLocaleString()} tokens at the start of every session.`}
+                gain={` and save ${grouped(dust.saves)} tokens at the start of every session.`}
                 busy={busy}
                 onClear={() => void clearDust(dust.ids)}
               />

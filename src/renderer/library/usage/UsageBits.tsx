@@ -1,5 +1,7 @@
 // How the pages about use are built: groups of lines, the most used first.
+
 import type { ReactNode } from "react";
+import { grouped } from "../../../shared/amounts";
 import "./usage.css";
 
 interface UsageGroupProps {
@@ -59,7 +61,7 @@ export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, e
 );
 
 /** A count as every list of the library writes it: "1,234×". */
-export const times = (n: number): string => `${n.toLocaleString()}×`;
+export const times = (n: number): string => `${grouped(n)}×`;
 
 /** How often; `of` names what was used, for who hears the number alone. */
 export const Times = ({ n, of }: { n: number; of: string }) => (

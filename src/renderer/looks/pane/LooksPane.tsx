@@ -192,7 +192,9 @@ export function LooksPane() {
     const back = active?.n ?? SYSTEM;
     // It stays the one that is looked at, now in force.
     setPicked(to);
-    if (await qm.chatModSwitch(to).catch(() => false)) setNote({ text, back });
+    await run(async () => {
+      if (await qm.chatModSwitch(to)) setNote({ text, back });
+    });
   };
 
   return (

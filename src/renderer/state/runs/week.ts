@@ -41,8 +41,8 @@ export function headline(runs: readonly Run[], ctxFor: CtxFor, tilesOf = gateTil
   return { finished: finished.length, metEvery: metEvery.length };
 }
 
-/** The first numbers of a run's todos, and how many follow. */
-export const todoChips = (ids: readonly string[] = []) => ({
-  shown: ids.slice(0, 5),
-  more: Math.max(0, ids.length - 5),
-});
+/** The first numbers of a run's todos, and how many follow: they stand in one line. */
+export function todoChips(ids: readonly string[] = [], narrow = false) {
+  const room = !narrow ? 5 : ids.length > 2 ? 1 : 2;
+  return { shown: ids.slice(0, room), more: Math.max(0, ids.length - room) };
+}

@@ -2,6 +2,7 @@
 import { showUnseen } from "../../../shared/unseen";
 import { copyIconMarkup, runIconMarkup, tickIconMarkup } from "../../ui/icons";
 import { runInTerminal } from "../../ui/runInTerminal";
+import { toast } from "../../ui/toasts";
 import { runnable } from "./runnable";
 
 const SAID_MS = 1200;
@@ -23,13 +24,10 @@ function copy(text: string, made: HTMLButtonElement, before: string, after: stri
     made.innerHTML = done ? after : before;
     made.classList.toggle("copied", done);
   };
-  navigator.clipboard.writeText(text).then(
-    () => {
-      show(true);
-      setTimeout(() => show(false), SAID_MS);
-    },
-    () => {},
-  );
+  navigator.clipboard.writeText(text).then(() => {
+    show(true);
+    setTimeout(() => show(false), SAID_MS);
+  }, toast);
 }
 
 /** The fence language of a block's code, or empty. */

@@ -1,16 +1,19 @@
 import DOMPurify from "dompurify";
 import { inTurn } from "../../../shared/inTurn";
+import { pause } from "../../ui/pause";
 import { loadWidget } from "../editor/load";
 
 /** Longer code stays plain: the colours would cost more than they tell. */
 const LONGEST = 60_000;
+/** From this length on, code is coloured, cleaned and shown in a turn each. */
+const LONG = 4_000;
 
 const next = inTurn();
 
 /** One piece after the other, and the window takes keys and draws in between. */
 function whenFree(colour: () => Promise<void>): Promise<void> {
   const done = next(colour);
-  void next(() => new Promise((resolve) => setTimeout(resolve)));
+  void next(pause);
   return done;
 }
 
@@ -23,14 +26,17 @@ export async function colourCode(element: Element, text: string, language: strin
   const { monaco, languageFor } = await loadWidget();
   const known = languageFor(`x.${language}`);
   const id = known === "plaintext" ? language.toLowerCase() : known;
+  const between = async () => void (text.length >= LONG && (await pause()));
   await whenFree(async () => {
     if (!element.isConnected) return;
     const html = await monaco.editor.colorize(text, id, { tabSize: 2 });
-    if (!element.isConnected) return;
-    element.innerHTML = DOMPurify.sanitize(html)
+    await between();
+    const coloured = DOMPurify.sanitize(html)
       .replace(/(?:<br>)+$/, "")
       // Line breaks and blanks as in the text itself, for whoever reads, searches or copies it.
       .replaceAll("<br>", "\n")
       .replaceAll("&nbsp;", " ");
+    await between();
+    if (element.isConnected) element.innerHTML = coloured;
   });
 }

@@ -10,6 +10,7 @@ import { openFileEvent, openPage } from "../../ui/links";
 import { pasteInto } from "../../ui/pasteInto";
 import { qm } from "../../ui/qm";
 import { isMac } from "../../ui/shortcuts";
+import { run } from "../../ui/toasts";
 import { macKeySequence } from "./macKeys";
 import { createMarks } from "./promptMarks";
 import { createReplay } from "./replay";
@@ -130,7 +131,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       if (act) return true;
     }
     if (!isMac() && ctrlKey && shiftKey && !altKey && key.toLowerCase() === "c") {
-      if (term.hasSelection()) void navigator.clipboard.writeText(term.getSelection());
+      if (term.hasSelection()) void run(() => navigator.clipboard.writeText(term.getSelection()));
       return true;
     }
     const bytes = macKeySequence(event);
@@ -139,7 +140,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
   }
 
   function follow(event: MouseEvent, go: () => unknown): void {
-    if (event.metaKey || event.ctrlKey) void Promise.resolve(go()).catch(() => {});
+    if (event.metaKey || event.ctrlKey) void run(go);
   }
 
   term.registerLinkProvider({

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { Keys } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
@@ -71,7 +72,8 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const tile = (name: string) => {
     const { open, finished } = rowsOf(name);
     // It stays a tile when it gets its first task, but doesn't hide it.
-    const holds = open.length > 0 ? `${open.length} open` : finished.length > 0 ? `${finished.length} done` : "empty";
+    const holds =
+      open.length > 0 ? `${open.length} open` : finished.length > 0 ? `${grouped(finished.length)} done` : "empty";
     return (
       <button
         key={name}

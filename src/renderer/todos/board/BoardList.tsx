@@ -1,4 +1,5 @@
 import { useContext, useEffect, useRef, useState } from "react";
+import { grouped } from "../../../shared/amounts";
 import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
@@ -46,7 +47,7 @@ export function BoardList(props: BoardListProps) {
         {finished.length > 0 && (
           <button type="button" className="filter" aria-expanded={unfolded} onClick={onFold}>
             <OutlineIcon name="chevron" size={12} />
-            Done ({finished.length})
+            Done ({grouped(finished.length)})
           </button>
         )}
         {unfolded && finished.length > 0 && (

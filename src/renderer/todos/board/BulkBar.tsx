@@ -21,9 +21,9 @@ export function BulkBar({ todos, lists, onBulk, onClear }: BulkBarProps) {
   const allNeedYou = todos.every(({ needsYou }) => needsYou);
   const remove = async () => {
     const sure = await ask({
-      title: `Delete ${counted(count, "task")}?`,
+      title: `Remove ${counted(count, "task")}?`,
       body: "They are deleted for you and for the agents. This cannot be undone.",
-      confirm: `Delete ${count}`,
+      confirm: `Remove ${count}`,
       danger: true,
     });
     if (sure) onBulk({ op: "remove" });
@@ -56,7 +56,7 @@ export function BulkBar({ todos, lists, onBulk, onClear }: BulkBarProps) {
         {allNeedYou ? "Needs you off" : "Needs you"}
       </button>
       <button type="button" className="btn small danger soft" onClick={() => void remove()}>
-        Delete
+        Remove
       </button>
     </PickBar>
   );

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { durationLabel, HOUR, MINUTE, midnight } from "../../../shared/times";
-import { allTokens, type Dimension, type Figures, type Spender, type WeekReport } from "../../../shared/usage/reports";
+import type { Dimension, Figures, Spender, WeekReport } from "../../../shared/usage/reports";
 import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
 import { usePrefs } from "../../state/preferences";
@@ -11,7 +11,7 @@ import { Empty, Room } from "../../ui/Room";
 import { ColumnChart } from "../chart/ColumnChart";
 import { dayTitle } from "../chart/scale";
 import { Figure } from "../Figure";
-import { change, money, namesFor, price, tokenChange, tokensUsed } from "../figureWords";
+import { change, type FigureName, figureNow, figureWords, money, namesFor } from "../figureWords";
 import { Stepper } from "../Stepper";
 import { ONE_HUE } from "../spenders";
 import { useAnswer } from "../useAnswer";
@@ -44,20 +44,17 @@ function compared(now: number, before: number, running: boolean): string {
 
 function Totals({ total, before, running }: { total: Figures; before: Figures; running: boolean }) {
   const against = running ? "Against the last week by this time" : "Against the week before";
-  const figure = (name: string, words: string, of: (figures: Figures) => number) => (
-    <Figure name={name} value={words} change={change(of(total), of(before))} against={against} />
-  );
+  const shown: [name: string, figure: FigureName][] = [
+    ["Time at work", "workMs"],
+    ["Spent", "usd"],
+    ["Tokens", "tokens"],
+    ["Requests", "requests"],
+  ];
   return (
     <div className="figures">
-      {figure("Time at work", durationLabel(total.workMs), ({ workMs }) => workMs)}
-      {figure("Spent", money(total.usd, total.estimated), ({ usd }) => usd)}
-      <Figure
-        name="Tokens"
-        value={tokensUsed(allTokens(total.tokens), total.usd)}
-        change={tokenChange(total, before)}
-        against={against}
-      />
-      {figure("Requests", total.requests.toLocaleString(), ({ requests }) => requests)}
+      {shown.map(([name, figure]) => (
+        <Figure key={name} name={name} {...figureNow(figure, total, before)} against={against} />
+      ))}
     </div>
   );
 }
@@ -131,7 +128,7 @@ function Ranking({ title, dimension, rows, all = rows, of, words }: RankingProps
 const byWork = { of: ({ workMs }: Worker) => workMs, words: ({ workMs }: Worker) => durationLabel(workMs) };
 const byMoney = {
   of: ({ usd }: Worker) => usd,
-  words: ({ usd, estimated, tokens }: Worker) => price(usd, estimated, allTokens(tokens)),
+  words: (row: Worker) => figureWords("usd", row),
 };
 
 function Week({ report }: { report: WeekReport }) {

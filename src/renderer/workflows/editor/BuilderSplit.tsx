@@ -9,6 +9,7 @@ import { useWorld } from "../../state/world";
 import { OutlineIcon } from "../../ui/Icons";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
+import { Empty } from "../../ui/Room";
 import { FlowCanvas } from "../flow/FlowCanvas";
 import { History } from "./History";
 import { Proposal } from "./Proposal";
@@ -137,10 +138,10 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
                 <FlowCanvas steps={saved.workflow.steps} skillStates={saved.skills} />
               </>
             ) : (
-              <p>
-                <b>Nothing proposed yet</b> The builder asks a question or two, then puts its draft here. It cannot save
-                anything: you do, with a button.
-              </p>
+              <Empty icon="workflow" title="Nothing proposed yet">
+                The builder asks a question or two, then puts its draft here. It cannot save anything: you do, with a
+                button.
+              </Empty>
             )}
             {editingId && <History folder={folder} id={editingId} />}
           </div>

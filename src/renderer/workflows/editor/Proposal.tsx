@@ -84,7 +84,7 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
   const discard = () =>
     qm.workflows.discardProposal(agentId).then(
       () => onView(),
-      () => {},
+      (failure) => setError(errText(failure)),
     );
   return (
     <div className="proposal">

@@ -89,8 +89,11 @@ export function useDraftEdits({ agentId, folder, view, onWaits, onView }: DraftE
 
   const undo = useCallback(async () => {
     clearTimeout(waiting.current.timer);
-    const next = await qm.workflows.undoProposalEdits(agentId, folder).catch(() => undefined);
-    if (next) take(next);
+    try {
+      take(await qm.workflows.undoProposalEdits(agentId, folder));
+    } catch (error) {
+      setProblem(errText(error));
+    }
   }, [agentId, folder, take]);
 
   return { workflow, problem, change, undo };

@@ -11,7 +11,7 @@ import {
   type ReactFlowInstance,
 } from "@xyflow/react";
 import "@xyflow/react/dist/style.css";
-import { useMemo, useRef, useState } from "react";
+import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { clipped } from "../../../shared/words";
 import type { RunStep } from "../../../shared/workflows/definition";
@@ -301,11 +301,39 @@ async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<
   });
 }
 
+/** Shows the chart as it comes, and again while its pane takes another width, until the person moves it. */
+function useShown(pane: RefObject<HTMLDivElement | null>, run: string) {
+  const chart = useRef<ReactFlowInstance<Card>>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each run has a chart of its own
+  useEffect(() => {
+    if (!pane.current) return;
+    let width = pane.current.clientWidth;
+    const watch = new ResizeObserver(() => {
+      if (pane.current!.clientWidth === width) return;
+      width = pane.current!.clientWidth;
+      if (chart.current) void show(chart.current, pane.current!);
+    });
+    watch.observe(pane.current);
+    return () => watch.disconnect();
+  }, [pane, run]);
+  return {
+    onInit: (made: ReactFlowInstance<Card>) => {
+      chart.current = made;
+      void show(made, pane.current!);
+    },
+    // The chart's own moves have no event.
+    onMoveStart: (event: MouseEvent | TouchEvent | null) => {
+      if (event) chart.current = undefined;
+    },
+  };
+}
+
 export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
   // Agents report all the time: the cards are made anew only when they say something else.
   const said = useMemo(() => JSON.stringify(chartOf(run, ctx)), [run, ctx]);
   const chart = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
   const pane = useRef<HTMLDivElement>(null);
+  const shown = useShown(pane, run.id);
   if (!run.workflow) return null;
   return (
     <div ref={pane} className="run-flow" style={frameOf(chart)}>
@@ -316,7 +344,7 @@ export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
         edges={chart.edges}
         nodeTypes={NODES}
         forceColorMode="dark"
-        onInit={(made) => void show(made, pane.current!)}
+        {...shown}
         fitViewOptions={{ padding: "12%", minZoom: 0.4, maxZoom: 1 }}
         minZoom={0.3}
         maxZoom={1.5}

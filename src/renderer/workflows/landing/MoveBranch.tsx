@@ -4,6 +4,7 @@ import type { Moved, MovePlan, MoveRefusal } from "../../../shared/move";
 import { counted } from "../../../shared/words";
 import { Check, Spinner } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
+import { toast } from "../../ui/toasts";
 import { LandingCard } from "./LandingCard";
 
 /** The most commits that the list shows. */
@@ -154,14 +155,11 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
     case "stopped": {
       const { plan, sha, subject, files, pick } = phase;
       const others = pick.filter((one) => one !== sha);
-      const askAgent = () =>
-        qm.chatSend(agentId, moveItYourself(phase)).then(
-          () => setPhase(IDLE),
-          () => {},
-        );
+      const askAgent = () => qm.chatSend(agentId, moveItYourself(phase)).then(() => setPhase(IDLE), toast);
       return card(
         <p>
-          <span className="pill bad">STOPPED</span> Commit <code>{sha.slice(0, 7)}</code> {subject && `(${subject}) `}
+          <span className="pill as-words bad">STOPPED</span> Commit <code>{sha.slice(0, 7)}</code>{" "}
+          {subject && `(${subject}) `}
           does not apply on {plan.base}. It changes{" "}
           {files.map((file, i) => (
             <span key={file}>

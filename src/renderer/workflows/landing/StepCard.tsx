@@ -176,11 +176,11 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
       shown={shown}
       answers={
         <>
+          {actions.allow && button("Let it merge", "primary", on.onAllow, `Tells ${agentName} to merge again.`)}
           {actions.seenAll && button("All seen, fine", "primary", () => on.onSeen())}
           {actions.again && againLabel && button(againLabel, actions.seenAll ? "" : "primary", on.onAgain)}
           {kind === "hold" && button("Not yet", "", on.onNotYet, `Tells ${agentName} not to ${what} yet.`)}
           {actions.aside && button("Set aside", "", on.onAside, asideTip)}
-          {actions.allow && button("Let it merge", "primary", on.onAllow, `Tells ${agentName} to merge again.`)}
         </>
       }
     >

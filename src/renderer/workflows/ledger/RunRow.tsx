@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { formatDuration } from "../../../shared/times";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
+import { useNarrow } from "../../state/layout";
 import { spendText } from "../../state/runs/runStats";
 import { type StepLine, stepSummary } from "../../state/runs/tallies";
 import type { GroupKey } from "../../state/runs/tiles";
@@ -30,7 +31,7 @@ export const RunRow = memo(function RunRow(props: RunRowProps) {
   const { wallMs, youMs, commits } = row;
   const share = wallMs ? youMs / wallMs : 0;
   const { text, tone } = stepSummary(lines);
-  const todos = todoChips(run.todos);
+  const todos = todoChips(run.todos, useNarrow());
   return (
     <tr className={`run ${group}`} data-open={open || undefined} onClick={() => onToggle(run.id)}>
       <td>

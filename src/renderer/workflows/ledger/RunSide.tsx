@@ -3,6 +3,7 @@ import { formatDuration } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { useNarrow } from "../../state/layout";
 import { spendText } from "../../state/runs/runStats";
 import { timelineOf } from "../../state/runs/story";
 import { type StepLine, stepLines } from "../../state/runs/tallies";
@@ -27,6 +28,7 @@ interface RunSideProps {
 
 /** How one run went, beside the table. */
 export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
+  const narrow = useNarrow();
   const [onlyTrouble, setOnlyTrouble] = useState(false);
   const [step, setStep] = useState<string>();
   const [withFlow, setWithFlow] = useState(false);
@@ -68,7 +70,7 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
           </div>
         ))}
       </div>
-      {todoChips(run.todos).more > 0 && (
+      {todoChips(run.todos, narrow).more > 0 && (
         <div className="run-todos" role="group" aria-label="Todos">
           {run.todos.map((id) => (
             <TodoTag key={id} id={id} />

@@ -7,6 +7,7 @@ import { runsThisWeek } from "../../state/runs/runStats";
 import type { TileKind } from "../../state/runs/tiles";
 import { headline, needsLook, weekDays } from "../../state/runs/week";
 import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";
+import { Empty } from "../../ui/Room";
 import { RunFlow } from "../flow/RunFlow";
 import { tilesOf } from "../ledger/known";
 import { RestartBanner } from "../RestartBanner";
@@ -41,10 +42,9 @@ export function WorkflowTab({ agentId, agentName, folder }: WorkflowTabProps) {
           <Latest agentId={agentId} agentName={agentName} run={latest} />
         </div>
       ) : (
-        <div className="empty">
-          <strong>No runs for {agentName} yet</strong>
-          <p>A run appears when {agentName} starts a task, or commits work it did not announce.</p>
-        </div>
+        <Empty icon="workflow" title={`No runs for ${agentName} yet`}>
+          A run appears when {agentName} starts a task, or commits work it did not announce.
+        </Empty>
       )}
     </div>
   );

@@ -6,7 +6,17 @@ import { parseAsk } from "./ask";
 import { clearBox, readBox, toMainBox } from "./box";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
-import { autoUnavailable, holdsText, inputReady, lastLine, looksWorking, readMode, talkText, typedText } from "./input";
+import {
+  autoUnavailable,
+  draftText,
+  holdsText,
+  inputReady,
+  lastLine,
+  looksWorking,
+  readMode,
+  talkText,
+  typedText,
+} from "./input";
 import { anyMenu, genericMenu, planMenu, promptWaits } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
 import { rewindList } from "./rewindList";
@@ -42,6 +52,7 @@ export const claudeScreen: ScreenReader = {
   inSubagent,
   toMainBox,
   typedText,
+  draftText,
   readBox,
   clearBox,
   holdsText,

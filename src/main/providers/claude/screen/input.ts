@@ -23,17 +23,38 @@ function textIn(screen: Screen, own: boolean): string {
 export const typedText = (screen: Screen): string => textIn(screen, true);
 
 /** In place of a long text, with the number of its line breaks. */
-const FOLDED = /^\[Pasted text #\d+(?: \+(\d+) lines?)?\]$/;
+const FOLDED = /\[Pasted text #\d+(?: \+(\d+) lines?)?\]/;
+const ONLY_FOLDED = new RegExp(`^${FOLDED.source}$`);
+const isFolded = (text: string, breaks = "0") => text.split("\n").length - 1 === Number(breaks);
 const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
 export function holdsText(screen: Screen, text: string): boolean {
   const typed = typedText(screen).trim();
-  const folded = typed.match(FOLDED);
-  if (folded) return text.trim().split("\n").length - 1 === Number(folded[1] ?? 0);
+  const folded = typed.match(ONLY_FOLDED);
+  if (folded) return isFolded(text.trim(), folded[1]);
   const [shown, said] = [letters(typed), letters(text)];
   if (shown.length >= HEAD_CHARS && said.endsWith(shown)) return true;
   return shown !== "" && shown.slice(0, HEAD_CHARS) === said.slice(0, HEAD_CHARS);
+}
+
+/** Beside the text stand its mark, and a blank at either side. */
+const BESIDE = 4;
+
+/** What was typed, as it was written: with only its own line breaks, and the pasted texts that the box folds. */
+export function draftText(screen: Screen, pasted: readonly string[]): string {
+  const lines = linesOf(screen);
+  const width = (lines[inputBox(lines)?.bottom ?? -1]?.length ?? 0) - BESIDE;
+  const rows = typedText(screen).split("\n");
+  const text = rows.reduce((before, row, at) => {
+    const room = width - rows[at - 1]!.length;
+    // The next word would have stood there, too. Only a word longer than a line is broken inside.
+    const between = room > row.match(/^\s*\S*/)![0].length ? "\n" : room > 0 ? " " : "";
+    return before + between + row;
+  });
+  const unfold = (mark: string, breaks?: string) =>
+    pasted.findLast((one) => isFolded(one, breaks) && !text.includes(one)) ?? mark;
+  return text.replace(new RegExp(FOLDED, "g"), unfold);
 }
 
 /** What stands in the box, the program's own hint as well, on one line. */

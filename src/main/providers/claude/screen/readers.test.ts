@@ -329,6 +329,12 @@ describe("Claude Code's screens", () => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
   });
 
+  const boxWith = (typed: string) => {
+    const rule = "─".repeat(40);
+    const rows = typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`));
+    return shown([rule, ...rows, rule].join("\n"));
+  };
+
   test.each([
     ["two\nlines", "two\nlines", true],
     ["words that\n  the program broke", "words that the program broke", true],
@@ -340,9 +346,19 @@ describe("Claude Code's screens", () => {
     ["something else", "two\nlines", false],
     ["", "", false],
   ])("a box with %j holds %j: %s", (typed, text, holds) => {
-    const rule = "─".repeat(40);
-    const box = [rule, ...typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`)), rule];
-    expect(ui.holdsText(shown(box.join("\n")), text)).toBe(holds);
+    expect(ui.holdsText(boxWith(typed), text)).toBe(holds);
+  });
+
+  test.each([
+    [
+      "a thought that goes on in the next\nline and ends\n\n  there",
+      "a thought that goes on in the next line and ends\n\n  there",
+    ],
+    [`${"x".repeat(36)}\nxx and more`, `${"x".repeat(38)} and more`],
+    ["see [Pasted text #2 +2 lines], [Pasted text #3]", `see 1\n2\n3, ${"long ".repeat(200)}`],
+    ["[Pasted text #7 +8 lines]", "[Pasted text #7 +8 lines]"],
+  ])("a draft that shows as %j was written as %j", (typed, written) => {
+    expect(ui.draftText(boxWith(typed), ["long ".repeat(200), "1\n2", "1\n2\n3", "see"])).toBe(written);
   });
 
   test.each([

@@ -1,5 +1,5 @@
 // The usage ledger's records: what agents spent, used and did, one after the other.
-import { isRecord } from "./clean";
+import { isRecord } from "../../../shared/clean";
 
 /** Who an entry is about. */
 export type LedgerAgent = {

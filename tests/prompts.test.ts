@@ -1,0 +1,119 @@
+// What agents ask, answered by keys and clicks, in a real browser over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type OpenStage, openStage } from "./stage/browser";
+import { read, until } from "./support/window";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+const answered = () => page.evaluate(() => (window as unknown as { answers: unknown[] }).answers);
+
+test("an Enter on its way to the message box answers no prompt that just came", async () => {
+  page = await stage.open("needs/menu");
+  const show = (name?: string) =>
+    page.evaluate((need) => (window as unknown as { setNeed(name?: string): void }).setNeed(need), name);
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await show();
+  await message.click();
+  for (const need of ["permission", "question", "plan"]) {
+    await show(need);
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("1");
+    expect(await message.evaluate((field) => field === document.activeElement)).toBe(true);
+    await show();
+  }
+  // Nor does the second half of a double click.
+  await show("permission");
+  const allow = page.getByRole("button", { name: "Allow" });
+  await allow.click();
+  expect(await answered()).toEqual([]);
+  await read(page);
+  await allow.click();
+  expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
+});
+
+test("questions are answered by keys alone, and sent again they keep what was picked", async () => {
+  page = await stage.open("needs/question");
+  await read(page);
+  await page.keyboard.press("2");
+  await page.keyboard.press("3");
+  await page.keyboard.press("1");
+  await page.evaluate(() => (window as unknown as { setNeed(name: string): void }).setNeed("question"));
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(2);
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.press("4");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await page.getByText("not answered yet").waitFor();
+  expect(await answered()).toEqual([]);
+  await page.getByRole("button", { name: /^Change the answer to: Where/ }).click();
+  await page.getByRole("textbox", { name: "Your own answer" }).fill(" in cents ");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("ArrowRight");
+  await page.keyboard.press("Enter");
+  await until(async () => (await answered()).length > 0, 3000, "the answers");
+  expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
+});
+
+test("Tab through a question leaves what was chosen, and the keyboard is where the cursor is", async () => {
+  page = await stage.open("needs/question");
+  await page.waitForTimeout(600);
+  const keys = page.keyboard;
+  await page.locator("[role=radio]:focus").waitFor();
+  await keys.press("ArrowDown");
+  expect(await page.locator("[role=radio]:focus").innerText()).toContain("Per line");
+  await keys.press("Space");
+  await page.locator("[role=checkbox]:focus").waitFor();
+  // Once, not once for each half of the key.
+  await keys.press("Space");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  await keys.press("ArrowLeft");
+  for (let i = 0; i < 6; i++) await keys.press("Tab");
+  expect(await page.getByRole("radio", { checked: true }).innerText()).toContain("Per line");
+});
+
+test("a held key and a double click answer one question, not those nobody has read", async () => {
+  page = await stage.open("needs/question");
+  await read(page);
+  const keys = page.keyboard;
+  // Playwright repeats a key that is already down.
+  for (let i = 0; i < 4; i++) await keys.down("1");
+  await keys.up("1");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(0);
+  await keys.press("1");
+  await keys.press("ArrowRight");
+  await page.getByText("Check your answers").waitFor();
+  await keys.press("ArrowLeft");
+  await keys.press("ArrowLeft");
+  for (let i = 0; i < 8; i++) await keys.down("Enter");
+  await keys.up("Enter");
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  await keys.press("ArrowLeft");
+  await page.getByRole("radio", { name: /Per line/ }).dblclick();
+  expect(await page.getByRole("checkbox", { checked: true }).count()).toBe(1);
+  expect(await answered()).toEqual([]);
+});
+
+test("half-made answers wait while another prompt is answered first", async () => {
+  page = await stage.open("needs/dialog-question");
+  const show = (name: string) =>
+    page.evaluate((need) => (window as unknown as { setNeed(name: string): void }).setNeed(need), name);
+  await page.getByRole("textbox", { name: "Your own answer" }).fill("in cents");
+  await show("permission");
+  await read(page);
+  await page.getByRole("button", { name: "Allow" }).click();
+  await show("plan");
+  // The keyboard stays in the box when what had it goes.
+  await page.waitForFunction(() => document.activeElement?.closest("dialog"));
+  await page.getByRole("textbox", { name: "Plan feedback" }).fill("No new files");
+  await show("question");
+  expect(await page.getByRole("textbox", { name: "Your own answer" }).inputValue()).toBe("in cents");
+});
