@@ -27,6 +27,21 @@ async function draw(text: string): Promise<void> {
   await page.waitForTimeout(300);
 }
 
+/** How long the page was at work with it, whatever else the machine does meanwhile: seconds of its processor time. */
+async function workOf(act: () => Promise<unknown>): Promise<number> {
+  const tools = await page.context().newCDPSession(page);
+  await tools.send("Performance.enable", { timeDomain: "threadTicks" });
+  const total = async () => {
+    const { metrics } = await tools.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")!.value;
+  };
+  const before = await total();
+  await act();
+  const after = await total();
+  await tools.detach();
+  return after - before;
+}
+
 const EVIL = "https://hostile.example";
 const ATTACKS = [
   "<script>document.title = 'taken'</script>",
@@ -97,10 +112,11 @@ test("a picture from the web comes when it is asked for", async () => {
 });
 
 test("an endless line is text, and the page stays quick", async () => {
-  const start = Date.now();
-  await draw("x ".repeat(1_000_000));
-  expect(await box().innerText()).toMatch(/^x x x/);
-  expect(Date.now() - start).toBeLessThan(5000);
+  const seconds = await workOf(async () => {
+    await draw("x ".repeat(1_000_000));
+    expect(await box().innerText()).toMatch(/^x x x/);
+  });
+  expect(seconds).toBeLessThan(2);
   expect(await box().getByText("Show all 2,000,000 characters").isVisible()).toBe(true);
 });
 
@@ -127,11 +143,12 @@ test.each([
   ["a list of paths", "a/b,".repeat(20_000)],
   ["a row of dashes", `A${"-".repeat(90_000)}`],
 ])("%s as long as a reply may be keeps nobody waiting", async (_what, text) => {
-  const start = Date.now();
-  await draw(text);
-  await page.waitForTimeout(100);
-  await page.evaluate(() => 1);
-  expect(Date.now() - start).toBeLessThan(5000);
+  const seconds = await workOf(async () => {
+    await draw(text);
+    await page.waitForTimeout(100);
+    await page.evaluate(() => 1);
+  });
+  expect(seconds).toBeLessThan(2);
 });
 
 test("a reply that grows keeps what is drawn", async () => {

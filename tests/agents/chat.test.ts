@@ -177,17 +177,17 @@ describe("what the person says", () => {
     const { id } = await hire();
     const program = await office.standins.run(1);
     await ready(id);
-    const drafts = ["half a thought", "and another"];
+    const drafts = ["look for whoever calls this function in the tests", "and another"];
     await office.ask("pty-write", id, drafts[0]!);
     await pause(200);
-    await office.ask("chat:send", id, "build it");
+    await office.ask("chat:send", id, "look for whoever calls this function, and build it");
     await program.until(({ prompts }) => prompts.length === 1);
     await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
     await office.ask("pty-write", id, drafts[1]!);
     await pause(200);
     await office.agents.commandTaker(id)!.type({ id: "window" }, "/model opus");
     await program.until(({ prompts }) => prompts.length === 2);
-    expect(program.prompts).toEqual(["build it", "/model opus"]);
+    expect(program.prompts).toEqual(["look for whoever calls this function, and build it", "/model opus"]);
     expect(office.of("composer-prefill")).toEqual(drafts.map((draft) => [id, draft, "stop"]));
   });
 

@@ -10,6 +10,7 @@ import { servePage } from "../../src/desktop/pageServer";
 import { diagramHost } from "../../src/main/diagrams/host";
 import { serveWidgets } from "../../src/main/looks/widgets/pages";
 import { EMPTY_MOD } from "../../src/shared/looks/look";
+import { createPages } from "./pages";
 import type { Stage } from "./stage";
 import { WALLS, WIDGETS } from "./widgets";
 
@@ -56,7 +57,6 @@ async function serve(): Promise<{ address: string; close(): void }> {
 export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
   const server = await serve();
   const browser = await chromium.launch({ executablePath: process.env.QM_BROWSER || "/usr/bin/chromium", args: ARGS });
-  const free: BrowserContext[] = [];
 
   async function newProfile(): Promise<BrowserContext> {
     const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
@@ -67,33 +67,11 @@ export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> 
     return profile;
   }
 
-  /** A page that has a profile to itself while it is open. What the one before it left there is gone. */
-  async function newPage(): Promise<Page> {
-    const profile = free.pop() ?? (await newProfile());
-    const made = await profile.newPage();
-    made.once("close", () => free.push(profile));
-    await profile.clearPermissions();
-    await profile.clearCookies();
-    const tools = await profile.newCDPSession(made);
-    await tools.send("Storage.clearDataForOrigin", { origin: server.address, storageTypes: "all" });
-    await tools.detach();
-    return made;
-  }
-
-  async function page(query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> {
-    const made = await newPage();
+  const pages = createPages(server.address, newProfile);
+  const page = (query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> => {
     const [width, height] = SIZES[size];
-    await made.setViewportSize({ width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) });
-    made.on("pageerror", (error) => console.error(`${query}: ${error.message}`));
-    made.on("console", (message) => {
-      if (message.type() === "error") console.error(`${query}: ${message.text()}`);
-    });
-    if (before) await made.addInitScript(before);
-    await made.goto(`${server.address}/${query}`);
-    await made.waitForSelector("html[data-ready]", { state: "attached" });
-    await made.evaluate(() => document.fonts.ready);
-    return made;
-  }
+    return pages(query, { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) }, before);
+  };
 
   return {
     open: (scene, size, before) => page(`?scene=${scene}`, size, before),

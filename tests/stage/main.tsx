@@ -38,7 +38,9 @@ if (wanted) {
   const [file, name] = wanted.split("/") as [string, string];
   const scene = (await files[`./views/${file}.tsx`]!()).scenes[name]!;
   await loadLateViews();
+  // What the page showed before could write there until it went.
   localStorage.clear();
+  sessionStorage.clear();
   for (const [key, value] of Object.entries(scene.memory ?? {})) localStorage.setItem(key, value);
   const stage = makeStage(scene.answers ?? {});
   connect(stage.line);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { changes } from "./changes";
@@ -80,6 +80,15 @@ describe("merging into the base", () => {
     repo.git("checkout", "-q", "main");
     expect(await mergeInto(repo.dir, "qm/scout", "main", { head })).toBe(head);
     expect([existsSync(join(repo.dir, "new")), existsSync(join(repo.dir, "later"))]).toEqual([true, false]);
+  });
+
+  it("tells that it merged, though git stumbles over what a hook left as soon as it has committed", async () => {
+    repo.write(".git/hooks/commit-msg", "#!/bin/sh\nrm 'a ü'; mkdir 'a ü'; echo mine > 'a ü/in'\n");
+    chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
+    await mergeInto(repo.dir, "qm/scout", "main");
+    expect(repo.git("show", "HEAD:new")).toBe("new\n");
+    expect(readFileSync(join(repo.dir, "a ü/in"), "utf8")).toBe("mine\n");
+    expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
   });
 
   it("takes merges into one checkout one after another", async () => {

@@ -236,6 +236,12 @@ async function attempt(
       await step(["merge", ...how, from], NO_SIDEWAYS);
     }
   } catch (error) {
+    // Git may stumble once it has committed: over a folder that a hook put in a file's place, as it tells what changed.
+    if (await gitOk(top, "merge-base", "--is-ancestor", from, "HEAD")) {
+      await forgetMerge(top);
+      await forgetBegun(note);
+      return null;
+    }
     const conflicted = await differing(top, "--diff-filter=U");
     const trouble = await undo(error).then(
       () => undefined,

@@ -1,17 +1,15 @@
 // The office's tools with which an agent uses its project's todo board.
 import { z } from "zod";
 import { Refusal } from "../../shared/refusal";
-import { addedLine, todoLine } from "../../shared/todos/line";
+import { addedLine, bareNumber, todoLine } from "../../shared/todos/line";
 import { INBOX } from "../../shared/todos/lists";
 import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
 import { hitLines, todoFull } from "./taskText";
 
-/** Also as it stands in every answer: "todo#12". */
-const bare = (number: string) => number.trim().replace(/^(?:todo)?\s*#/i, "");
-const id = z.string().min(1).max(20).overwrite(bare).describe("The todo number from todo_list");
+const id = z.string().min(1).max(20).overwrite(bareNumber).describe("The todo number from todo_list");
 const labels = z.array(z.string().max(30)).max(6);
-const parent = z.string().max(20).overwrite(bare);
+const parent = z.string().max(20).overwrite(bareNumber);
 const KINDS = ["feature", "bug", "research", "design", "chore", "test", "release"];
 const SEARCH_LIMIT = 8;
 

@@ -29,7 +29,9 @@ const AROUND = `
     content-visibility: visible !important; contain: none !important; zoom: 1 !important;
     interactivity: auto !important;
     transform: none !important; translate: none !important; scale: none !important; rotate: none !important;
-  }`;
+  }
+  /* Taken out of its place it would have no width. */
+  .chat { container-type: normal !important; }`;
 
 /** Looks may shape the message box, in the colours of their theme. */
 const messageBox = ({ text, muted, panel }: Colours) => `

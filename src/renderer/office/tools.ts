@@ -1,5 +1,6 @@
 // What the office's own tools are about, and how a call of each reads in the chat.
 import type { OfficeToolName } from "../../shared/mcp/office";
+import { bareNumber } from "../../shared/todos/line";
 import { clipped, oneLine } from "../../shared/words";
 import type { ToolRun } from "../chat/row";
 
@@ -21,8 +22,7 @@ interface ToolWords {
 /** An argument as plain text. */
 export const said = (value: unknown): string => oneLine(String(value ?? ""));
 
-/** A task's number, which agents also write as "#12". */
-export const taskNumber = (id: unknown): string => said(id).replace(/^(?:todo)?#/, "");
+export const taskNumber = (id: unknown): string => bareNumber(said(id));
 
 function linesOf({ result }: ToolRun): string {
   const lines = result?.text.split("\n").length ?? 0;

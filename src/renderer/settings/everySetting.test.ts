@@ -20,13 +20,23 @@ const settings = Object.entries(DEFAULT_PREFS).flatMap(([key, value]) => {
 
 test.each(settings.filter((path) => !APART.includes(path)))("%s can be set, and somebody goes by it", (path) => {
   const [key, member] = path.split(".") as [string, string?];
-  const name = member ?? key;
   const isSet = new RegExp(
     member
       ? `(?:patchGroup\\("${key}", |Prefs\\(\\{ ${key}: )\\{[^;]*\\b${member}\\b`
       : `<Flag\\b[^>]*\\bof="${key}"|(?:Prefs|prefs\\.change)\\(\\{ ${key}\\b`,
   );
-  const isRead = new RegExp(`(?:\\.|(?:useSetting|settingNow)\\(")${name}\\b|\\{[^{}]*\\b${name}\\b[^{}]*\\}(?: =|:)`);
+  const within = (name: string) => `\\{[^{}]*\\b${name}\\b[^{}]*\\}`;
+  // Other records may have a member of the same name: only who asks the settings for it goes by it.
+  const isRead = new RegExp(
+    member
+      ? `\\.${member}\\b|${within(member)}(?: =|:)`
+      : [
+          `(?:useSetting|settingNow)\\("${key}"`,
+          `[pP]ref\\w*(?:\\(\\)|\\.get\\(\\))?\\??\\.${key}\\b`,
+          `[pP]refs\\S*\\(\\(${within(key)}\\) =>`,
+          `${within(key)} = \\S*[pP]ref`,
+        ].join("|"),
+  );
   const fields = sources.filter((source) => isSet.test(source));
   expect(fields.length, "field").toBeGreaterThan(0);
   // A field shows its own setting, too.

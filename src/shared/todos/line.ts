@@ -54,6 +54,9 @@ export function parseRow(line: string): TodoRow | undefined {
   };
 }
 
+/** A task's number as an agent gives it to a tool: it may stand there as in every answer, "todo#12". */
+export const bareNumber = (written: string): string => written.trim().replace(/^(?:todo)?\s*#/i, "");
+
 /** How the answer to `todo_add` begins, and the number that it names. */
 export const addedLine = (id: string): string => `Added todo#${id}`;
 export const addedIn = (answer: string): string | undefined => /todo#(\d+)/.exec(answer)?.[1];

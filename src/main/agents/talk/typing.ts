@@ -58,8 +58,10 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     const before = free();
     if (before !== "typed") return before;
     if (!isOwn && stint.draft && (await ui.readBox(io))) return "later";
-    // The same words are said now.
-    const keepDraft = ui.holdsText(io.screen(), what.text) ? undefined : what.keepDraft;
+    const keepDraft = (draft: string) => {
+      // Else the same is said now.
+      if (unspaced(draft) !== unspaced(what.text)) what.keepDraft?.(draft);
+    };
     if (!(await returnPrompt(stint, io, { screen: ui, keys }, keepDraft))) return "later";
     const now = free();
     if (now !== "typed") return now;

@@ -100,6 +100,8 @@ function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
     OTEL_EXPORTER_OTLP_LOGS_PROTOCOL: "http/json",
     OTEL_EXPORTER_OTLP_LOGS_ENDPOINT: `${new URL(hookUrl).origin}/v1/logs`,
     OTEL_EXPORTER_OTLP_LOGS_HEADERS: `Authorization=Bearer ${token}`,
+    // It drops what its queue doesn't hold, by default 2,048 records: fewer than a thousand quick calls bring.
+    OTEL_BLRP_MAX_QUEUE_SIZE: "65536",
   };
 }
 

@@ -19,5 +19,5 @@ test("what a call says", () => {
   expect(added).toMatchObject({ kind: "add", id: "9", needsYou: false });
   const update = parseTodoCall("todo_update", { id: 3, needs_you: false, title: "" });
   expect(update).toEqual({ kind: "update", id: "", changes: [["Needs you", "no"]] });
-  expect(parseTodoCall("todo_done", { id: "3", files: ["a", 1] })).toMatchObject({ files: ["a"] });
+  expect(parseTodoCall("todo_done", { id: "todo#3", files: ["a", 1] })).toMatchObject({ id: "3", files: ["a"] });
 });

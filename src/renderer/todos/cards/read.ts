@@ -1,6 +1,6 @@
 // What an agent's calls of the todo tools say, and what came back.
 import { isCallOf, TODO_CALLS, type TodoCallKind } from "../../../shared/mcp/office";
-import { addedIn, parseRow, type TodoRow } from "../../../shared/todos/line";
+import { addedIn, bareNumber, parseRow, type TodoRow } from "../../../shared/todos/line";
 import type { ToolRun } from "../../chat/row";
 
 const kindOf = (name: string): TodoCallKind | undefined => TODO_CALLS.find((kind) => isCallOf(`todo_${kind}`, name));
@@ -25,7 +25,7 @@ export function parseTodoCall(name: string, input: ToolRun["input"], answer = ""
   const kind = kindOf(name);
   const text = (field: string) => (typeof input[field] === "string" ? input[field] : "");
   const given = (field: string) => text(field) || undefined;
-  const id = text("id");
+  const id = bareNumber(text("id"));
   switch (kind) {
     case undefined:
       return undefined;
