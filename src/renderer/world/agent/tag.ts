@@ -32,7 +32,7 @@ interface TagState {
 /** The name under a figure, with its context gauge and the badge of its permission mode. */
 export class Tag {
   readonly view = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
-  /** All of it in office pixels, as last placed. */
+  /** What it takes up in office pixels, as last placed: a pixel of air at its end and below keeps names apart. */
   box: Area = { x: 0, y: 0, w: 0, h: 0 };
   private readonly plate = new LivePaint();
   private readonly label = new Picture();
@@ -85,7 +85,12 @@ export class Tag {
     const left = Math.round(x * scale - (width * tag) / 2) / scale;
     const top = Math.round(y * scale) / scale;
     const zoom = tag / scale;
-    this.box = { x: left + this.size.x * zoom, y: top, w: this.size.width * zoom, h: this.size.height * zoom };
+    this.box = {
+      x: left + this.size.x * zoom,
+      y: top,
+      w: (this.size.width + 1) * zoom,
+      h: (this.size.height + 1) * zoom,
+    };
     this.view.scale.set(zoom);
     this.view.position.set(left, top + dy);
   }
