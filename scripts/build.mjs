@@ -2,46 +2,25 @@
 // and one that a running app still loads from is never written over.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { dist, giveUp, root } from "./prepare.mjs";
+import { dist, giveUp, lookOf, notedFor, noteLook, root } from "./prepare.mjs";
 import { isAlive, isUsed } from "./running.mjs";
 
 const KEPT = 4;
 
 /** What the sources looked like at the last start, and the name of their build. */
-const SEEN = join(dist, ".sources");
-/** A file that changes again so soon can keep the look it had. */
-const SETTLED_MS = 1_000;
+const SEEN = ".sources";
 
 /** The folder of the build that fits the sources. They are read only when the system says that one was touched. */
 export function buildFolder() {
   const files = sourceFiles();
-  const now = Date.now();
-  let newest = 0;
-  const look = createHash("sha256");
-  for (const file of files) {
-    const { size, ino, ctimeMs } = statSync(join(root, file));
-    newest = Math.max(newest, ctimeMs);
-    look.update(`${file}\0${size} ${ino} ${ctimeMs}\0`);
-  }
-  const seen = look.digest("hex");
-  try {
-    const [known, name] = readFileSync(SEEN, "utf8").split(" ");
-    if (known === seen) return join(dist, name);
-  } catch {
-    // The first start.
-  }
+  const now = lookOf(files);
+  const [known] = notedFor(SEEN, now) ?? [];
+  if (known) return join(dist, known);
   const name = hashOf(files);
-  if (newest < now - SETTLED_MS) {
-    try {
-      mkdirSync(dist, { recursive: true });
-      writeFileSync(SEEN, `${seen} ${name}`);
-    } catch {
-      // Who may not write here reads them each time.
-    }
-  }
+  noteLook(SEEN, now, [name]);
   return join(dist, name);
 }
 

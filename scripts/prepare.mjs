@@ -1,7 +1,8 @@
 // What has to be there before anything else can run: a new enough Node and the packages. Uses nothing but Node itself.
 import { spawn } from "node:child_process";
+import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { runsFrom } from "./running.mjs";
@@ -60,16 +61,62 @@ function isForHere({ os, cpu, libc, engines, hasInstallScript }) {
 }
 let ownLibc;
 
+/** A file that changes again so soon can keep the look it had. */
+const SETTLED_MS = 1_000;
+
+/** What the system tells of some files of the project: it changes with each of them. */
+export function lookOf(files) {
+  let newest = 0;
+  let all = "";
+  for (const file of files) {
+    const { size, ino, ctimeMs } = statSync(`${root}/${file}`);
+    newest = Math.max(newest, ctimeMs);
+    all += `${file}\0${size} ${ino} ${ctimeMs}\0`;
+  }
+  return { look: createHash("sha256").update(all).digest("hex"), settled: newest < Date.now() - SETTLED_MS };
+}
+
+/** Keeps what was found out about files that look so, for the next start: the look and whatever belongs to it. */
+export function noteLook(name, { look, settled }, found) {
+  if (!settled) return;
+  try {
+    mkdirSync(dist, { recursive: true });
+    writeFileSync(join(dist, name), [look, ...found].join("\n"));
+  } catch {
+    // Who may not write here finds it out each time.
+  }
+}
+
+/** What was kept, if the files still look the same. */
+export function notedFor(name, { look }) {
+  try {
+    const [known, ...found] = readFileSync(join(dist, name), "utf8").split("\n");
+    return known === look ? found : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+const NOTE = ".packages";
+/** Another Node or computer wants other packages. */
+const HERE = `${process.version} ${process.platform} ${process.arch}`;
+const LOCKS = ["package-lock.json", "node_modules/.package-lock.json"];
+const areThere = (places) => places.every((path) => existsSync(`${root}/${path}/package.json`));
+
 /** Whether what is installed is what the lock file names: by npm's own list, and by what really lies there. */
 export function packagesFit() {
   try {
+    const now = lookOf(LOCKS);
+    const [here, ...known] = notedFor(NOTE, now) ?? [];
+    if (here === HERE && areThere(known)) return true;
     const { packages: installed } = read("node_modules/.package-lock.json");
-    return (
+    const fit =
       Object.entries(read("package-lock.json").packages).every(
         ([path, wanted]) =>
           !path || installed[path]?.version === wanted.version || (wanted.optional && !isForHere(wanted)),
-      ) && Object.keys(installed).every((path) => existsSync(join(root, path, "package.json")))
-    );
+      ) && areThere(Object.keys(installed));
+    if (fit) noteLook(NOTE, now, [HERE, ...Object.keys(installed)]);
+    return fit;
   } catch {
     return false;
   }

@@ -1,7 +1,9 @@
-// The page's connection to the main process. It opens before the rest of the page's code has run, and the person's settings
-// come meanwhile: with them the window is drawn once, not a second time over a "Getting ready…".
+// The page's connection to the main process. It opens before the rest of the page's code has run, and what the window begins
+// with comes meanwhile: it is drawn once and whole, not a second time over a "Getting ready…".
 import { HOOK, openLine } from "../shared/line";
+import { takeAgents } from "./state/agents";
 import { setPrefs } from "./state/preferences";
+import { setWorkspaces } from "./state/projects";
 import { connect, qm } from "./ui/qm";
 
 /** A main process that takes longer is waited for in the window. */
@@ -11,10 +13,15 @@ const LONGEST_MS = 250;
 export const line = HOOK in globalThis ? openLine() : undefined;
 if (line) connect(line);
 
-/** Settles when the settings are known, or are taking too long. */
-export const settingsTold: Promise<void> = line
-  ? Promise.race([
-      qm.getPrefs().then(setPrefs, () => {}),
-      new Promise<void>((resolve) => setTimeout(resolve, LONGEST_MS)),
-    ])
+/** What can't be told now is asked for again by the window. */
+const beginning = () =>
+  Promise.allSettled([
+    qm.getWorkspaces().then(setWorkspaces),
+    qm.listAgents().then(takeAgents),
+    qm.getPrefs().then(setPrefs),
+  ]);
+
+/** Settles when the window knows what it begins with, or that takes too long. */
+export const told: Promise<unknown> = line
+  ? Promise.race([beginning(), new Promise((resolve) => setTimeout(resolve, LONGEST_MS))])
   : Promise.resolve();

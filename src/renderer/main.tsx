@@ -6,7 +6,7 @@ import "./connection";
 import { lazy, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
-import { line, settingsTold } from "./connection";
+import { line, told } from "./connection";
 import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
@@ -45,5 +45,5 @@ if (line) {
       <Asks line={line} />
     </Boundary>
   );
-  void settingsTold.then(() => root.render(page));
+  void told.then(() => root.render(page));
 } else root.render(<Outside />);

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
 import { peekBars, useLayout, useNarrow, widestPanel } from "../state/layout";
@@ -101,7 +101,8 @@ export function App() {
   const barsOff = useLayout((layout) => layout.barsOff);
   const barsPeek = useLayout((layout) => layout.barsPeek);
 
-  useEffect(startWindow, []);
+  // Before anything is painted: it brings the layout back that the person left.
+  useLayoutEffect(startWindow, []);
   useEffect(() => {
     if (beginning) return;
     // Where the start ends, for whoever measures it.

@@ -2,7 +2,7 @@
 import type { AgentEvent } from "../../shared/events";
 import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
-import { agentOf, changeAgent, forgetAgents, setAgents, settleSelection, useTeam } from "../state/agents";
+import { agentOf, changeAgent, forgetAgents, settleSelection, takeAgents, useTeam } from "../state/agents";
 import { watchAttention } from "../state/attention";
 import { follow } from "../state/follow";
 import { dropHeld, hold } from "../state/held";
@@ -17,7 +17,7 @@ import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
-import { queueEvent, queueReading, seedWorld, setBudgetAlert, stopWorld } from "../state/world";
+import { queueEvent, queueReading, setBudgetAlert, stopWorld } from "../state/world";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
@@ -48,8 +48,7 @@ async function loadWorkspaces(stopped: () => boolean): Promise<void> {
 async function loadAgents(): Promise<void> {
   const agents = await qm.listAgents();
   const { loaded, all } = useTeam.getState();
-  seedWorld(agents);
-  setAgents(agents);
+  takeAgents(agents);
   if (loaded && all.length !== useTeam.getState().all.length) await reloadProjects();
 }
 
@@ -116,6 +115,11 @@ export function startWindow(): () => void {
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
   load(loadWorkspaces(gone));
+  const onProject = () => {
+    settleSelection();
+    load(reloadRoles());
+    load(loadIdentity());
+  };
   const stops = [
     ...pushes(),
     follow(loadAgents, qm.onAgents),
@@ -123,13 +127,12 @@ export function startWindow(): () => void {
     watchAttention(),
     useTeam.subscribe(settleSelection),
     useProjects.subscribe((now, before) => {
-      if (now?.active === before?.active) return;
-      settleSelection();
-      load(reloadRoles());
-      load(loadIdentity());
+      if (now?.active !== before?.active) onProject();
     }),
     ...VIEWS.flatMap(({ start }) => start?.() ?? []),
   ];
+  // The first draw knew it already.
+  if (folderNow()) onProject();
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
   load(loadIdentity());

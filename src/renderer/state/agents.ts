@@ -6,7 +6,7 @@ import { withoutBuilders } from "../../shared/crew";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";
-import { activityOf, foldWaiting, showIdle } from "./world";
+import { activityOf, foldWaiting, seedWorld, showIdle } from "./world";
 
 interface Team {
   /** Every project's. */
@@ -48,6 +48,12 @@ export function setAgents(listed: ListedAgent[]): void {
     const first = !loaded && all.some((agent) => agent.id === remembered);
     return { all, builders, loaded: true, selected: first ? remembered : selected };
   });
+}
+
+/** The agents as the main process lists them, with what each does. */
+export function takeAgents(listed: ListedAgent[]): void {
+  seedWorld(listed);
+  setAgents(listed);
 }
 
 /** A workflow builder that was just started. */
