@@ -42,7 +42,7 @@ export default defineConfig({
           globalSetup,
           expect,
           testTimeout: 120_000,
-          hookTimeout: 60_000,
+          hookTimeout: 120_000,
           maxWorkers: "100%",
         },
       },

@@ -22,10 +22,16 @@ interface Place {
   sy: number;
 }
 
-/** One picture of a scene. */
-export interface Drawn extends Place {
-  node: Sprite | TilingSprite | LivePaint;
+/** How strongly it shows there, too. */
+interface Spot extends Place {
   alpha: number;
+}
+
+const ORIGIN: Spot = { x: 0, y: 0, sx: 1, sy: 1, alpha: 1 };
+
+/** One picture of a scene. */
+export interface Drawn extends Spot {
+  node: Sprite | TilingSprite | LivePaint;
   /** What it shows there. */
   texture: Texture | null;
   shade: number;
@@ -76,6 +82,8 @@ export class SceneWatch {
   private readonly known = new Map<number, Drawn>();
   private touched: Box[] = [];
   private turn = 0;
+  /** One for each depth, written again for every node: made anew they would be most of what a frame leaves behind. */
+  private readonly spots: Spot[] = [];
   /** The highest of the former ranks so far. */
   private highest = -1;
 
@@ -85,7 +93,7 @@ export class SceneWatch {
     this.touched = [];
     this.highest = -1;
     this.turn++;
-    this.visit(root, 0, 0, 1, 1, 1);
+    this.visit(root, ORIGIN, 0);
     for (const one of before)
       if (one.seen !== this.turn) {
         this.touched.push(one.box);
@@ -95,51 +103,48 @@ export class SceneWatch {
     return joined(this.touched.map((box) => common(box, view)));
   }
 
-  private visit(node: Container, px: number, py: number, psx: number, psy: number, over: number): void {
-    const alpha = over * node.alpha;
+  private visit(node: Container, above: Spot, depth: number): void {
+    const alpha = above.alpha * node.alpha;
     if (!node.visible || alpha <= 0) return;
     const { position, scale } = node;
-    const [x, y, sx, sy] = [px + position.x * psx, py + position.y * psy, psx * scale.x, psy * scale.y];
+    this.spots[depth] ??= { ...ORIGIN };
+    const spot = this.spots[depth]!;
+    spot.x = above.x + position.x * above.sx;
+    spot.y = above.y + position.y * above.sy;
+    spot.sx = above.sx * scale.x;
+    spot.sy = above.sy * scale.y;
+    spot.alpha = alpha;
     if (node instanceof LivePaint) {
-      if (node.shown) this.show(node, x, y, sx, sy, alpha, null, node.sum);
+      if (node.shown) this.show(node, spot, null, node.sum);
       return;
     }
     if (node instanceof Sprite) {
-      if (node.texture !== Texture.EMPTY) this.show(node, x, y, sx, sy, alpha, node.texture, node.tint);
-    } else if (node instanceof TilingSprite) this.show(node, x, y, sx, sy, alpha, node.texture, 0);
+      if (node.texture !== Texture.EMPTY) this.show(node, spot, node.texture, node.tint);
+    } else if (node instanceof TilingSprite) this.show(node, spot, node.texture, 0);
     if (node.sortableChildren) node.sortChildren();
-    for (const child of node.children) this.visit(child, x, y, sx, sy, alpha);
+    for (const child of node.children) this.visit(child, spot, depth + 1);
   }
 
   /** Asked of hundreds in each frame: who stayed the same costs no more than the comparison. */
-  private show(
-    node: Drawn["node"],
-    x: number,
-    y: number,
-    sx: number,
-    sy: number,
-    alpha: number,
-    texture: Texture | null,
-    shade: number,
-  ): void {
+  private show(node: Drawn["node"], spot: Spot, texture: Texture | null, shade: number): void {
     const rank = this.drawn.length;
     let one = this.known.get(node.uid);
     if (!one) {
-      one = { node, x, y, sx, sy, alpha, texture, shade, box: boxOf(node, { x, y, sx, sy }), seen: 0, rank };
+      one = { node, ...spot, texture, shade, box: boxOf(node, spot), seen: 0, rank };
       this.known.set(node.uid, one);
       this.touched.push(one.box);
     } else if (
-      one.x !== x ||
-      one.y !== y ||
-      one.sx !== sx ||
-      one.sy !== sy ||
+      one.x !== spot.x ||
+      one.y !== spot.y ||
+      one.sx !== spot.sx ||
+      one.sy !== spot.sy ||
       one.texture !== texture ||
       one.shade !== shade ||
-      Math.round(one.alpha * ALPHAS) !== Math.round(alpha * ALPHAS)
+      Math.round(one.alpha * ALPHAS) !== Math.round(spot.alpha * ALPHAS)
     ) {
-      const box = boxOf(node, { x, y, sx, sy });
+      const box = boxOf(node, spot);
       this.touched.push(one.box, box);
-      Object.assign(one, { x, y, sx, sy, alpha, texture, shade, box });
+      Object.assign(one, spot, { texture, shade, box });
     } else if (one.rank < this.highest) {
       // Of two that changed places, one now comes after somebody who stood before it.
       this.touched.push(one.box);
