@@ -87,6 +87,14 @@ export const scenes: Record<string, Scene> = {
       setTimeout(() => open("card", { n: 1 }), 600);
     },
   }),
+  "card-asks-alone": app({
+    answers: crew({ count: 6 }),
+    memory: { "qm.selected": "agent-1", "qm.officeHidden": "1" },
+    play(stage) {
+      stir(stage, 6);
+      setTimeout(() => open("card", { n: 1 }), 600);
+    },
+  }),
   "card-asks-terminals": app({
     answers: { ...crew({ count: 6 }), ...shells() },
     memory: { "qm.selected": "agent-1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
