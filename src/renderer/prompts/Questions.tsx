@@ -75,7 +75,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
               <kbd>{i + 1}</kbd>
               <span className="words">
                 <strong>{showUnseen(title)}</strong>
-                {description && <span>{showUnseen(description)}</span>}
+                {description && <span title={description}>{showUnseen(description)}</span>}
               </span>
               {recommended && <span className="pill ok">Recommended</span>}
               <span className="tick">
