@@ -37,14 +37,11 @@ export default async function measure(): Promise<Figure[]> {
         document.hasFocus = () => on;
         window.dispatchEvent(new Event(on ? "focus" : "blur"));
       }, focused);
-    // In turns, so that what else the machine does, and who is just taking a walk, meets both.
-    const spent = { focused: 0, away: 0 };
-    for (let round = 0; round < 4; round++) {
-      for (const how of ["focused", "away"] as const) {
-        await look(how === "focused");
-        spent[how] += (await scriptCost(page)).perSecond / 4;
-      }
-    }
+    const costWhile = async (focused: boolean) => {
+      await look(focused);
+      return (await scriptCost(page)).perSecond;
+    };
+    const spent = await inTurns(5, async () => ({ of: await costWhile(false), to: await costWhile(true) }));
     const life = await lifeCost(pages);
     return [
       {
@@ -55,15 +52,15 @@ export default async function measure(): Promise<Figure[]> {
       },
       {
         name: "the office's script time, window unfocused / focused and idle",
-        ratio: spent.away / spent.focused,
+        ratio: spent.of / spent.to,
         limit: 0.34,
-        detail: `${spent.away.toFixed(1)} ms a second, focused ${spent.focused.toFixed(1)} ms`,
+        detail: `${spent.of.toFixed(1)} ms a second, focused ${spent.to.toFixed(1)} ms`,
       },
       {
         name: "script time of a frame, 20 resting agents, with office life and rain / without",
-        ratio: life.on / life.off,
-        limit: 1.5,
-        detail: `${life.on.toFixed(2)} ms, without ${life.off.toFixed(2)} ms`,
+        ratio: life.of / life.to,
+        limit: 1.3,
+        detail: `${life.of.toFixed(2)} ms, without ${life.to.toFixed(2)} ms`,
       },
     ];
   } finally {
@@ -71,22 +68,31 @@ export default async function measure(): Promise<Figure[]> {
   }
 }
 
-async function lifeCost(pages: OfficePages): Promise<{ on: number; off: number }> {
+interface Pair {
+  of: number;
+  to: number;
+}
+
+/** The middle one of several comparisons: whoever just takes a walk, and what is drawn for the first time, counts in one. */
+async function inTurns(rounds: number, compare: () => Promise<Pair>): Promise<Pair> {
+  const pairs: Pair[] = [];
+  for (let round = 0; round < rounds; round++) pairs.push(await compare());
+  return pairs.sort((a, b) => a.of / a.to - b.of / b.to)[rounds >> 1]!;
+}
+
+async function lifeCost(pages: OfficePages): Promise<Pair> {
   const page = await pages.open(SMALL);
   await page.evaluate(() => {
     localStorage.setItem("qm.weather", "rain");
     window.harness.world.sync(window.harness.crowd(20, "idle"));
   });
-  const rounds: { on: number; off: number }[] = [];
-  for (let round = 0; round < 3; round++) {
-    const costWith = async (life: boolean) => {
-      await page.evaluate((on) => window.harness.world.setOfficeLife(on), life);
-      return (await scriptCost(page)).perFrame;
-    };
-    rounds.push({ on: await costWith(true), off: await costWith(false) });
-  }
+  const costWith = async (life: boolean) => {
+    await page.evaluate((on) => window.harness.world.setOfficeLife(on), life);
+    return (await scriptCost(page)).perFrame;
+  };
+  const cost = await inTurns(3, async () => ({ of: await costWith(true), to: await costWith(false) }));
   await page.close();
-  return rounds.sort((a, b) => a.on / a.off - b.on / b.off)[1]!;
+  return cost;
 }
 
 /** What the page's own thread spent on scripts: what else the machine does doesn't count. */

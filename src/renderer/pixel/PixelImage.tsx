@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { paintColors, paintRows } from "./canvas";
+import { paintColors } from "./canvas";
 import { textPixels } from "./font";
 import { paletteFor } from "./palette";
 import "./pixel.css";
@@ -30,12 +30,11 @@ function PixelImage({ picture, scale, alt }: { picture: Picture; scale: number; 
   );
 }
 
+const GOLD = { "#": 0xf2c230 };
+
 /** A word in the office's pixel font. */
-export function PixelWord({ text, scale = 3, color = "#f2c230" }: { text: string; scale?: number; color?: string }) {
-  const picture = useMemo(
-    () => pictureOf(paintRows(textPixels(text), (char) => (char === "#" ? color : undefined))),
-    [text, color],
-  );
+export function PixelWord({ text, scale = 3 }: { text: string; scale?: number }) {
+  const picture = useMemo(() => pictureOf(paintColors(textPixels(text), GOLD)), [text]);
   return <PixelImage picture={picture} scale={scale} alt={text} />;
 }
 

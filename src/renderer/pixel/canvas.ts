@@ -5,25 +5,20 @@ export function cssColor(color: number): string {
   return `#${color.toString(16).padStart(6, "0")}`;
 }
 
-/** Paints pixel rows onto a canvas of their size, one canvas pixel each. */
-export function paintRows(rows: PixelRows, fill: (char: string) => string | undefined): HTMLCanvasElement {
+/** Paints pixel rows onto a canvas of their size, one canvas pixel each; all at once, as figures get new looks all day. */
+export function paintColors(rows: PixelRows, colors: Colors): HTMLCanvasElement {
   const canvas = document.createElement("canvas");
-  canvas.width = rows[0]?.length ?? 0;
-  canvas.height = rows.length;
-  const context = canvas.getContext("2d")!;
+  const [width, height] = [rows[0]?.length ?? 0, rows.length];
+  Object.assign(canvas, { width, height });
+  if (!width) return canvas;
+  const picture = new ImageData(width, height);
+  const pixels = new DataView(picture.data.buffer);
   rows.forEach((row, y) => {
-    // Neighbours of one colour in one go: the office paints a figure anew for each of its looks.
-    for (let x = 0, end = 0; x < row.length; x = end) {
-      while (row[end] === row[x]) end++;
-      const color = fill(row[x]!);
-      if (color === undefined) continue;
-      context.fillStyle = color;
-      context.fillRect(x, y, end - x, 1);
+    for (let x = 0; x < width; x++) {
+      const color = colors[row[x]!];
+      if (color !== undefined) pixels.setUint32((y * width + x) * 4, color * 256 + 255);
     }
   });
+  canvas.getContext("2d")!.putImageData(picture, 0, 0);
   return canvas;
-}
-
-export function paintColors(rows: PixelRows, colors: Colors): HTMLCanvasElement {
-  return paintRows(rows, (char) => (colors[char] === undefined ? undefined : cssColor(colors[char])));
 }
