@@ -102,7 +102,7 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   if (first < current.length) {
     void addRest(compared.model.modified, current).then((all) => all && state && diff.restoreViewState(state));
   } else if (state) diff.restoreViewState(state);
-  if (!state) diff.getContainerDomNode().dataset.comparing = "";
+  if (!state || back) diff.getContainerDomNode().dataset.comparing = "";
   Object.assign(shown, { path, compared });
   drop(before);
 }
