@@ -74,6 +74,11 @@ const refuse = (sentence: string) => () => {
   throw new Error(sentence);
 };
 const shop = repository();
+/** A generated list of prices, made anew: long ones stand in two columns. */
+const priced = (rate: number) =>
+  `// Made by prices/build.ts\nexport const PRICES = {\n${Array.from({ length: 2_400 }, (_, i) => `  "item-${i}": { cents: ${(i + 90) * rate}, name: "Coffee from the hills, roasted on a ${i % 2 ? "Monday" : "Thursday, ground for a small espresso machine"}" },\n`).join("")}};\n`;
+const rebuilt = repository();
+rebuilt.texts = { ...rebuilt.texts, "cart/total.ts": { original: priced(100), current: priced(119) } };
 const asList = { "qm.changes.view": "list" };
 
 export const scenes: Record<string, Scene> = {
@@ -154,6 +159,17 @@ export const scenes: Record<string, Scene> = {
       Object.assign(window, { repo: shop });
       stir(stage, 3);
       showPanel();
+      showView("code");
+      setTimeout(() => press("cart/total.ts"), 500);
+    },
+  },
+  /** Most of a long file changed, read in the whole window. */
+  "window-columns": {
+    answers: { ...crew(), ...codeAnswers(rebuilt) },
+    memory: { "qm.selected": "agent-0", "qm.officeHidden": "1" },
+    view: () => <App />,
+    play(stage) {
+      stir(stage, 3);
       showView("code");
       setTimeout(() => press("cart/total.ts"), 500);
     },

@@ -84,8 +84,9 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   diff.setModel(null);
   const layout = layoutOf(pair);
   diff.updateOptions(layout);
-  // Beside nothing the old side is hidden: the keyboard passes it.
-  diff.getOriginalEditor().updateOptions({ tabIndex: layout.renderSideBySide ? 0 : -1 });
+  // In one column the old side is hidden, so that the keyboard passes it, and its numbers stand beside the others.
+  const apart = layout.renderSideBySide;
+  diff.getOriginalEditor().updateOptions({ tabIndex: apart ? 0 : -1, lineNumbersMinChars: apart ? 5 : 7 });
   const current = toEditor(pair.current);
   const first = pair.original ? current.length : partOf(current);
   const compared = diff.createViewModel({
@@ -101,7 +102,7 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   if (first < current.length) {
     void addRest(compared.model.modified, current).then((all) => all && state && diff.restoreViewState(state));
   } else if (state) diff.restoreViewState(state);
-  if (!state) diff.getContainerDomNode().dataset.comparing = "";
+  if (!state || back) diff.getContainerDomNode().dataset.comparing = "";
   Object.assign(shown, { path, compared });
   drop(before);
 }
@@ -200,7 +201,6 @@ export function DiffView(props: DiffViewProps) {
     if (!widget) return;
     const { monaco } = widget;
     const made = monaco.editor.createDiffEditor(host.current!, { ...OPTIONS, ...foldOptions(latest.current.fold) });
-    made.getOriginalEditor().updateOptions({ lineNumbersMinChars: 7 });
     const current = made.getModifiedEditor();
     current.addAction({
       id: "qm.foldUnchanged",
