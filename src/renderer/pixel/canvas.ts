@@ -11,14 +11,16 @@ export function paintColors(rows: PixelRows, colors: Colors): HTMLCanvasElement 
   const [width, height] = [rows[0]?.length ?? 0, rows.length];
   Object.assign(canvas, { width, height });
   if (!width) return canvas;
-  const picture = new ImageData(width, height);
-  const pixels = new DataView(picture.data.buffer);
+  const context = canvas.getContext("2d")!;
+  const picture = context.createImageData(width, height);
+  const pixels = new DataView(new ArrayBuffer(width * height * 4));
   rows.forEach((row, y) => {
     for (let x = 0; x < width; x++) {
       const color = colors[row[x]!];
       if (color !== undefined) pixels.setUint32((y * width + x) * 4, color * 256 + 255);
     }
   });
-  canvas.getContext("2d")!.putImageData(picture, 0, 0);
+  picture.data.set(new Uint8Array(pixels.buffer));
+  context.putImageData(picture, 0, 0);
   return canvas;
 }
