@@ -98,8 +98,16 @@ export function notedFor(name, { look }) {
 }
 
 const NOTE = ".packages";
-/** Another Node or computer wants other packages. */
-const HERE = `${process.version} ${process.platform} ${process.arch}`;
+/**
+ * Another Node or computer wants other packages. The Node of a container that shares this folder may differ in nothing but
+ * the C library it was built for, and so in its size.
+ */
+const HERE = [
+  process.version,
+  process.platform,
+  process.arch,
+  statSync(process.execPath, { throwIfNoEntry: false })?.size,
+].join(" ");
 const LOCKS = ["package-lock.json", "node_modules/.package-lock.json"];
 const areThere = (places) => places.every((path) => existsSync(`${root}/${path}/package.json`));
 
