@@ -71,7 +71,7 @@ export interface Agents {
   /** Starts an agent's program. */
   launch(id: string): Promise<void>;
   /** The same for the person, where nobody waits for it; one that is awake stays as it is. */
-  wake(id: string): void;
+  wake(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
   /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
@@ -271,8 +271,8 @@ export function createAgents(given: AgentsDeps): Agents {
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),
-    wake: (id) =>
-      void withAgent(id, (agent) => lifecycle.wake(agent, true).catch((error) => console.error("wake:", error))),
+    wake: async (id) =>
+      withAgent(id, (agent) => lifecycle.wake(agent, true).catch((error) => console.error("wake:", error))),
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),

@@ -95,7 +95,8 @@ export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Prom
   // Their programs get the person's GitHub login along.
   await Promise.race([tokens, pause(5_000)]);
   const back = ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
-  await Promise.all(back.map((id) => agents.launch(id).catch((error) => console.error("relaunch:", error))));
+  // The first window may have listed them as asleep: it is told.
+  await Promise.all(back.map(agents.wake));
 }
 
 /** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */
