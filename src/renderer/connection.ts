@@ -13,6 +13,9 @@ const LONGEST_MS = 250;
 export const line = HOOK in globalThis ? openLine() : undefined;
 if (line) connect(line);
 
+/** The small window of the notes: it asks for what it shows by itself. */
+export const isNotes = location.hash === "#notes";
+
 /** What can't be told now is asked for again by the window. */
 const beginning = () =>
   Promise.allSettled([
@@ -22,6 +25,7 @@ const beginning = () =>
   ]);
 
 /** Settles when the window knows what it begins with, or that takes too long. */
-export const told: Promise<unknown> = line
-  ? Promise.race([beginning(), new Promise((resolve) => setTimeout(resolve, LONGEST_MS))])
-  : Promise.resolve();
+export const told: Promise<unknown> =
+  line && !isNotes
+    ? Promise.race([beginning(), new Promise((resolve) => setTimeout(resolve, LONGEST_MS))])
+    : Promise.resolve();

@@ -6,7 +6,7 @@ import "./connection";
 import { lazy, Suspense } from "react";
 import { createRoot } from "react-dom/client";
 import { makeQmDebug } from "../bridge/qm";
-import { line, told } from "./connection";
+import { isNotes, line, told } from "./connection";
 import { App } from "./shell/App";
 import { Boundary, Outside } from "./shell/Boundary";
 import { installCleanCopy } from "./shell/cleanCopy";
@@ -35,7 +35,7 @@ if (line) {
   void watchLongTasks();
   const page = (
     <Boundary>
-      {location.hash === "#notes" ? (
+      {isNotes ? (
         <Suspense>
           <NotesApp />
         </Suspense>

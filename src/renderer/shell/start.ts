@@ -17,7 +17,7 @@ import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
-import { queueEvent, queueReading, setBudgetAlert, stopWorld } from "../state/world";
+import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld } from "../state/world";
 import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
@@ -122,6 +122,10 @@ export function startWindow(): () => void {
   };
   const stops = [
     ...pushes(),
+    qm.onReconnected(() => {
+      missedEvents();
+      load(qm.resync());
+    }),
     follow(loadAgents, qm.onAgents),
     watchWaits(),
     watchAttention(),
@@ -131,8 +135,8 @@ export function startWindow(): () => void {
     }),
     ...VIEWS.flatMap(({ start }) => start?.() ?? []),
   ];
-  // The first draw knew it already.
-  if (folderNow()) onProject();
+  // The first draw knew it already, also that there is none.
+  if (useProjects.getState()) onProject();
   load(qm.resync());
   load(insist(() => qm.getPrefs(), gone).then(setPrefs));
   load(loadIdentity());

@@ -14,7 +14,7 @@ import { closeAll, open, openNow } from "./open";
 import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
 import { forgetProjects, setWorkspaces } from "./projects";
-import { foldNow, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
+import { foldNow, missedEvents, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
@@ -246,6 +246,22 @@ test("listed agents begin as they were listed, what happened since stays", () =>
     ["y", "thinking"],
     ["z", "asleep"],
   ]);
+});
+
+test("what an agent did before the window heard events is told by the next list", () => {
+  const doing = () => [...useWorld.getState().world.values()].map(({ activity }) => activity);
+  seedWorld([agent("x"), { ...agent("y"), activity: "thinking" }, { ...agent("z"), online: false }]);
+  const later: ListedAgent[] = [{ ...agent("x"), activity: "running" }, { ...agent("y"), online: false }, agent("z")];
+  seedWorld(later);
+  expect(doing()).toEqual(["running", "asleep", "idle"]);
+
+  queueEvent({ type: "activity", agentId: "x", sessionId: "s-x", activity: "waiting" });
+  vi.advanceTimersByTime(150);
+  seedWorld(later);
+  expect(doing()).toEqual(["waiting", "asleep", "idle"]);
+  missedEvents();
+  seedWorld(later);
+  expect(doing()).toEqual(["running", "asleep", "idle"]);
 });
 
 test("a change of the preferences holds at once, also over an older record, and not when it is refused", async () => {

@@ -27,8 +27,17 @@ const folding =
   (event: AgentEvent): Fold =>
   (doings) => ({ ...doings, world: applyEvent(doings.world, event) });
 
+/** The agents of whom this window has heard what they do: a list says nothing newer of them. */
+const heard = new Set<string>();
+
 export function queueEvent(event: AgentEvent): void {
+  if (event.type === "session-end" || (event.type === "activity" && !event.subagentId)) heard.add(event.agentId);
   batch.later(folding(event));
+}
+
+/** Events may have gone by unheard: the next list knows better. */
+export function missedEvents(): void {
+  heard.clear();
 }
 
 /** What came until now shows at once: a prompt that opens asks what its event said. */
@@ -49,6 +58,7 @@ export function setBudgetAlert(id: string, alert: BudgetAlert): void {
 
 export function stopWorld(): void {
   batch.stop();
+  heard.clear();
   useWorld.setState(nobody());
 }
 
@@ -67,17 +77,19 @@ function own(agent: Told, activity: AgentActivity | undefined): Fold {
 
 /** An agent the window itself knows to be there, before any event of its own. */
 export function showIdle(agent: Told): void {
+  heard.add(agent.id);
   apply([own(agent, "idle")]);
 }
 
 /** The agents as they were listed: what events told since stays. */
 export function seedWorld(agents: readonly ListedAgent[]): void {
-  const known = useWorld.getState().world;
-  apply(
-    agents
-      .filter((agent) => !known.has(agent.id))
-      .map((agent) => own(agent, agent.online ? (agent.activity ?? "idle") : undefined)),
-  );
+  const { world } = useWorld.getState();
+  const folds = agents.flatMap((agent) => {
+    const activity = agent.online ? (agent.activity ?? "idle") : undefined;
+    const isNews = !heard.has(agent.id) && world.get(agent.id)?.activity !== (activity ?? "asleep");
+    return isNews ? own(agent, activity) : [];
+  });
+  apply(folds);
 }
 
 export function activityOf(id: string): AgentActivity {
