@@ -77,7 +77,8 @@ async function addRest(model: editor.ITextModel, text: string): Promise<boolean>
 function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, pair }: Wanted) {
   const { diff, compared: before } = shown;
   const language = isLarge(pair) ? "plaintext" : languageFor(path);
-  const back = pair.original || pair.current ? shown.back : undefined;
+  const isThere = pair.original !== "" || pair.current !== "";
+  const back = isThere ? shown.back : undefined;
   if (back) shown.back = undefined;
   const state = back?.name === name ? back.view : shown.path === path ? diff.saveViewState() : null;
   // The old texts must not be laid out as the new ones are.
@@ -102,8 +103,10 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   if (first < current.length) {
     void addRest(compared.model.modified, current).then((all) => all && state && diff.restoreViewState(state));
   } else if (state) diff.restoreViewState(state);
-  if (!state || back) diff.getContainerDomNode().dataset.comparing = "";
-  Object.assign(shown, { path, compared });
+  // One that is written quicker than it can be compared shows all the same.
+  diff.getContainerDomNode().toggleAttribute("data-comparing", !state || back !== undefined);
+  // Nobody has looked at a text that is still to come.
+  Object.assign(shown, { path: isThere ? path : undefined, compared });
   drop(before);
 }
 
