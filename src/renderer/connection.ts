@@ -3,7 +3,7 @@
 import { HOOK, openLine } from "../shared/line";
 import { takeAgents } from "./state/agents";
 import { setPrefs } from "./state/preferences";
-import { setWorkspaces } from "./state/projects";
+import { beginProjects } from "./state/projects";
 import { connect, qm } from "./ui/qm";
 
 /** A main process that takes longer is waited for in the window. */
@@ -18,11 +18,7 @@ export const isNotes = location.hash === "#notes";
 
 /** What can't be told now is asked for again by the window. */
 const beginning = () =>
-  Promise.allSettled([
-    qm.getWorkspaces().then(setWorkspaces),
-    qm.listAgents().then(takeAgents),
-    qm.getPrefs().then(setPrefs),
-  ]);
+  Promise.allSettled([beginProjects(), qm.listAgents().then(takeAgents), qm.getPrefs().then(setPrefs)]);
 
 /** Settles when the window knows what it begins with, or that takes too long. */
 export const told: Promise<unknown> =

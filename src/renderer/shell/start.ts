@@ -11,14 +11,20 @@ import { recallLayout } from "../state/layout";
 import { holdMail, stopMail } from "../state/mail";
 import { closeAll, open } from "../state/open";
 import { forgetPrefs, setPrefs } from "../state/preferences";
-import { folderNow, forgetProjects, reloadProjects, setWorkspaces, useProjects } from "../state/projects";
+import {
+  beginProjects,
+  folderNow,
+  forgetProjects,
+  reloadProjects,
+  setWorkspaces,
+  useProjects,
+} from "../state/projects";
 import { forgetProviders, scanProviders } from "../state/providers";
 import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
 import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld } from "../state/world";
-import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { VIEWS } from "./views";
@@ -35,13 +41,6 @@ async function insist<T>(load: () => Promise<T>, stopped: () => boolean): Promis
       await new Promise((resolve) => setTimeout(resolve, AGAIN_MS));
     }
   }
-}
-
-async function loadWorkspaces(stopped: () => boolean): Promise<void> {
-  const list = await insist(() => qm.getWorkspaces(), stopped);
-  // Older windows kept their folder in the page.
-  const legacy = list.active ? null : recall("qm.folder");
-  setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
 }
 
 /** Other windows hire, rename and remove agents, too. */
@@ -114,7 +113,7 @@ export function startWindow(): () => void {
   fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
   fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
-  load(loadWorkspaces(gone));
+  load(insist(beginProjects, gone));
   const onProject = () => {
     settleSelection();
     load(reloadRoles());

@@ -2,6 +2,7 @@
 import { create } from "zustand";
 import { baseName } from "../../shared/paths";
 import type { WorkspaceList } from "../../shared/projects";
+import { recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 
 export const useProjects = create<WorkspaceList | undefined>(() => undefined);
@@ -17,6 +18,13 @@ export const folderName = (path: string | null): string => (path ? baseName(path
 
 export function setWorkspaces(projects: WorkspaceList): void {
   useProjects.setState(projects, true);
+}
+
+/** The projects as the window begins with them. Older windows kept their folder in the page. */
+export async function beginProjects(): Promise<void> {
+  const list = await qm.getWorkspaces();
+  const legacy = list.active ? null : recall("qm.folder");
+  setWorkspaces(legacy ? await qm.activateWorkspace(legacy).catch(() => list) : list);
 }
 
 export async function reloadProjects(): Promise<void> {

@@ -13,7 +13,7 @@ import { needTitle } from "./needs";
 import { closeAll, open, openNow } from "./open";
 import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
-import { forgetProjects, setWorkspaces } from "./projects";
+import { beginProjects, forgetProjects, setWorkspaces, useProjects } from "./projects";
 import { foldNow, missedEvents, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -246,6 +246,20 @@ test("listed agents begin as they were listed, what happened since stays", () =>
     ["y", "thinking"],
     ["z", "asleep"],
   ]);
+});
+
+test("a window that kept its folder in the page begins there, and lets the person choose only when that is gone", async () => {
+  const shown: unknown[] = [];
+  const stop = useProjects.subscribe((projects) => shown.push(projects?.active));
+  const list = { active: null, items: [project("/a")] };
+  memory.set("qm.folder", "/a");
+  answers["workspaces:get"] = () => list;
+  answers["workspaces:activate"] = (folder: string) => ({ ...list, active: folder });
+  await beginProjects();
+  answers["workspaces:activate"] = () => Promise.reject(new Error("That folder is not there any more."));
+  await beginProjects();
+  stop();
+  expect(shown).toEqual(["/a", null]);
 });
 
 test("what an agent did before the window heard events is told by the next list", () => {
