@@ -161,7 +161,8 @@ test("a login whose folder is deleted while an agent runs there still takes othe
   const folder = join(home, "accounts", "work");
   await app.ask((qm, id) => qm.sleepAgent(id), ids.cy!);
   await expect.poll(() => activity("cy"), LONG).toBeNull();
-  rmSync(folder, { recursive: true, force: true });
+  // The others' programs go on writing there.
+  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
   await send("bob", "say bob goes on");
   await heard("bob goes on");
   const file = join(folder, ".claude.json");

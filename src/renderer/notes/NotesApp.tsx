@@ -173,12 +173,11 @@ export function NotesApp() {
             icon="plus"
             label="New note"
             tip="Start a new note, kept apart from the others"
-            onClick={() =>
-              void attempt(async () => {
-                await newNote();
-                setDrawn(false);
-              })
-            }
+            onClick={() => {
+              // Whoever asks for the preview while the note is made gets it.
+              setDrawn(false);
+              void attempt(newNote);
+            }}
           />
         </header>
         {error && (

@@ -132,7 +132,12 @@ export async function openNote(id: string): Promise<void> {
 export async function newNote(): Promise<void> {
   await saver.now();
   const { folder } = now();
-  if (folder) await load(folder, await qm.notes.create(folder));
+  if (!folder) return;
+  const id = await qm.notes.create(folder);
+  keep(lastIn(folder), id);
+  // At once: what is typed next belongs there.
+  if (now().folder === folder) set({ open: { folder, id, text: "" } });
+  await listNotes(folder);
 }
 
 export async function deleteNote(id: string): Promise<void> {
