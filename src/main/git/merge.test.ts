@@ -82,14 +82,17 @@ describe("merging into the base", () => {
     expect([existsSync(join(repo.dir, "new")), existsSync(join(repo.dir, "later"))]).toEqual([true, false]);
   });
 
-  it("tells that it merged, though git stumbles over what a hook left as soon as it has committed", async () => {
-    repo.write(".git/hooks/commit-msg", "#!/bin/sh\nrm 'a ü'; mkdir 'a ü'; echo mine > 'a ü/in'\n");
-    chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
-    await mergeInto(repo.dir, "qm/scout", "main");
-    expect(repo.git("show", "HEAD:new")).toBe("new\n");
-    expect(readFileSync(join(repo.dir, "a ü/in"), "utf8")).toBe("mine\n");
-    expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
-  });
+  it.each([false, true])(
+    "tells that it merged, though git stumbles over what a hook left as soon as it has committed (squash: %s)",
+    async (squash) => {
+      repo.write(".git/hooks/commit-msg", "#!/bin/sh\nrm 'a ü'; mkdir 'a ü'; echo mine > 'a ü/in'\n");
+      chmodSync(join(repo.dir, ".git/hooks/commit-msg"), 0o755);
+      await mergeInto(repo.dir, "qm/scout", "main", { squash });
+      expect(repo.git("show", "HEAD:new")).toBe("new\n");
+      expect(readFileSync(join(repo.dir, "a ü/in"), "utf8")).toBe("mine\n");
+      expect(existsSync(join(repo.dir, ".git/MERGE_HEAD"))).toBe(false);
+    },
+  );
 
   it("takes merges into one checkout one after another", async () => {
     branch("qm/rex", () => repo.commit("more", { other: "x" }));

@@ -237,7 +237,10 @@ async function attempt(
     }
   } catch (error) {
     // Git may stumble once it has committed: over a folder that a hook put in a file's place, as it tells what changed.
-    if (await gitOk(top, "merge-base", "--is-ancestor", from, "HEAD")) {
+    const isCommitted = squashed
+      ? (await git(top, "rev-parse", "--verify", "--quiet", "HEAD^").catch(() => "")) === onto
+      : await gitOk(top, "merge-base", "--is-ancestor", from, "HEAD");
+    if (isCommitted) {
       await forgetMerge(top);
       await forgetBegun(note);
       return null;
