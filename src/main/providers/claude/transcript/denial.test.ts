@@ -25,6 +25,12 @@ test.each([
     STOP,
     "You stopped it.",
   ],
+  [
+    "a call that its program didn't outlive",
+    { toolDenialKind: "interrupted", toolCallEnded: "end_unknown" },
+    "[Tool call interrupted: the session ended before this call's result was recorded.]",
+    "Its program ended first, so what came of this isn't known.",
+  ],
   ["a plain failure", {}, "Exit code 1\nnpm ERR! permission denied", undefined],
 ])("a call that came to nothing: %s", (_of, record, text, says = text, denied?: object) => {
   const read = readFailure(record, text);

@@ -21,6 +21,9 @@ export function readFailure(record: Json, text: string): Failure {
   const ordered = ORDERS.test(text);
   // It ran already when the person stopped it.
   if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it.", cutOff: true };
+  // The program ended during the call. It writes this itself when the conversation goes on.
+  if (record.toolCallEnded === "end_unknown")
+    return { text: "Its program ended first, so what came of this isn't known.", cutOff: true };
   if (ordered || BY_PERSON.test(text)) {
     const words = (textOf(record.userFeedback) || SAID.exec(text)?.[1] || "").trim();
     return { text: words ? `You said no: ${words}` : "You said no.", denied: { byPerson: true, words } };
