@@ -33,8 +33,6 @@ const timeOf = ({ sec }: ToolRun) => sec !== undefined && spanLabel(sec);
 function stateText(run: ToolRun, state: CallState, denied = "denied"): string {
   const how = unmade(run);
   if (how) return how === "denied" ? denied : "";
-  // Whether it took effect nobody knows, nor how long it ran.
-  if (run.result?.cutOff) return "cut off";
   return state === "running" ? "running…" : joined(state === "failed" && "✗ failed", timeOf(run));
 }
 
