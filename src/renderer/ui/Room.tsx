@@ -25,7 +25,7 @@ interface RoomProps {
   foot?: ReactNode;
 }
 
-/** The window begins on what is open in its list, else on the list, or on how the first thing comes into it, as soon as that is there. Whoever has gone on to something else by then stays there. */
+/** The window begins on its list, or on how the first thing comes into it, as soon as that is there. Whoever has gone on to something else by then stays there. */
 function Body({ children }: { children: ReactNode }) {
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -33,9 +33,11 @@ function Body({ children }: { children: ReactNode }) {
     const watch = new MutationObserver(look);
     function look() {
       const begins = focusedElement() === dialog;
-      const open = body.current?.querySelector<HTMLElement>(".list-row[aria-current=true]:enabled");
-      const row = open ?? body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
-      if (begins) row?.focus({ preventScroll: !open });
+      const row =
+        body.current?.querySelector<HTMLElement>(
+          '.list-row:is([aria-current="true"], [aria-pressed="true"]):enabled',
+        ) ?? body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
+      if (begins) row?.focus({ preventScroll: true });
       if (!begins || row) watch.disconnect();
     }
     watch.observe(body.current!, { childList: true, subtree: true });
