@@ -50,7 +50,7 @@ export function LimitBoard() {
                 className={`swatch ${provider}`}
                 style={several ? { background: accountColor(accounts, account) } : undefined}
               />
-              {providers.find(({ id }) => id === provider)?.label ?? provider}
+              <span>{providers.find(({ id }) => id === provider)?.label ?? provider}</span>
               <span className="faint cut"> · {accountName(accounts, account, provider, ownNames)}</span>
             </h4>
             {own.map((window) => (
