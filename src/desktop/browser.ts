@@ -27,18 +27,20 @@ const QUIET = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  `--enable-features=${[
-    // `<link rel="prerender">` loads a page ahead past every policy, and past the setting that ends the other guesses.
-    "NoStatePrefetchHoldback",
-    // A frame takes the keyboard only when the person clicked in it.
-    "BlockingFocusWithoutUserActivation",
-  ].join()}`,
   // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
   "--disable-features=BackgroundResourceFetch",
   "--hide-crash-restore-bubble",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
 ];
+const FEATURES = [
+  // `<link rel="prerender">` loads a page ahead past every policy, and past the setting that ends the other guesses.
+  "NoStatePrefetchHoldback",
+  // A frame takes the keyboard only when the person clicked in it.
+  "BlockingFocusWithoutUserActivation",
+];
+/** The window asks for its page as soon as it is there, not only once another process runs that asks for it. */
+const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 const HIDDEN = [
   "--headless=new",
   "--password-store=basic",
@@ -62,7 +64,7 @@ export async function startBrowser(
   const program = programFor(options.browser);
   const folder = profileFolder(options.home, program);
   await prepareProfile(folder, windowProfile(options.zoom ?? ZOOM));
-  const common = argsFor(folder);
+  const common = argsFor(folder, WINDOW_FEATURES);
   const args = [...common, ...windowArgs(address, place)];
   if (options.hidden) args.push(...HIDDEN);
   if (options.debug) args.push("--remote-debugging-port=0");
@@ -97,7 +99,7 @@ export async function startPageBrowser(home: string, wanted?: string): Promise<R
   const program = programFor(wanted);
   const folder = profileFolder(home, program, "pages");
   await prepareProfile(folder, PAGES_PROFILE);
-  return launch(program, [...argsFor(folder), ...HIDDEN, "about:blank"]);
+  return launch(program, [...argsFor(folder, FEATURES), ...HIDDEN, "about:blank"]);
 }
 
 function programFor(wanted?: string): string {
@@ -106,8 +108,8 @@ function programFor(wanted?: string): string {
   return program;
 }
 
-function argsFor(folder: string): string[] {
-  const args = [`--user-data-dir=${folder}`, ...QUIET];
+function argsFor(folder: string, features: string[]): string[] {
+  const args = [`--user-data-dir=${folder}`, `--enable-features=${features.join()}`, ...QUIET];
   // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
   if (process.getuid?.() === 0) args.push("--no-sandbox", "--test-type");
   return args;

@@ -17,6 +17,8 @@ export const wishesFor = (home: string): BrowserOptions => ({
 /** Starts the browser. What fails here is tried again, and told, by the app's own start. */
 export async function begin(home: string): Promise<void> {
   ahead = await beginAhead(wishesFor(home)).catch(() => undefined);
+  // For whoever measures the start, like the marks of its steps.
+  performance.mark("started browser");
 }
 
 export const begun = (): Ahead | undefined => ahead;
