@@ -71,11 +71,14 @@ async function startBrowser() {
   });
   // The driver ends the browser with this process.
   process.once("exit", () => rmSync(scraps, { recursive: true, force: true }));
-  // The runner ends this process by a signal, and by force if it takes half a second: too short to close in good order.
-  process.once("SIGTERM", () => {
-    process.emit("exit", 0);
-    process.kill(process.pid, "SIGTERM");
-  });
+  // The runner ends this process by a signal, and by force if it takes half a second: too short to close in good order. A
+  // runner that was ended itself only lets go of it.
+  for (const end of ["SIGTERM", "disconnect"]) {
+    process.once(end, () => {
+      process.emit("exit", 0);
+      process.kill(process.pid, "SIGKILL");
+    });
+  }
 
   const pages = (bypassCSP: boolean) =>
     createPages(server.address, async () => {
