@@ -188,7 +188,11 @@ export function Files({
         <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
         <span className="name">{showUnseen(baseName(file.path))}</span>
-        {!inTree && <small className="cut">{folderOf(file.path)}</small>}
+        {!inTree && (
+          <small className="cut">
+            <bdi>{folderOf(file.path)}</bdi>
+          </small>
+        )}
         {file.conflict && <span className="pill ask">conflict</span>}
       </button>
       {actions && <span className="acts">{actions(file)}</span>}
