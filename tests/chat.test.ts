@@ -297,9 +297,12 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
   await soon(box).toBe("and more ");
   expect(await asked("chat:interrupt")).toEqual([]);
 
-  // Whoever types elsewhere goes on there when the agent wakes.
   await live({ activity: "asleep", asleep: true });
   await page.locator(".composer.asleep").waitFor();
+  await page.keyboard.type("words");
+  await page.locator(".composer.asleep q", { hasText: "and more words" }).waitFor();
+
+  // Whoever types elsewhere goes on there when the agent wakes.
   await page.keyboard.press("Control+f");
   await page.keyboard.type("ans");
   await live({ activity: "idle", asleep: false });

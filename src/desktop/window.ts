@@ -324,6 +324,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     },
 
     lost() {
+      bridge.gone();
       page = undefined;
       ready.close();
     },
@@ -334,6 +335,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
 
     gone() {
       destroyed = true;
+      bridge.gone();
       page = undefined;
       ready.open();
       events.tell("closed", { byPerson: !closing });

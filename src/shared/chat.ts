@@ -35,14 +35,16 @@ export interface Denial {
   words: string;
 }
 
+/** While the call ran the person stopped it, or its program ended; what it began may go on. */
+export type CutOff = "stopped" | "ended";
+
 export type ToolResultItem = ItemBase & {
   kind: "tool-result";
   toolUseId: string;
   text: string;
   isError: boolean;
   denied?: Denial;
-  /** The person stopped the call while it ran; what it began may go on. */
-  cutOff?: true;
+  cutOff?: CutOff;
   images?: string[];
 };
 type ImageItem = ItemBase & { kind: "image"; mediaType: string; src: string };

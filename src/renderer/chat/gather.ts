@@ -28,7 +28,8 @@ class Watches {
       const monitor = this.monitors.get(String(input.task_id));
       if (monitor) this.tell(monitor, { ended: answeredAt(run) });
     }
-    if ((name === "Monitor" || name === "Schedule") && run.at < this.runsSince) this.tell(row, { lost: true });
+    const goesOn = name === "Monitor" || name === "Schedule" || !result;
+    if (goesOn && run.at < this.runsSince) this.tell(row, { lost: true });
   }
 
   /** Whether the event belongs to a call. */

@@ -1,6 +1,6 @@
 // What the chat draws: one row for a message, a call with its result, a burst of small events.
 import type { ComponentType } from "react";
-import type { ChatItem, Denial, HookReport, NoteEvent } from "../../shared/chat";
+import type { ChatItem, CutOff, Denial, HookReport, NoteEvent } from "../../shared/chat";
 import type { Handoff } from "../../shared/handoff";
 import type { SubagentResult } from "../../shared/subagents";
 import type { ShowPicture } from "../text/pictures/pictures";
@@ -39,7 +39,7 @@ export interface ToolRun {
   name: string;
   input: Record<string, unknown>;
   /** Absent while none has come. */
-  result?: { text: string; isError: boolean; denied?: Denial; cutOff?: true };
+  result?: { text: string; isError: boolean; denied?: Denial; cutOff?: CutOff };
   /** It waits until the person has allowed it. */
   asks?: true;
   /** The result's pictures, when there is one; an empty entry is too large to show. */
@@ -52,7 +52,7 @@ export interface ToolRun {
   ended?: number;
   /** A later call took this wake-up back. */
   cancelled?: true;
-  /** The program that watched or waited has ended since. */
+  /** The program that ran, watched or waited has ended since. */
   lost?: true;
 }
 

@@ -45,6 +45,17 @@ describe("calls", () => {
     expect(waiting([], false)).toEqual([none, none, none]);
   });
 
+  test("a call that its program's end cut off runs no more, and took no time that anybody knows", () => {
+    const run = (items: Loose[], runsSince: number) => {
+      const [row] = toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince });
+      return row?.kind === "tool" ? row.run : undefined;
+    };
+    expect(run([call("Bash")], T - 1)?.lost).toBeUndefined();
+    expect(run([call("Bash")], T + 1)?.lost).toBe(true);
+    const back = result("Bash", "", { at: T + 9e6, isError: true, cutOff: "ended" });
+    expect(run([call("Bash"), back], T + 1)).not.toHaveProperty("sec");
+  });
+
   test("subagents that are started one after another share a row; waiting for them makes none", () => {
     const all = rows([
       call("Agent", { description: "Look", subagent_type: "explorer" }, "1"),

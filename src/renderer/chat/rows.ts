@@ -38,7 +38,8 @@ function runOf({ id, at, name, input }: ToolItem, result: ToolResultItem | undef
   const { text, isError, denied, cutOff } = result;
   run.result = { text, isError, ...(denied && { denied }), ...(cutOff && { cutOff }) };
   if (result.images?.some(Boolean)) run.images = result.images;
-  const sec = Math.round((result.at - at) / 1000);
+  // The program writes that once it is back, maybe the next day.
+  const sec = cutOff === "ended" ? 0 : Math.round((result.at - at) / 1000);
   if (sec >= 1) run.sec = sec;
   return run;
 }

@@ -1,4 +1,4 @@
-import { type DragEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type DragEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { errText } from "../../../bridge/errors";
@@ -70,6 +70,11 @@ interface AsleepProps extends ComposerProps {
 function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepProps) {
   const { text, quotes, attachments } = useStore(box.state);
   const draft = useRef<HTMLTextAreaElement>(null);
+  // A new field begins before its text.
+  useLayoutEffect(() => {
+    const { caret } = box.state.getState();
+    draft.current!.setSelectionRange(caret, caret);
+  }, [box]);
   const chips = attachments.filter((one) => one.context);
   return (
     <div ref={useOnTop()} className="composer asleep">

@@ -153,11 +153,11 @@ export function ChangesView(props: ChangesViewProps) {
       {error && <p className="wrong">{error}</p>}
     </div>
   );
-  const kind = changes?.files.find((file) => file.path === path)?.status ?? "modified";
+  const kind = changes?.files.find((file) => file.path === path)?.status;
   const compared = {
     dirty: "uncommitted",
     history: `in commit ${commit?.slice(0, 7)}`,
-    branch: `${COMPARED[kind]} vs ${changes?.base ?? "base"}`,
+    branch: kind ? `${COMPARED[kind]} vs ${changes?.base}` : `same as ${changes?.base ?? "base"}`,
   }[mode];
 
   return (
@@ -243,7 +243,7 @@ export function ChangesView(props: ChangesViewProps) {
           {path && (
             <header className="crumb">
               <span className="cut path" title={path} data-reveal={outward(path)}>
-                {path}
+                <bdi>{path}</bdi>
               </span>
               <span className="cut said">· {compared}</span>
               <FoldControls fold={fold} onFold={chooseFold} />

@@ -274,7 +274,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
         {active && (
           <header className="crumb">
             <span className="cut path" title={active} data-reveal={active}>
-              {active}
+              <bdi>{active}</bdi>
             </span>
             <span className="said">
               · {hasNoText(active) ? shows : isClosed ? "not text" : widget?.languageFor(active)}

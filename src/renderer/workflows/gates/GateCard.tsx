@@ -111,8 +111,8 @@ export function GateCard(props: GateCardProps) {
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>
         {isLine && (
-          <span className="gist cut" title={gist}>
-            {gist}
+          <span className="gist" title={gist}>
+            <span className="cut">{gist}</span>
           </span>
         )}
         {isLine && buttons}
@@ -125,7 +125,7 @@ export function GateCard(props: GateCardProps) {
           onFold={() => fold(!folded)}
         />
       </header>
-      {!isLine && <div className="read">{children}</div>}
+      {!isLine && <div className="read fade-below">{children}</div>}
       {note}
       {takesComment && commenting && (
         <NoteField

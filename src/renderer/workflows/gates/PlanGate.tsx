@@ -129,7 +129,9 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               title={`Read the whole plan: ${plan.path}`}
               onClick={() => openFileEvent(run.agent, plan.path)}
             >
-              <code className="cut">{plan.path}</code>
+              <code className="cut">
+                <bdi>{plan.path}</bdi>
+              </code>
             </button>
           ) : (
             <code>plan.md</code>
@@ -149,7 +151,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           </div>
         </div>
       ) : (
-        <dl className="read">
+        <dl className="read fade-below">
           {readback.questions.map((question, i) => {
             const added = question.source === "check";
             return (

@@ -1,5 +1,5 @@
 // How the program's conversation says that a call wasn't made: in fields of its own, in earlier versions by words alone.
-import type { Denial } from "../../../../shared/chat";
+import type { CutOff, Denial } from "../../../../shared/chat";
 import { type Json, textOf } from "../json";
 
 /** Meant for the model, which is told what to do now. */
@@ -13,18 +13,21 @@ interface Failure {
   /** For the person to read. */
   text: string;
   denied?: Denial;
-  cutOff?: true;
+  cutOff?: CutOff;
 }
 
 /** What a failed call's result says. */
 export function readFailure(record: Json, text: string): Failure {
   const ordered = ORDERS.test(text);
   // It ran already when the person stopped it.
-  if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it.", cutOff: true };
+  if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it.", cutOff: "stopped" };
   if (ordered || BY_PERSON.test(text)) {
     const words = (textOf(record.userFeedback) || SAID.exec(text)?.[1] || "").trim();
     return { text: words ? `You said no: ${words}` : "You said no.", denied: { byPerson: true, words } };
   }
+  // It may have run. What the program writes there once it is back is meant for the model.
+  if (record.toolDenialKind === "interrupted")
+    return { text: "Its program ended meanwhile: this may be done or not.", cutOff: "ended" };
   const denied = textOf(record.toolDenialKind) !== undefined || BY_RULE.test(text);
   return { text, ...(denied && { denied: { byPerson: false, words: text } }) };
 }

@@ -40,7 +40,7 @@ const launch = (at: number): DelegationCall => {
 
 test("a call that was stopped while it ran shows what its subagent does since", () => {
   const call = spawn(T, undefined, "You stopped it.");
-  const stopped = { ...call, run: { ...call.run, result: { ...call.run.result!, cutOff: true as const } } };
+  const stopped = { ...call, run: { ...call.run, result: { ...call.run.result!, cutOff: "stopped" as const } } };
   const [info] = pairSubagents([stopped], [child("a", T)]);
   expect(delegated(stopped, info, true, T)).toMatchObject({ info: { agentId: "a" }, state: "working" });
   expect(delegated(stopped, undefined, true, T)).toMatchObject({ state: "stopped", said: "You stopped it." });

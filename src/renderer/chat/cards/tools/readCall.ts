@@ -15,8 +15,8 @@ export const listOf = (input: Input, name: string): Input[] => {
 
 export type CallState = "running" | "done" | "failed" | "unknown";
 
-/** A call without a result is still going while its agent works; else it was left behind. */
-export function stateOf({ result }: ToolRun, working: boolean): CallState {
+/** A call without a result is still going while its agent works on; else it was left behind. */
+export function stateOf({ result, lost }: ToolRun, working: boolean): CallState {
   if (result) return result.isError ? "failed" : "done";
-  return working ? "running" : "unknown";
+  return working && !lost ? "running" : "unknown";
 }
