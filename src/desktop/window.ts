@@ -323,6 +323,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     },
 
     lost() {
+      bridge.gone();
       page = undefined;
       ready.close();
     },
@@ -333,6 +334,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
 
     gone() {
       destroyed = true;
+      bridge.gone();
       page = undefined;
       ready.open();
       events.tell("closed", { byPerson: !closing });

@@ -1,5 +1,6 @@
 // The page's end of the wire. The desktop leaves a hook in the page before its first script runs.
 import { createNews } from "./news";
+import { createOutbox, type Greeting, isGreeting, type Outbox, type Welcome } from "./outbox";
 import { createPeer, type Frame, type Peer } from "./wire";
 
 /** Where the hook stands in the page's global scope until `openLine` takes it. */
@@ -31,27 +32,40 @@ export interface PageLine {
 
 const LOST = "The connection to the app was lost.";
 const RETRY_MS = 300;
-/** The page hears it from its own line: what the main process told while there was no connection has gone by. */
+/** The page hears it from its own line: the connection was gone for so long that what the main process told is lost. */
 const BACK = "reconnected";
 
-/** Connects the page with the main process, and again whenever the connection breaks. */
+/**
+ * Connects the page with the main process, and again whenever the connection breaks, as when the computer sleeps: then
+ * both go on where they were.
+ */
 export function openLine(scope: object = globalThis): PageLine {
-  const hook = (scope as { [HOOK]?: PageHook })[HOOK];
-  if (!hook) throw new Error("This page works only in the app's own window.");
+  const given = (scope as { [HOOK]?: PageHook })[HOOK];
+  if (!given) throw new Error("This page works only in the app's own window.");
+  const hook = given;
   delete (scope as { [HOOK]?: PageHook })[HOOK];
 
   const news = createNews<Record<string, (...args: never[]) => void>>();
   const answers = new Map<string, (...args: never[]) => unknown>();
+  const name = Math.random().toString(36).slice(2);
+  /** The one that carries frames now. */
+  let socket: Socket | undefined;
+  let greeted = false;
+  let sent: Outbox;
+  let got: number;
   let peer: Peer;
 
   const tell = (channel: string, args: unknown[]) => news.tell(channel, ...(args as never[]));
 
-  const connect = (again = false) => {
-    const socket = hook.connect();
-    socket.binaryType = "arraybuffer";
-    let waiting: Frame[] | undefined = [];
-    const mine = createPeer({
-      send: (frame) => (waiting ? void waiting.push(frame) : socket.send(frame)),
+  function begin(): void {
+    const box = createOutbox();
+    sent = box;
+    got = 0;
+    peer = createPeer({
+      send(frame) {
+        box.add(frame);
+        socket?.send(frame);
+      },
       onAsk(channel, args) {
         const answer = answers.get(channel);
         if (!answer) throw new Error(`The page has no answer on ${channel}.`);
@@ -59,19 +73,43 @@ export function openLine(scope: object = globalThis): PageLine {
       },
       onTell: tell,
     });
-    peer = mine;
-    socket.onopen = () => {
-      for (const frame of waiting ?? []) socket.send(frame);
-      waiting = undefined;
-      if (again) tell(BACK, []);
+  }
+
+  function connect(): void {
+    const next = hook.connect();
+    next.binaryType = "arraybuffer";
+    const goOn = (from: number) => {
+      for (const frame of sent.after(from)) next.send(frame);
+      socket = next;
     };
-    socket.onmessage = ({ data }: { data: string | ArrayBuffer }) =>
-      mine.receive(typeof data === "string" ? data : new Uint8Array(data));
-    socket.onclose = () => {
-      mine.drop(LOST);
-      setTimeout(connect, RETRY_MS, true);
+    next.onopen = () => {
+      const greeting: Greeting = greeted ? [name, got, sent.gone] : [name];
+      next.send(JSON.stringify(greeting));
+      if (greeted) return;
+      greeted = true;
+      goOn(0);
     };
-  };
+    next.onmessage = ({ data }: { data: string | ArrayBuffer }) => {
+      const frame = typeof data === "string" ? data : new Uint8Array(data);
+      if (!isGreeting(frame)) {
+        got++;
+        peer.receive(frame);
+        return;
+      }
+      const [from] = JSON.parse(frame) as Welcome;
+      if (from === undefined) {
+        peer.drop(LOST);
+        begin();
+      }
+      goOn(from ?? 0);
+      if (from === undefined) tell(BACK, []);
+    };
+    next.onclose = () => {
+      socket = undefined;
+      setTimeout(connect, RETRY_MS);
+    };
+  }
+  begin();
   connect();
 
   return {

@@ -144,6 +144,17 @@ test("queued messages are taken back, and a stopped one returns to the box", asy
   await page().keyboard.press("Backspace");
 });
 
+test("while the model's service refuses, the chat says what the agent waits for", async () => {
+  await say("fail 529 overloaded_error");
+  await page().locator(".live", { hasText: "529 overloaded_error, trying again" }).waitFor({ timeout: 25_000 });
+  await shoot("refused");
+  await page().keyboard.press("Escape");
+  await soon(draft).toBe("fail 529 overloaded_error");
+  await atRest();
+  await page().keyboard.press("Control+a");
+  await page().keyboard.press("Backspace");
+});
+
 test("what was left in the terminal's box comes to the message box when a message takes its place", async () => {
   // The program folds what is pasted.
   const left = "half a thought: 1\n2\n3\n4\n5\n6";

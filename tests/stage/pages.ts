@@ -58,7 +58,8 @@ export function createPages(origin: string, newProfile: () => Promise<BrowserCon
     if (before) await page.addInitScript(before);
     await tools.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" });
     await page.goto(`${origin}/${name}`);
-    await page.waitForSelector("html[data-ready]", { state: "attached" });
+    // On a busy computer a scene with a large diagram or the whole office takes its time.
+    await page.waitForSelector("html[data-ready]", { state: "attached", timeout: 90_000 });
     await page.evaluate(() => document.fonts.ready);
     const close = async () => {
       if (closed) return;

@@ -211,6 +211,8 @@ export interface ScreenReader {
   /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
   inputReady(screen: Screen): boolean;
   looksWorking(screen: Screen): boolean;
+  /** What the model's service answered, while the program tries again. */
+  retrying(screen: Screen): string | undefined;
   /** Something is open that would take or swallow what is typed. */
   anyMenu(screen: Screen): boolean;
   /** A prompt is still there and takes no keys, until what is being written below it is sent or cleared. */

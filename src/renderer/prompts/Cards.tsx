@@ -26,7 +26,7 @@ export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean)
   return (
     <>
       <p>Trust this workspace before the agent starts?</p>
-      <pre className="detail">{showUnseen(path)}</pre>
+      <pre className="detail fade-below">{showUnseen(path)}</pre>
       <div className="answers">
         <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
           Trust folder
@@ -50,7 +50,7 @@ function FileRequest({ tool, detail }: PermissionCard) {
       </div>
       <p className="mono path">{path}</p>
       {diff.length > 0 && (
-        <pre className="detail diff" role="group" aria-label="The change">
+        <pre className="detail diff fade-below" role="group" aria-label="The change">
           {diff.map(({ sign, n, text }) => (
             <span key={`${sign}${n}`} className={sign === "+" ? "add" : "del"}>
               <i data-aside>{`${sign === "+" ? "+" : "\u2212"} ${n}  `}</i>
@@ -93,7 +93,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
               </>
             )}
           </p>
-          {req.detail && <pre className="detail">{req.detail}</pre>}
+          {req.detail && <pre className="detail fade-below">{req.detail}</pre>}
         </>
       )}
       <div className="answers">
@@ -143,7 +143,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
     <>
       <p>Ready to work. Review the plan:</p>
       {text ? (
-        <div className="detail plan">
+        <div className="detail plan fade-below">
           <LateMarkdown text={text} />
         </div>
       ) : (
@@ -204,7 +204,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
   return (
     <>
       <p>{showUnseen(menu.title)}</p>
-      {menu.context && <pre className="detail">{showUnseen(menu.context)}</pre>}
+      {menu.context && <pre className="detail fade-below">{showUnseen(menu.context)}</pre>}
       <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
         {menu.terminalOnly && onTerminal && (
           <button type="button" className="btn primary" onClick={onTerminal}>

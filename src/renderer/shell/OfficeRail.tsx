@@ -112,7 +112,7 @@ export function OfficeRail(props: OfficeRailProps) {
         <span className="words">Office</span>
       </button>
       <div className="rail-caption">{open ? "Agents" : agents.length}</div>
-      <div className="rail-agents">
+      <div className="rail-agents fade-below">
         {agents.map(({ id, name, state, role = "senior" }) => {
           const mark = marks[id];
           const ask = asks[id];

@@ -124,7 +124,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
   const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
-      <div className="losses">
+      <div className="losses fade-below">
         {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
         {subagents.map(({ name, dirty }) => (
           <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />

@@ -184,7 +184,7 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
       </div>
       <div className="dialog-foot">
         <span className="note grow">
-          <Keys combo="ArrowUp" /> <Keys combo="ArrowDown" /> select <Keys combo="ArrowRight" /> look inside
+          <Keys combo="ArrowUp" /> <Keys combo="ArrowDown" /> select · <Keys combo="ArrowRight" /> look inside
         </span>
         <button type="button" className="btn" onClick={leave}>
           Cancel

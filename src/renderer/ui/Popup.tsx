@@ -79,7 +79,9 @@ export function DropMenu(props: DropMenuProps) {
   useDismiss(wrap, open, close);
   useTabOut(wrap, open, () => setOpen(false));
   useEffect(() => {
-    if (open) menu.current!.querySelector<HTMLElement>("button:enabled")?.focus();
+    if (!open) return;
+    const chosen = menu.current!.querySelector<HTMLElement>("[role=menuitemradio][aria-checked=true]:enabled");
+    (chosen ?? menu.current!.querySelector<HTMLElement>("button:enabled"))?.focus();
   }, [open]);
 
   return (

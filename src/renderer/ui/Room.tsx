@@ -33,7 +33,10 @@ function Body({ children }: { children: ReactNode }) {
     const watch = new MutationObserver(look);
     function look() {
       const begins = focusedElement() === dialog;
-      const row = body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
+      const row =
+        body.current?.querySelector<HTMLElement>(
+          '.list-row:is([aria-current="true"], [aria-pressed="true"]):enabled',
+        ) ?? body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
       if (begins) row?.focus({ preventScroll: true });
       if (!begins || row) watch.disconnect();
     }

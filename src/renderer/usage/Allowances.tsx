@@ -32,7 +32,7 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
     <section>
       <div className="chart-head">
         <h4 className="cut">
-          {group || label} <span className="faint">· {login}</span>
+          {group || label} <span className="faint cut">· {login}</span>
         </h4>
         <span className="note">
           at most <b>{percent(highest)}</b> on {day}

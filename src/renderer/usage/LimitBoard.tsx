@@ -50,10 +50,8 @@ export function LimitBoard() {
                 className={`swatch ${provider}`}
                 style={several ? { background: accountColor(accounts, account) } : undefined}
               />
-              <span className="cut">
-                {providers.find(({ id }) => id === provider)?.label ?? provider}
-                <span className="faint"> · {accountName(accounts, account, provider, ownNames)}</span>
-              </span>
+              <span>{providers.find(({ id }) => id === provider)?.label ?? provider}</span>
+              <span className="faint cut"> · {accountName(accounts, account, provider, ownNames)}</span>
             </h4>
             {own.map((window) => (
               <Strip key={`${window.group} ${window.kind}`} window={window} />

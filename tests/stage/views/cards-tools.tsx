@@ -91,6 +91,11 @@ const denied = (name: string, input: ToolRun["input"], words = "") =>
   call(name, input, undefined, { result: { text: "You said no.", isError: true, denied: { byPerson: true, words } } });
 const plan = { plan: "## Round once\n\n1. Sum the lines\n2. Add the tax\n3. Round" };
 const question = { questions: [{ question: "Round per line or per order?" }] };
+const CUT_OFF = {
+  text: "Its program ended meanwhile: this may be done or not.",
+  isError: true,
+  cutOff: "ended" as const,
+};
 const unmade = [
   asks("Bash", test),
   asks("Edit", edit),
@@ -100,6 +105,9 @@ const unmade = [
   denied("Read", { file_path: "/etc/hosts" }),
   denied("AskUserQuestion", question),
   denied("ExitPlanMode", plan, "use two files"),
+  // Their program ended; of the last two it said so when it was back.
+  call("Edit", edit, undefined, { lost: true }),
+  ...[call("Bash", test), call("Edit", edit)].map((run) => ({ ...run, result: CUT_OFF })),
 ];
 const others = [
   call(

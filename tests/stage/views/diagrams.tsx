@@ -123,6 +123,11 @@ const replies = (...kinds: Kind[]): Scene => {
         ))}
       </div>
     ),
+    // Until all stand that can be drawn
+    play: async () => {
+      const all = kinds.filter((kind) => kind !== "code").length;
+      await until(() => document.querySelectorAll(".diagram-drawing").length === all);
+    },
   };
 };
 

@@ -99,6 +99,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
+    // What is told of it now has no word of that.
+    if (agent.stint) agent.stint.retries = undefined;
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
       if (agent.stint) agent.stint.scheduled = background.scheduled === true;
@@ -111,6 +113,15 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       deps.services.tell("turnEnded", record, { activity, interrupted: false });
     }
     if (activity !== "idle") mailbox.busy(record.id);
+  }
+
+  function tellRetries(agent: RunningAgent, screen: Screen) {
+    const { stint, turn, record } = agent;
+    const works = turn.activity && WORKING.has(turn.activity);
+    const why = works ? providerOf(record).screen.retrying(screen) : undefined;
+    if (why === stint.retries) return;
+    stint.retries = why;
+    if (works) push("agent-event", activityEvent(agent, turn.activity!, why && `${why}, trying again`));
   }
 
   function report(event: AgentEvent) {
@@ -138,6 +149,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const now = steadyNow();
+      tellRetries(agent, screen);
       if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
         stint.worksSince ||= now;

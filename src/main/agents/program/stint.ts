@@ -42,6 +42,8 @@ export interface Stint {
   lastOutput: number;
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
+  /** Why its program tries again, as the windows were told last. */
+  retries?: string;
   /** What its screen shows above the cursor, and since when. */
   rests: { talk: string; since: number };
   /** When the person last typed into its terminal. */

@@ -46,8 +46,13 @@ export const StepGroupView = memo(function StepGroupView({
   const open = choice ?? active;
   const shown = active && !all ? steps.slice(-LATEST) : steps;
   const hidden = steps.length - shown.length;
-  const { failed, denied, sec } = groupSummary(steps);
-  const facts = [failed > 0 && `${failed} failed`, denied > 0 && `${denied} denied`, sec > 0 && spanLabel(sec)];
+  const { failed, denied, unfinished, sec } = groupSummary(steps);
+  const facts = [
+    failed > 0 && `${failed} failed`,
+    denied > 0 && `${denied} denied`,
+    unfinished > 0 && `${unfinished} unfinished`,
+    sec > 0 && spanLabel(sec),
+  ];
   const last = steps.at(-1)!;
   const between = active && (last.kind === "thinking" || last.run.result !== undefined);
 

@@ -48,7 +48,13 @@ test("a group gives an account of itself", () => {
   ];
   expect(groupLabel(steps).tests).toEqual({ text: "tests 2 failed", bad: true });
   const failed = call("Bash", {}, "", { sec: 70, result: { text: "", isError: true } });
-  expect(groupSummary([failed, thought(5), thought()])).toEqual({ commands: 1, failed: 1, denied: 0, sec: 75 });
+  expect(groupSummary([failed, thought(5), thought()])).toEqual({
+    commands: 1,
+    failed: 1,
+    denied: 0,
+    unfinished: 0,
+    sec: 75,
+  });
 });
 
 test("a group tells what wasn't done apart from what was", () => {
@@ -56,9 +62,11 @@ test("a group tells what wasn't done apart from what was", () => {
   const steps = [
     call("Read", { file_path: "a.ts" }, ""),
     call("Bash", {}, "", denied),
+    call("Bash", {}, undefined, { lost: true }),
+    call("Bash", {}, undefined, { result: { text: "", isError: true, cutOff: "ended" } }),
     call("Bash", {}, undefined, { asks: true }),
   ];
-  expect(groupLabel(steps).text).toBe("Read 1 file · wanted to run 1 command · wants to run 1 command");
-  expect(groupLabel(steps.slice(2)).text).toBe("Wants to run 1 command");
-  expect(groupSummary(steps)).toMatchObject({ failed: 0, denied: 1 });
+  expect(groupLabel(steps).text).toBe("Read 1 file · wanted to run 3 commands · wants to run 1 command");
+  expect(groupLabel(steps.slice(-1)).text).toBe("Wants to run 1 command");
+  expect(groupSummary(steps)).toMatchObject({ failed: 0, denied: 1, unfinished: 2 });
 });

@@ -35,15 +35,18 @@ interface GroupSummary {
   commands: number;
   failed: number;
   denied: number;
+  unfinished: number;
   sec: number;
 }
 
 export function groupSummary(steps: readonly Step[]): GroupSummary {
   const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
+  const hows = runs.map(unmade);
   return {
     commands: runs.length,
-    failed: runs.filter(({ result }) => result?.isError && !result.denied).length,
-    denied: runs.filter(({ result }) => result?.denied).length,
+    failed: runs.filter(({ result }, at) => result?.isError && !hows[at]).length,
+    denied: hows.filter((how) => how === "denied").length,
+    unfinished: hows.filter((how) => how === "unfinished").length,
     sec: steps.reduce((sum, step) => sum + ((step.kind === "tool" ? step.run.sec : step.took) ?? 0), 0),
   };
 }
@@ -66,11 +69,12 @@ function account(runs: readonly ToolRun[], how: Unmade | undefined): string[] {
 /** What a group did in words, empty when there is no word for it, and how its last test run went. */
 export function groupLabel(steps: readonly Step[]): { text: string; tests?: TestResult } {
   const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
-  const text = ([undefined, "denied", "asks"] as const)
-    .flatMap((how) =>
+  const alike: (Unmade | undefined)[][] = [[undefined], ["denied", "unfinished"], ["asks"]];
+  const text = alike
+    .flatMap((hows) =>
       account(
-        runs.filter((run) => unmade(run) === how),
-        how,
+        runs.filter((run) => hows.includes(unmade(run))),
+        hows[0],
       ),
     )
     .map((done, at) => (at ? done[0]!.toLowerCase() + done.slice(1) : done))

@@ -53,7 +53,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
           onClose();
         }}
       />
-      <div className="help-groups">
+      <div className="help-groups fade-below">
         {groups.map(
           ({ source, found }) =>
             found.length > 0 && (

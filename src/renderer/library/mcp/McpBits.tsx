@@ -67,9 +67,11 @@ export function Bars({ rows }: BarsProps) {
 
 export function StatusChip({ probe, busy = false }: { probe?: ProbeResult; busy?: boolean }) {
   const { word, tone } = statusOf(probe, busy);
+  const [state, count] = word.split(" · ");
   return (
     <span className={`tag status ${tone}`} role="status">
-      {word}
+      {state}
+      {count && <span className="spare"> · {count}</span>}
     </span>
   );
 }

@@ -1,7 +1,9 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { SkillPlaces, TargetId } from "../../../shared/library/skills";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import { PathText } from "../../ui/PathText";
 import { CLAUDES_OWN } from "../usage/libraryUsage";
+import { shortPath } from "./skillGroups";
 import "./where.css";
 
 /** In use there; not, but it could be; something else has its name there; the program isn't here. */
@@ -84,8 +86,8 @@ export function SkillWhere(props: SkillWhereProps) {
             <PixelIcon name="book" scale={3} />
           </span>
           <strong>Library copy</strong>
-          <small className="cut" title={dir}>
-            {dir}
+          <small title={dir}>
+            <PathText path={shortPath(dir)} />
           </small>
         </div>
         <svg

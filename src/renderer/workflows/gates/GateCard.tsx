@@ -125,7 +125,7 @@ export function GateCard(props: GateCardProps) {
           onFold={() => fold(!folded)}
         />
       </header>
-      {!isLine && <div className="read">{children}</div>}
+      {!isLine && <div className="read fade-below">{children}</div>}
       {note}
       {takesComment && commenting && (
         <NoteField

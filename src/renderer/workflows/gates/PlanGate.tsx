@@ -151,7 +151,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           </div>
         </div>
       ) : (
-        <dl className="read">
+        <dl className="read fade-below">
           {readback.questions.map((question, i) => {
             const added = question.source === "check";
             return (

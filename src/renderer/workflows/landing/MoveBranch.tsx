@@ -208,7 +208,7 @@ function Plan({ plan: { base, mine, already }, ticked, onTick }: PlanProps) {
         A copy of the branch as it is now is kept as a backup branch.
       </p>
       {mine.length > 0 && (
-        <ul className="commits-to-move" aria-label="Commits to move">
+        <ul className="commits-to-move fade-below" aria-label="Commits to move">
           {mine.slice(0, SHOWN).map(({ sha, subject }) => (
             <li key={sha}>
               <Check

@@ -14,6 +14,7 @@ import {
   lastLine,
   looksWorking,
   readMode,
+  retrying,
   talkText,
   typedText,
 } from "./input";
@@ -32,6 +33,7 @@ export const claudeScreen: ScreenReader = {
   answerAddDir,
   inputReady,
   looksWorking,
+  retrying,
   anyMenu,
   promptWaits,
   planMenu,

@@ -79,6 +79,19 @@ export function looksWorking(screen: Screen): boolean {
   return above.some((line) => /^ ?\S/.test(line) && SPINNER.test(line));
 }
 
+const RETRY = /^ ?[·✢-✧✶-✿*] +(.+?) · retrying\b/;
+
+/** Nothing else tells of it, and it can take minutes. */
+export function retrying(screen: Screen): string | undefined {
+  const lines = linesOf(screen);
+  const above = lines.slice(0, inputBox(lines)?.top ?? 0);
+  const last = above.slice(above.findLastIndex((line) => /^ ?[^\s❯]/.test(line)));
+  return last
+    .map((line) => line.trimEnd())
+    .join(" ")
+    .match(RETRY)?.[1];
+}
+
 /** The program's picture and name, how long a turn took, and the hint at the right above the input box. */
 const OWN = /[▐▛▜▝▘]{2}|^ ▝▝ |^\S \p{L}+ for \d+[hms]\b|^ {20,}\S/u;
 

@@ -29,7 +29,7 @@ test.each([
     "a call that may have run when its program ended",
     { toolDenialKind: "interrupted", toolCallEnded: "end_unknown" },
     "[Tool call interrupted: the session ended before this call's result was recorded, so its outcome is unknown.]",
-    "Its program ended before this was done.",
+    "Its program ended meanwhile: this may be done or not.",
   ],
   ["a plain failure", {}, "Exit code 1\nnpm ERR! permission denied", undefined],
 ])("a call that came to nothing: %s", (_of, record, text, says = text, denied?: object) => {

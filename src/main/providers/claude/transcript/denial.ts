@@ -27,7 +27,7 @@ export function readFailure(record: Json, text: string): Failure {
   }
   // It may have run. What the program writes there once it is back is meant for the model.
   if (record.toolDenialKind === "interrupted")
-    return { text: "Its program ended before this was done.", cutOff: "ended" };
+    return { text: "Its program ended meanwhile: this may be done or not.", cutOff: "ended" };
   const denied = textOf(record.toolDenialKind) !== undefined || BY_RULE.test(text);
   return { text, ...(denied && { denied: { byPerson: false, words: text } }) };
 }

@@ -152,7 +152,7 @@ export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
   const told = how ? undefined : result;
   const preview = useMemo(() => (told && !failed ? resultPreview(told.text) : undefined), [told, failed]);
   const time = state === "running" ? "running…" : sec !== undefined && spanLabel(sec);
-  const stands = how ? how === "denied" && how : time;
+  const stands = how ? how !== "asks" && how : time;
   const note = useMemo(() => {
     if (failed) return "failed";
     return preview ? previewNote(preview) : resultNote(told?.text ?? "");

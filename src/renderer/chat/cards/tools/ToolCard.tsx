@@ -32,7 +32,8 @@ const timeOf = ({ sec }: ToolRun) => sec !== undefined && spanLabel(sec);
 /** How a call stands, at the right of its head. */
 function stateText(run: ToolRun, state: CallState, denied = "denied"): string {
   const how = unmade(run);
-  if (how) return how === "denied" ? denied : "";
+  if (how === "denied") return denied;
+  if (how) return how === "asks" ? "" : how;
   return state === "running" ? "running…" : joined(state === "failed" && "✗ failed", timeOf(run));
 }
 
@@ -134,7 +135,7 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
         <div className="tc-head">
           {sheet && <span className="tc-name">{sheet.name}</span>}
           <span className="tc-line">{head}</span>
-          {sheet && state !== "failed" ? (
+          {sheet && state !== "failed" && unmade(run) !== "unfinished" ? (
             <span className="tc-state">
               <ins>+{sheet.delta.added}</ins> <del>−{sheet.delta.removed}</del>
               {time && ` · ${time}`}

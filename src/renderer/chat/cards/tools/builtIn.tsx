@@ -66,7 +66,7 @@ function sheet(done: string, run: ToolRun, changes: readonly Change[], count?: R
           // biome-ignore lint/suspicious/noArrayIndexKey: a call's edits never move
           <Diff key={i} {...change} />
         ))}
-        {run.result?.denied && output(run)}
+        {unmade(run) && output(run)}
       </>
     ),
   };

@@ -1,4 +1,4 @@
-// A call that wasn't made is told as what the agent wants, or wanted, to do.
+// A call that wasn't made, or maybe wasn't, is told as what the agent wants, or wanted, to do.
 import type { ToolRun } from "../../row";
 
 /** What regular words don't give. */
@@ -8,12 +8,13 @@ const BASES: Readonly<Record<string, string>> = {
   ...{ Dragged: "drag", Got: "get", Applied: "apply", Tried: "try", Delegated: "delegate" },
 };
 
-export type Unmade = "asks" | "denied";
+export type Unmade = "asks" | "denied" | "unfinished";
 
-/** Whether a call waits for the person's word, or was denied. */
-export function unmade({ asks, result }: ToolRun): Unmade | undefined {
+/** Whether a call waits for the person's word, was denied, or was cut off by its program's end. */
+export function unmade({ asks, result, lost }: ToolRun): Unmade | undefined {
   if (asks) return "asks";
-  return result?.denied && "denied";
+  if (result?.denied) return "denied";
+  return (result ? result.cutOff === "ended" : lost) ? "unfinished" : undefined;
 }
 
 /** "Wrote" of a call that waits for the person's word: "Wants to write". */
