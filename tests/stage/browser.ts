@@ -1,10 +1,13 @@
 // Opens the stage in the system's browser, hidden.
 import { execFile } from "node:child_process";
 import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { promisify } from "node:util";
-import { type BrowserContext, chromium, type Page } from "playwright-core";
+import { chromium, type Page } from "playwright-core";
 import type { HostHandler } from "../../src/desktop";
 import { servePage } from "../../src/desktop/pageServer";
 import { diagramHost } from "../../src/main/diagrams/host";
@@ -53,24 +56,52 @@ async function serve(): Promise<{ address: string; close(): void }> {
   return { address, close: () => void server.close().closeAllConnections() };
 }
 
-/** `bypassCSP`: what a view itself lets through shows only where the page's rules don't hold it up. */
-export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
-  const server = await serve();
-  const browser = await chromium.launch({ executablePath: process.env.QM_BROWSER || "/usr/bin/chromium", args: ARGS });
+/** One browser for all files of tests that this process runs: its start and its first page cost more than most tests. */
+let browser: ReturnType<typeof startBrowser> | undefined;
 
-  async function newProfile(): Promise<BrowserContext> {
-    const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
-    // The process of the stage's pages ends with the last of them: this one stays.
-    const keeper = await profile.newPage();
-    await keeper.route("**", (route) => route.fulfill({ body: "" }));
-    await keeper.goto(server.address);
-    return profile;
+/** Gives what opens its pages; `bypassCSP` as `openStage` takes it. */
+async function startBrowser() {
+  const server = await serve();
+  const scraps = mkdtempSync(join(tmpdir(), "stage-"));
+  const browser = await chromium.launch({
+    executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
+    args: ARGS,
+    env: { ...process.env, TMPDIR: scraps },
+    handleSIGTERM: false,
+  });
+  // The driver ends the browser with this process.
+  process.once("exit", () => rmSync(scraps, { recursive: true, force: true }));
+  // The runner ends this process by a signal, and by force if it takes half a second: too short to close in good order. A
+  // runner that was ended itself only lets go of it.
+  for (const end of ["SIGTERM", "disconnect"]) {
+    process.once(end, () => {
+      process.emit("exit", 0);
+      process.kill(process.pid, "SIGKILL");
+    });
   }
 
-  const pages = createPages(server.address, newProfile);
-  const page = (query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> => {
+  const pages = (bypassCSP: boolean) =>
+    createPages(server.address, async () => {
+      const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
+      // The process of the stage's pages ends with the last of them: this one stays.
+      const keeper = await profile.newPage();
+      await keeper.route("**", (route) => route.fulfill({ body: "" }));
+      await keeper.goto(server.address);
+      return profile;
+    });
+  return { ruled: pages(false), free: pages(true) };
+}
+
+/** `bypassCSP`: what a view itself lets through shows only where the page's rules don't hold it up. */
+export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
+  browser ??= startBrowser();
+  const openPage = (await browser)[bypassCSP ? "free" : "ruled"];
+  const opened: Page[] = [];
+  const page = async (query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> => {
     const [width, height] = SIZES[size];
-    return pages(query, { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) }, before);
+    const page = await openPage(query, { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) }, before);
+    opened.push(page);
+    return page;
   };
 
   return {
@@ -82,8 +113,7 @@ export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> 
       return names;
     },
     async close() {
-      await browser.close();
-      server.close();
+      await Promise.all(opened.map((page) => page.close()));
     },
   };
 }

@@ -35,6 +35,7 @@ try {
     }
   }
 } finally {
-  await stage.close();
   await loader.close();
 }
+// The stage's browser stays until its process ends.
+process.exit();

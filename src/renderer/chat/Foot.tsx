@@ -61,7 +61,7 @@ export function Foot(props: FootProps) {
               onTerminal={onTerminal}
             />
           )}
-          <div className="chat-asks">
+          <div className="chat-asks fade-below">
             <Place of="Asks" {...here} />
           </div>
           {error && (

@@ -178,6 +178,20 @@ test("a stopped message leaves the conversation, and the same words sent again s
   expect(said()).toEqual(["hello", "go on"]);
 });
 
+test("a turn that a waiting message began is no longer being stopped", async () => {
+  const isStopping = () => talk.state.getState().stopping;
+  talk.onItems("s", [user("2", "first")]);
+  talk.stop();
+  talk.onItems("s", [{ kind: "note", id: "3", at: Date.now(), text: "Interrupted", event: "interrupted" }]);
+  expect(isStopping()).toBe(true);
+  talk.onItems("s", [user("4", "second")]);
+  expect(isStopping()).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve, 2));
+  talk.stop();
+  talk.onItems("s", [{ kind: "thinking", id: "5", at: Date.now() }]);
+  expect(isStopping()).toBe(true);
+});
+
 test("a stopped message takes neither its twin in the queue along nor what was said in the same words before", async () => {
   talk.onItems("s", [user("2", "go on", 2), user("3", "wait", 3)]);
   await talk.send("go on", false);

@@ -128,6 +128,14 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   );
 }
 
+/** The turn that was stopped is over, and a message that waited behind it has begun the next one. */
+function wentOn(items: readonly ChatItem[], stoppedAt: number): boolean {
+  const said = items.findLastIndex(({ kind }) => kind === "user");
+  return items
+    .slice(0, Math.max(said, 0))
+    .some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= stoppedAt);
+}
+
 export function createTalk(agentId: string, qm: Requests): Talk {
   const state = createStore<TalkState>(() => ({
     ...NOTHING,
@@ -158,6 +166,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
   /** Messages on their way to the program; each is done once its refusal is dealt with too. */
   const sending = new Map<string, Promise<void>>();
   let stopTimer: ReturnType<typeof setTimeout> | undefined;
+  let stoppedAt = 0;
 
   const join = (items: readonly ChatItem[], more: readonly ChatItem[]) => {
     // Few come at a time: looking through all is quicker than noting every id.
@@ -225,6 +234,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
 
   function halt(): void {
     set({ stopping: true });
+    stoppedAt = Date.now();
     clearTimeout(stopTimer);
     stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
   }
@@ -361,6 +371,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         return {
           items: all.slice(-([...readers].some((isReading) => isReading()) ? KEPT_READING : KEPT) - extra),
           sent: withoutTaken(before.sent, items),
+          stopping: before.stopping && !wentOn(all, stoppedAt),
         };
       });
     },

@@ -143,7 +143,7 @@ export function HireForm(props: HireFormProps) {
 
   return (
     <form ref={form} className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
-      <div className="hire-body">
+      <div className="hire-body fade-below">
         <div className="hire-who">
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
           <Labelled label="Name" note={[label, modelLabel, mode.label].filter(Boolean).join(" · ")}>

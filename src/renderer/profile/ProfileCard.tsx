@@ -18,6 +18,7 @@ import { lookLimits } from "../state/limits";
 import { useSetting } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
+import { shareLeft } from "../ui/allowance";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -137,7 +138,7 @@ function Context({ id, info }: { id: string; info: AgentInfo }) {
   return (
     <div className="card-context">
       <span className="caption">Context</span>
-      <span className="num">{contextPct === null ? "–" : `${Math.round(contextPct)}% used`}</span>
+      <span className="num">{contextPct === null ? "–" : `${shareLeft(contextPct)}% left`}</span>
       {canCompact !== false && (
         <button
           type="button"
@@ -150,7 +151,7 @@ function Context({ id, info }: { id: string; info: AgentInfo }) {
         </button>
       )}
       <span className="card-bar">
-        <i style={{ width: `${contextPct ?? 0}%` }} />
+        <i style={{ width: `${contextPct === null ? 0 : shareLeft(contextPct)}%` }} />
       </span>
     </div>
   );

@@ -29,7 +29,7 @@ interface ConversationProps {
 /** All that was said and done, and what the agent does now. */
 export function Conversation(props: ConversationProps) {
   const { log, flow, rows, drawn, hidden, lost } = props;
-  const { agentId, agentName, activity, detail, asleep, visible } = props.chat;
+  const { agentId, agentName, activity, detail, asleep, need, visible } = props.chat;
   const { state, busy, working, since } = props.talk;
   const { loading, known, bytes, more, stopping } = state;
   return (
@@ -56,7 +56,7 @@ export function Conversation(props: ConversationProps) {
           </button>
         )}
         <Rows chunks={drawn} rows={rows} agentId={agentId} agentName={agentName} busy={busy} actions={props.actions} />
-        {busy && (
+        {busy && !need && (
           <LiveLine
             agentName={agentName}
             activity={activity}

@@ -91,7 +91,7 @@ export function FileList({ ref, label, form, ready, children }: FileListProps) {
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
     <div
       ref={own}
-      className="file-list"
+      className="file-list fade-below"
       role={form === "tree" ? "tree" : "group"}
       aria-label={label}
       onKeyDown={onKeyDown}
@@ -189,8 +189,10 @@ export function Files({
         <FileIcon path={file.path} />
         <span className="name">{showUnseen(baseName(file.path))}</span>
         {!inTree && (
-          <small className="cut">
-            <bdi>{folderOf(file.path)}</bdi>
+          <small>
+            <span className="cut">
+              <bdi>{folderOf(file.path)}</bdi>
+            </span>
           </small>
         )}
         {file.conflict && <span className="pill ask">conflict</span>}

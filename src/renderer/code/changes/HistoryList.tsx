@@ -155,7 +155,7 @@ export function HistoryList(props: HistoryListProps) {
         value={text}
         onChange={(event) => setText(event.target.value)}
       />
-      <ol className="commits" aria-label="Commits">
+      <ol className="commits fade-below" aria-label="Commits">
         {loaded?.map((one, at) => (
           <li key={one.hash}>
             {dividers[at] && <p className="hired">{dividers[at]}</p>}

@@ -85,7 +85,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
   };
 
   return (
-    <div ref={box} className="file-tree" role="tree" aria-label="Files" onKeyDown={onKeyDown}>
+    <div ref={box} className="file-tree fade-below" role="tree" aria-label="Files" onKeyDown={onKeyDown}>
       <div style={{ height: rows.length * ROW, paddingTop: first * ROW }}>
         {rows.slice(first, last).map(({ path, name, depth, dir }, i) => {
           const unfolded = dir && (searching || open.has(path));

@@ -111,8 +111,8 @@ export function GateCard(props: GateCardProps) {
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>
         {isLine && (
-          <span className="gist cut" title={gist}>
-            {gist}
+          <span className="gist" title={gist}>
+            <span className="cut">{gist}</span>
           </span>
         )}
         {isLine && buttons}
