@@ -135,8 +135,11 @@ export function createLanding(
     };
   };
 
-  const logMerge = (run: string, head: string, held: string[]) =>
-    append({ k: "merge", t: deps.now(), run, head, how: held.length > 0 ? "anyway" : "checked", held });
+  function logMerge(id: string, head: string, held: string[], by?: LandingKind): void {
+    const merged = by === "merge" && endsBy(core.byId(id)!) === "pr";
+    const how = held.length > 0 ? "anyway" : "checked";
+    append({ k: "merge", t: deps.now(), run: id, head, how, held, ...(merged && { merged }) });
+  }
 
   /** The push ends the task, unless work is left that comes after it. */
   function endAtPush(runId: string): void {
@@ -190,7 +193,7 @@ export function createLanding(
       const landing = goes && states(run).find(({ kind }) => isLanding(kind));
       if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
       if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
-      logMerge(run.id, head, needsWord(landing) ? [unapproved(landing)] : []);
+      logMerge(run.id, head, needsWord(landing) ? [unapproved(landing)] : [], by);
     }
   }
 
@@ -218,13 +221,13 @@ export function createLanding(
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
-        logMerge(run.id, head, skipped);
+        logMerge(run.id, head, skipped, by);
         endAtPush(run.id);
         return;
       }
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
-      logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped]);
+      logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);
       else {
         const run = core.byId(check.run.id)!;

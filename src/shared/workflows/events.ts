@@ -106,7 +106,8 @@ export type RunEvent =
     >
   | Event<"seen", { head: string; which: number[] }>
   | Event<"scope", { text: string }>
-  | Event<"merge", { head: string; how: "checked" | "anyway"; held: string[] }>
+  /** `merged`: by a merge, where its workflow ends with a push. */
+  | Event<"merge", { head: string; how: "checked" | "anyway"; held: string[]; merged?: true }>
   | InRound<"skipask", { steps: string[]; why: string }>
   | InRound<"skipans", { state: "approved" | "declined" }>
   | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;

@@ -227,7 +227,7 @@ function change(run: Run, event: RunEvent): void {
       run.additions.push({ text: event.text, t });
       return;
     case "merge":
-      run.landed = { t, head: event.head, how: event.how, held: event.held };
+      run.landed = { t, head: event.head, how: event.how, held: event.held, ...(event.merged && { merged: true }) };
       return;
     case "skipask":
       run.skipAsk = { steps: event.steps, why: event.why, t };

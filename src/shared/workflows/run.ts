@@ -41,7 +41,7 @@ export interface Run {
   /** What the person took into the plan afterwards. */
   additions: { text: string; t: number }[];
   /** The latest push or merge of its branch. */
-  landed?: { t: number; head: string; how: "checked" | "anyway"; held: string[] };
+  landed?: { t: number; head: string; how: "checked" | "anyway"; held: string[]; merged?: true };
 }
 
 export interface Round {

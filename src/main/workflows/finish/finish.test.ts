@@ -90,7 +90,7 @@ test("a task that waits for its push is over once the person merged the branch",
   expect(engine.core.byId(run)?.landed).toBeUndefined();
   engine.reports.stepDone("fox", "build");
   await land.merged(agent, first);
-  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head: first } });
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head: first, merged: true } });
 
   const next = engine.tasks.begin("fox", "Window");
   engine.reports.stepDone("fox", "build");

@@ -220,6 +220,10 @@ test("a landing says what it went past", () => {
   expect(landing(run, { t: 1, head: "a", how: "anyway", held }).text).toBe(
     "Pushed anyway. Not met: the review has not run for this branch yet. The hold itself was skipped: git push --no-verify.",
   );
+  const unapproved = ['"Pull request" has not been approved.'];
+  expect(landing(run, { t: 1, head: "a", how: "anyway", held: unapproved, merged: true }).text).toBe(
+    'Landed anyway. Not met: "Pull request" has not been approved.',
+  );
 });
 
 test("steps are counted where they came to an end, and the worst stand first", () => {

@@ -120,8 +120,8 @@ const BYPASSED = /^Pushed without the hold:?\s*/;
 const withoutStop = (text: string) => text.replace(/\.$/, "");
 
 /** How the work came to its base, or to the others. */
-export function landing(run: Run, { how, held }: NonNullable<Run["landed"]>): Pick<StoryLine, "kind" | "text"> {
-  const verb = run.workflow?.steps.some(({ kind }) => kind === "pr") ? "Pushed" : "Landed";
+export function landing(run: Run, { how, held, merged }: NonNullable<Run["landed"]>): Pick<StoryLine, "kind" | "text"> {
+  const verb = !merged && run.workflow?.steps.some(({ kind }) => kind === "pr") ? "Pushed" : "Landed";
   if (how === "checked") {
     if (auditSetAside(run)) return { kind: "trouble", text: `${verb} with the review set aside` };
     return { kind: "ok", text: "Landed after the checks" };

@@ -53,7 +53,7 @@ export function useDraft(props: DraftProps) {
       (await ask({
         title: `Save your ${name} over the new one?`,
         body:
-          `${by} changed it while you typed. It now reads “${clipped(text, 300)}”, ` +
+          `${by === "you" ? "You changed it elsewhere" : `${by} changed it`} while you typed. It now reads “${clipped(text, 300)}”, ` +
           `yours “${clipped(typed.text, 300)}”. Cancel keeps the new one.`,
         confirm: "Save mine",
       }));
