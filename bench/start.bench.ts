@@ -75,10 +75,10 @@ async function startOnce(home: string, env: Record<string, string>): Promise<Pie
   const [asked, answered, ran, done] = (await usable.jsonValue()) as [number, number, number, number];
   app.kill("SIGTERM");
   await exitOf(app);
-  const { "started desktop": desktop = 0 } = JSON.parse(readFileSync(join(home, "steps"), "utf8"));
+  const { "started browser": began = 0 } = JSON.parse(readFileSync(join(home, "steps"), "utf8"));
   return {
-    "main process": desktop - from + answered - asked,
-    browser: asked - desktop,
+    "main process": began - from + answered - asked,
+    browser: asked - began,
     page: ran - answered,
     "first screen": done - ran,
   };

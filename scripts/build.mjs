@@ -24,9 +24,19 @@ export function buildFolder() {
   return join(dist, name);
 }
 
+/** The build of the last start, if that noted it: mostly it still fits. */
+export function lastBuild() {
+  try {
+    const [, name] = readFileSync(join(dist, SEEN), "utf8").split("\n");
+    const folder = name && join(dist, name);
+    return folder && existsSync(folder) ? folder : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** That folder, made when it isn't there. */
-export function ensureBuilt() {
-  const folder = buildFolder();
+export function ensureBuilt(folder = buildFolder()) {
   if (existsSync(folder)) return folder;
   console.log("Building…");
   // In a process of its own: the app shouldn't carry the build tools in its memory.
@@ -109,13 +119,16 @@ async function buildMain(outDir) {
     // As many small files these would slow the start down.
     ssr: { noExternal: [/^(zod|ajv|@?hono|@modelcontextprotocol)\b/, "content-type"] },
     build: {
-      ssr: "src/main/index.ts",
+      ssr: true,
       outDir,
       target: "node20",
       minify: false,
       sourcemap: true,
       // Beside the first file: what looks for its neighbours finds them from any.
-      rolldownOptions: { output: { chunkFileNames: "[name]-[hash].js" } },
+      rolldownOptions: {
+        input: ["src/main/index.ts", "src/main/ahead.ts"],
+        output: { chunkFileNames: "[name]-[hash].js" },
+      },
     },
   });
 }

@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import { isRunning } from "../src/desktop/lock.js";
 import { homeFolder } from "../src/main/app/homeFolder.js";
 import { prepareBrowser } from "./browser.mjs";
-import { buildFolder, ensureBuilt } from "./build.mjs";
+import { buildFolder, ensureBuilt, lastBuild } from "./build.mjs";
 import { preparePackages, root } from "./prepare.mjs";
 import { holdBuild, isUsed } from "./running.mjs";
 
@@ -14,8 +14,6 @@ const home = homeFolder(readFileSync(join(root, "package.json"), "utf8"));
 await leaveToRunning();
 await preparePackages();
 prepareBrowser();
-const build = ensureBuilt();
-holdBuild(build, home);
 if (
   process.platform === "linux" &&
   !process.env.DISPLAY &&
@@ -26,7 +24,26 @@ if (
   console.log("There is no display here, so Quillmoor runs without showing its window. Ctrl+C ends it.");
 }
 leaveNpm();
-await import(pathToFileURL(join(build, "main/index.js")).href);
+await import(pathToFileURL(join(await prepareBuild(), "main/index.js")).href);
+
+/**
+ * The build that fits the sources. The browser takes longest, so that of the last start begins with it, before anybody has
+ * looked whether it still fits.
+ */
+async function prepareBuild() {
+  const last = lastBuild();
+  // Builds of before knew no such beginning.
+  const ahead = last && (await import(pathToFileURL(join(last, "main/ahead.js")).href).catch(() => undefined));
+  if (ahead) {
+    holdBuild(last, home);
+    await ahead.begin(home);
+  }
+  const build = buildFolder();
+  if (build === last && ahead) return last;
+  await ahead?.callOff();
+  holdBuild(ensureBuilt(build), home);
+  return build;
+}
 
 /** Where the app runs already, its window comes to the front and this start ends; its packages and build stay as they are. */
 async function leaveToRunning() {

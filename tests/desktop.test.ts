@@ -337,10 +337,14 @@ test("a browser and a page that die before the window is ready are replaced", as
 
   await up();
   const line = new WebSocket(JSON.parse(readFileSync(debug, "utf8")).browser);
-  line.on("open", () => line.send(JSON.stringify({ id: 1, method: "SystemInfo.getProcessInfo" })));
+  const ask = () => line.send(JSON.stringify({ id: 1, method: "SystemInfo.getProcessInfo" }));
+  line.on("open", ask);
   line.on("message", (answer) => {
     const all: { type: string; id: number }[] = JSON.parse(String(answer)).result.processInfo;
-    for (const { type, id } of all) if (type === "renderer") process.kill(id, "SIGKILL");
+    const pages = all.filter(({ type }) => type === "renderer");
+    for (const { id } of pages) process.kill(id, "SIGKILL");
+    // Its process comes after the window.
+    if (!pages.length) ask();
   });
   await until(() => said.length === 2, 10_000, "the page's end");
 

@@ -21,7 +21,11 @@ it("a further window that comes too late for the browser doesn't become a browse
   const program = join(home, "browser");
   writeFileSync(program, BROWSER, { mode: 0o755 });
   const size = { width: 800, height: 600 };
-  const browser = await startBrowser({ home, hidden: false, zoom: 1, program, debug: false }, "http://a.test", size);
+  const browser = await startBrowser(
+    { home, hidden: false, zoom: 1, browser: program, debug: false },
+    "http://a.test",
+    size,
+  );
   const opened = browser.openApp("http://b.test", size);
   await browser.close();
   await opened;

@@ -3,15 +3,11 @@ import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "./find";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
+import type { BrowserOptions } from "./types";
 import type { Wish } from "./windowPlace";
 
-interface BrowserOptions {
-  home: string;
-  hidden: boolean;
-  zoom: number;
-  program?: string;
-  debug: boolean;
-}
+/** Of the app's pages, where nobody asks for another. */
+export const ZOOM = 1.2;
 
 export interface RunningBrowser extends Connection {
   close(): Promise<void>;
@@ -31,18 +27,20 @@ const QUIET = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  `--enable-features=${[
-    // `<link rel="prerender">` loads a page ahead past every policy, and past the setting that ends the other guesses.
-    "NoStatePrefetchHoldback",
-    // A frame takes the keyboard only when the person clicked in it.
-    "BlockingFocusWithoutUserActivation",
-  ].join()}`,
   // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
   "--disable-features=BackgroundResourceFetch",
   "--hide-crash-restore-bubble",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
 ];
+const FEATURES = [
+  // `<link rel="prerender">` loads a page ahead past every policy, and past the setting that ends the other guesses.
+  "NoStatePrefetchHoldback",
+  // A frame takes the keyboard only when the person clicked in it.
+  "BlockingFocusWithoutUserActivation",
+];
+/** The window asks for its page as soon as it is there, not only once another process runs that asks for it. */
+const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 const HIDDEN = [
   "--headless=new",
   "--password-store=basic",
@@ -56,16 +54,21 @@ const NONE = "No browser was found to draw the window. Install Chromium or Googl
 const START_MS = 30_000;
 const CLOSE_MS = 3_000;
 
-/** Starts the browser with one app window. */
-export async function startBrowser(options: BrowserOptions, address: string, place: Wish): Promise<Browser> {
-  const program = programFor(options.program);
+/** Starts the browser with one app window; `signal` ends it at once, whatever it is at. */
+export async function startBrowser(
+  options: BrowserOptions,
+  address: string,
+  place: Wish,
+  signal?: AbortSignal,
+): Promise<Browser> {
+  const program = programFor(options.browser);
   const folder = profileFolder(options.home, program);
-  await prepareProfile(folder, windowProfile(options.zoom));
-  const common = argsFor(folder);
+  await prepareProfile(folder, windowProfile(options.zoom ?? ZOOM));
+  const common = argsFor(folder, WINDOW_FEATURES);
   const args = [...common, ...windowArgs(address, place)];
   if (options.hidden) args.push(...HIDDEN);
   if (options.debug) args.push("--remote-debugging-port=0");
-  const running = await launch(program, args);
+  const running = await launch(program, args, signal);
 
   return {
     ...running,
@@ -96,7 +99,7 @@ export async function startPageBrowser(home: string, wanted?: string): Promise<R
   const program = programFor(wanted);
   const folder = profileFolder(home, program, "pages");
   await prepareProfile(folder, PAGES_PROFILE);
-  return launch(program, [...argsFor(folder), ...HIDDEN, "about:blank"]);
+  return launch(program, [...argsFor(folder, FEATURES), ...HIDDEN, "about:blank"]);
 }
 
 function programFor(wanted?: string): string {
@@ -105,8 +108,8 @@ function programFor(wanted?: string): string {
   return program;
 }
 
-function argsFor(folder: string): string[] {
-  const args = [`--user-data-dir=${folder}`, ...QUIET];
+function argsFor(folder: string, features: string[]): string[] {
+  const args = [`--user-data-dir=${folder}`, `--enable-features=${features.join()}`, ...QUIET];
   // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
   if (process.getuid?.() === 0) args.push("--no-sandbox", "--test-type");
   return args;
@@ -125,7 +128,7 @@ function endWithUs(child: ChildProcess): void {
 }
 
 /** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
-async function launch(program: string, args: string[]): Promise<RunningBrowser> {
+async function launch(program: string, args: string[], signal?: AbortSignal): Promise<RunningBrowser> {
   // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
   const child = spawn(program, ["--remote-debugging-pipe", ...args], {
     env: namesReadable(process.env),
@@ -133,6 +136,7 @@ async function launch(program: string, args: string[]): Promise<RunningBrowser> 
     detached: true,
   });
   endWithUs(child);
+  signal?.addEventListener("abort", () => child.kill("SIGKILL"));
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const exited = new Promise<void>((resolve) => {

@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Ahead } from "./ahead";
 import type { Browser } from "./browser";
 import { createClipboard } from "./clipboard";
 import { createNotices } from "./notices";
@@ -9,6 +10,7 @@ import { debuggerAddress, keepAwake, openExternal, openPath, showInFolder } from
 import type { Bounds, Desktop, DesktopOptions } from "./types";
 import { createWindows } from "./windows";
 
+export type { Ahead } from "./ahead";
 export { lockInstance } from "./lock";
 export type * from "./types";
 export { createWebPages } from "./web";
@@ -19,9 +21,9 @@ const PERMISSIONS = ["notifications", "clipboardReadWrite", "clipboardSanitizedW
 
 /**
  * Starts the app's loopback server and, in the background, the browser; resolves as soon as the server's address is
- * known, so that the rest of the start goes on while the browser comes up.
+ * known, so that the rest of the start goes on while the browser comes up. What was begun `ahead` is taken over.
  */
-export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
+export async function createDesktop(options: DesktopOptions, ahead?: Ahead): Promise<Desktop> {
   const log = options.log ?? ((message: string) => console.error(`desktop: ${message}`));
   const debugFile = join(options.home, "debug.json");
   let server: DesktopServer;
@@ -44,11 +46,13 @@ export async function createDesktop(options: DesktopOptions): Promise<Desktop> {
     server: () => server,
     onNoticeClick: (notice) => notices.clicked(notice),
     onBrowser,
+    ahead: ahead?.browser,
     log,
   });
   const notices = createNotices(windows.all);
   server = await startServer({
     home: options.home,
+    door: ahead?.door,
     page: options.page,
     lineFor: (secret) => windows.bySecret(secret)?.connect,
     readyFor: windows.readyFor,

@@ -3,21 +3,25 @@ import type { KeyPress } from "../shared/keyPress";
 import type { News } from "../shared/news";
 
 /** What the app gives its desktop once, at start. */
-export interface DesktopOptions {
-  /** The lock of `lockInstance`: nothing else of the desktop starts without it. */
-  lock: InstanceLock;
+/** What the browser starts with. */
+export interface BrowserOptions {
   /** The app's home folder; the desktop keeps its own things in `desktop/` inside it. */
   home: string;
   /** No window is ever shown; pages, pictures and the bridge work the same. */
   hidden: boolean;
-  /** Where the page comes from: the folder of the built page, or a development server's address. */
-  page: { folder: string } | { address: string };
   /** The browser program to use (`QM_BROWSER`); looked for when absent. */
   browser?: string;
   /** Zoom of the app's pages, 1.2 when absent; an embedded page's 1 stays the browser's own 100%. */
   zoom?: number;
   /** Opens a debugging port and writes it to `debug.json` in the home folder (`QM_DEBUG`). */
   debug?: boolean;
+}
+
+export interface DesktopOptions extends BrowserOptions {
+  /** The lock of `lockInstance`: nothing else of the desktop starts without it. */
+  lock: InstanceLock;
+  /** Where the page comes from: the folder of the built page, or a development server's address. */
+  page: { folder: string } | { address: string };
   /** Size of the window that comes up with the browser, before the first `openWindow` asks for it. */
   size?: Size;
   /** Answers a page's request; what it throws reaches the page as that error's message. */

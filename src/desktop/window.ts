@@ -3,6 +3,7 @@ import { HOOK } from "../shared/line";
 import { createNews } from "../shared/news";
 import { type Bridge, createBridge } from "./bridge";
 import { guardDocuments, isIn } from "./documents";
+import { pageAddress } from "./door";
 import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
 import { guardFrames } from "./frames";
 import { createGate } from "./gate";
@@ -71,7 +72,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   const events = createNews<WindowEvents>();
   const settled = createGate();
   const ready = createGate();
-  let address = `${deps.origin}/?window=${deps.id}`;
+  let address = pageAddress(deps.origin, deps.id);
   let title = "";
   let onTop = false;
   let shownTitle = "";

@@ -8,7 +8,7 @@ const ARRIVED_MS = 200;
 /** So long a desktop may take to do what a window was asked for; some never do it. */
 const CHANGE_MS = 1_000;
 const AGAIN_MS = 25;
-const SIZE = { width: 1440, height: 900 };
+export const SIZE = { width: 1440, height: 900 };
 
 type State = "normal" | "minimized" | "maximized" | "fullscreen";
 export type Wish = Partial<Bounds> & Size;

@@ -1,7 +1,8 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { MINUTE } from "../shared/times";
-import { type Browser, startBrowser } from "./browser";
+import { type Browser, startBrowser, ZOOM } from "./browser";
 import { isIn } from "./documents";
+import { FIRST_WINDOW } from "./door";
 import { createEmbedded } from "./embedded";
 import { createGate } from "./gate";
 import { createOnTop } from "./onTop";
@@ -11,7 +12,6 @@ import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./
 import { createWindow, type OwnWindow } from "./window";
 import type { Wish } from "./windowPlace";
 
-const ZOOM = 1.2;
 /** When so much dies within a minute, nothing is opened again. */
 const DEATHS = 4;
 const LEAVING_MS = 1_500;
@@ -38,18 +38,20 @@ interface WindowsDeps {
   onNoticeClick(notice: number): void;
   /** The browser is up, again too: what it forgets with each start is told anew. */
   onBrowser(browser: Browser): Promise<void>;
+  /** The first browser, when it was started already. */
+  ahead?: Promise<Browser>;
   log(message: string): void;
 }
 
 /** The windows and the browser that draws them, which is started with the first and again when it died. */
-export function createWindows({ options, server, onNoticeClick, onBrowser, log }: WindowsDeps): Windows {
+export function createWindows({ options, server, onNoticeClick, onBrowser, ahead, log }: WindowsDeps): Windows {
   const windows = new Map<string, OwnWindow>();
   const lost = new Set<(error: Error) => void>();
   const deaths: number[] = [];
   /** What the running browser was asked to show: it comes back when that dies. */
   const asked = new Set<OwnWindow>();
   let browser: Promise<Browser> | undefined;
-  let last = 0;
+  let next = FIRST_WINDOW;
   let closing = false;
   /** What the running browser does for that. */
   let makeAnew = (_own: OwnWindow, _why: string) => {};
@@ -58,7 +60,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
 
   function make(): OwnWindow {
     const own = createWindow({
-      id: String(++last),
+      id: String(next++),
       hidden: options.hidden,
       // A driver at the debugging port may look at any time.
       unseen: options.hidden && !options.debug,
@@ -105,17 +107,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, log }
   }
 
   async function start(address: string, place: Wish): Promise<Browser> {
-    const started = await startBrowser(
-      {
-        home: options.home,
-        hidden: options.hidden,
-        zoom: options.zoom ?? ZOOM,
-        program: options.browser,
-        debug: options.debug ?? false,
-      },
-      address,
-      place,
-    ).catch((error) => {
+    const starting = ahead ?? startBrowser(options, address, place);
+    ahead = undefined;
+    const started = await starting.catch((error) => {
       browser = undefined;
       loaded.open();
       throw error;

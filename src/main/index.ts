@@ -1,6 +1,7 @@
 // The start of the app. The browser takes longest, so little code is loaded before it: that of the domains, whose steps
 // `domains.ts` lists, comes while the browser brings its window up.
 import { lockInstance } from "../desktop";
+import { begun, wishesFor } from "./ahead";
 import { chooseHome } from "./app/home";
 import { startDesktop, startSettings } from "./app/start";
 import { reasonOf, startUp } from "./app/startUp";
@@ -8,9 +9,12 @@ import { startPages } from "./files/start";
 
 async function start(): Promise<void> {
   const home = chooseHome();
-  const lock = await lockInstance(home).catch((error) => {
-    throw new Error(`Quillmoor can't keep its things in ${home}: ${reasonOf(error)}`);
-  });
+  const ahead = begun();
+  const lock =
+    ahead?.lock ??
+    (await lockInstance(home).catch((error) => {
+      throw new Error(`Quillmoor can't keep its things in ${home}: ${reasonOf(error)}`);
+    }));
   if (!lock) {
     console.log("Quillmoor runs already.");
     process.exit(0);
@@ -19,13 +23,13 @@ async function start(): Promise<void> {
   // A fault in one corner must not end the agents of all others.
   process.on("uncaughtException", (error) => console.error(error));
 
-  const begun = await startUp({ home, lock, hidden: process.env.QM_HIDDEN === "1" })
+  const frame = await startUp({ ...wishesFor(home), lock, ahead })
     .step("settings", startSettings)
     .step("page file server", startPages)
     .step("desktop", startDesktop)
     .run();
   const { startDomains } = await import("./domains");
-  await startDomains(begun);
+  await startDomains(frame);
 }
 
 // Nothing here may be awaited while this file loads: the domains share its code, and would wait for it in turn.

@@ -2,7 +2,7 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Asker } from "../../bridge/table";
-import { createDesktop, type InstanceLock } from "../../desktop";
+import { type Ahead, type BrowserOptions, createDesktop, type DesktopOptions, type InstanceLock } from "../../desktop";
 import { keptNews } from "../base/kept";
 import { createFolderChooser } from "./chooser";
 import { createDispatch, createPushing } from "./dispatch";
@@ -14,12 +14,9 @@ import { createQuit, quitOnSignals } from "./quit";
 import { outsideAddress, windowRequests } from "./requests";
 import { createWindows } from "./windows";
 
-interface Beginning {
-  /** The app's home folder. */
-  home: string;
-  /** No window is shown. */
-  hidden: boolean;
+interface Beginning extends BrowserOptions {
   lock: InstanceLock;
+  ahead?: Ahead;
 }
 
 export function startSettings({ home, lock }: Beginning) {
@@ -33,21 +30,22 @@ type Settings = Beginning & ReturnType<typeof startSettings>;
 
 /** `pages` knows the local files that pages show. */
 export async function startDesktop(app: Settings & { pages: { pathOf(address: string): string | undefined } }) {
-  const { lock, home, hidden, quit, pages } = app;
+  const { lock, ahead, home, hidden, browser, zoom, debug, quit, pages } = app;
   const dispatch = createDispatch();
-  const desktop = await createDesktop({
+  const options: DesktopOptions = {
     lock,
     home,
     hidden,
+    browser,
+    zoom,
+    debug,
     page: pageSource(),
-    browser: process.env.QM_BROWSER,
-    zoom: Number(process.env.QM_ZOOM) > 0 ? Number(process.env.QM_ZOOM) : undefined,
-    debug: !!process.env.QM_DEBUG,
     onRequest: dispatch.answer,
     onSend: dispatch.hear,
     onOpenExternal: (_window, url) => void desktop.openExternal(outsideAddress(url)).catch(() => {}),
     embedded: embeddedRules(process.platform === "darwin", (page, at) => rightClick(page.window, page, at)),
-  });
+  };
+  const desktop = await createDesktop(options, ahead);
   const rightClick = rightClickMenu({
     copyText: desktop.clipboard.writeText,
     showInFolder: desktop.showInFolder,

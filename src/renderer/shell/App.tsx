@@ -36,6 +36,9 @@ function useWindowWidth(): number {
   return width;
 }
 
+/** When the page never rests before that, its late views begin to load all the same. */
+const LATE_VIEWS_MS = 500;
+
 /** Most starts have none. */
 const FirstSteps = late(() => import("./FirstSteps").then((file) => file.FirstSteps));
 
@@ -107,7 +110,8 @@ export function App() {
     if (beginning) return;
     // Where the start ends, for whoever measures it.
     performance.mark("usable");
-    void loadLateViews();
+    // The first picture is drawn before that.
+    requestIdleCallback(() => void loadLateViews(), { timeout: LATE_VIEWS_MS });
     return listenForKeys();
   }, [beginning]);
   useEffect(() => {

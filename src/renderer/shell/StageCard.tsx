@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from "react";
 import { create } from "zustand";
 import { type CardLayout, cardLayout, cardMaxHeight, type OverlayForm } from "../profile/cardPlace";
 import { useCurrent } from "../state/agents";
@@ -16,18 +16,21 @@ const useDocked = create<{ docked: boolean }>(() => ({ docked: false }));
 const EVERY_MS = 500;
 const closeCard = () => close("card");
 
-function useSize(element: RefObject<HTMLElement | null>) {
+/** Known at once where it is `needed`; to ask for that has the whole page laid out, so else it is told with the next picture. */
+function useSize(element: RefObject<HTMLElement | null>, needed: boolean) {
   const [size, setSize] = useState({ w: 0, h: 0 });
+  const measure = useCallback(() => {
+    const { clientWidth: w, clientHeight: h } = element.current!;
+    setSize((old) => (old.w === w && old.h === h ? old : { w, h }));
+  }, [element]);
   useLayoutEffect(() => {
-    const measure = () => {
-      const { clientWidth: w, clientHeight: h } = element.current!;
-      setSize((old) => (old.w === w && old.h === h ? old : { w, h }));
-    };
     const observer = new ResizeObserver(measure);
     observer.observe(element.current!);
-    measure();
     return () => observer.disconnect();
-  }, [element]);
+  }, [element, measure]);
+  useLayoutEffect(() => {
+    if (needed) measure();
+  }, [needed, measure]);
   return size;
 }
 
@@ -43,7 +46,7 @@ interface StageCardProps {
 export function StageCard({ office, stage, noOffice, drawerH }: StageCardProps) {
   const agent = useCurrent();
   const opened = useOpen("card");
-  const { w, h } = useSize(stage);
+  const { w, h } = useSize(stage, opened !== undefined);
   const [prefer, setPrefer] = useState<OverlayForm>();
   const [agentX, setAgentX] = useState(0);
   const id = opened && agent?.id;

@@ -1,0 +1,46 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { beginAhead } from "./ahead";
+import { pageAddress, pageOrigin } from "./door";
+
+let home: string;
+let options: Parameters<typeof beginAhead>[0];
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "ahead-"));
+  options = { home, hidden: true, browser: join(home, "browser") };
+  // Answers nothing, and tells who it is and what it was started with.
+  writeFileSync(options.browser!, `#!/bin/sh\necho "$$ $*" > "${home}/began"\nexec sleep 60\n`, { mode: 0o755 });
+});
+afterEach(() => rmSync(home, { recursive: true, force: true }));
+
+/** The browser's number and its switches, once it runs. */
+async function begunBrowser(): Promise<string> {
+  await expect.poll(() => existsSync(join(home, "began")) && readFileSync(join(home, "began"), "utf8")).toBeTruthy();
+  return readFileSync(join(home, "began"), "utf8");
+}
+
+test("what was called off leaves no browser, and port and folder to the next", async () => {
+  const first = await beginAhead(options);
+  const [pid] = (await begunBrowser()).split(" ");
+  expect(await beginAhead(options)).toBeUndefined();
+  await first!.callOff();
+  await expect(first!.browser).rejects.toThrow("could not be started");
+  await expect.poll(() => existsSync(`/proc/${pid}`)).toBe(false);
+
+  const second = await beginAhead(options);
+  expect(second!.door.port).toBe(first!.door.port);
+  await second!.callOff();
+});
+
+test("the browser asks for the first window's page, and waits until somebody answers", async () => {
+  const ahead = await beginAhead(options);
+  const { port, answerWith } = ahead!.door;
+  expect(await begunBrowser()).toContain(`--app=${pageAddress(pageOrigin(port), "1")}`);
+  const asked = fetch(`http://127.0.0.1:${port}/early`).then((answer) => answer.text());
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  answerWith((request, response) => void response.end(`here is ${request.url}`));
+  expect(await asked).toBe("here is /early");
+  await ahead!.callOff();
+});
