@@ -276,11 +276,11 @@ describe("what was sent and isn't saved yet", () => {
   test("the program's queue shows what no window knows of, and only the last can be taken back", () => {
     const queue = (op: string, text = ""): Loose => ({ kind: "queue", op, text });
     const all = rows(
-      [queue("enqueue", "old"), queue("enqueue", "mine"), queue("enqueue", "from another window"), queue("dequeue")],
-      [send("mine", T, true)],
+      [...["old", "mine", "ls", "from another window"].map((text) => queue("enqueue", text)), queue("dequeue")],
+      [send("mine", T, true), send("! ls", T, true)],
     );
-    expect(queuedTexts(all)).toEqual(["mine", "from another window"]);
-    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, true]);
+    expect(queuedTexts(all)).toEqual(["mine", "! ls", "from another window"]);
+    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
   });
 });
 

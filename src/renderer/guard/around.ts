@@ -112,6 +112,8 @@ const over = ({ panel }: Colours) => `
     border: 1px solid #2e2942 !important; border-radius: 10px !important; background: ${panel} !important;
     box-shadow: 0 10px 32px rgb(4 3 8 / 55%) !important; overflow: hidden !important;
   }
+  dialog[open].guarded.room { inset: 40px 0 0 !important; max-height: none !important; }
+  @media (width < 900px) { dialog[open].guarded.room { inset: 0 !important; } }
   dialog::before, dialog::after { content: none !important; }
   .pop { max-width: min(560px, 100vw - 16px) !important; max-height: min(560px, 100vh - 80px) !important; }
   .pop::before, .pop::after { content: none !important; }

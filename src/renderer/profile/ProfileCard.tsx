@@ -268,7 +268,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
           )}
         </div>
       </header>
-      <div className="card-body">
+      <div className="card-body fade-below">
         <Chips agent={agent} info={info} />
         <Context id={id} info={info} />
         <Facts info={info} profile={profile} />

@@ -107,7 +107,7 @@ export function Roster({ hidden }: { hidden: boolean }) {
   const selected = useTeam((team) => team.selected);
   const rows = useMemo(() => byGroup(agents), [agents]);
   return (
-    <nav className="roster" aria-label="Agents" hidden={hidden}>
+    <nav className="roster fade-below" aria-label="Agents" hidden={hidden}>
       {rows.map((agent, i) => (
         <div key={agent.id} className="roster-item">
           {agent.group && agent.group !== rows[i - 1]?.group && <h3>{agent.group}</h3>}
