@@ -103,6 +103,17 @@ describe("turns", () => {
     expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([undefined, 10]);
   });
 
+  test("an agent that its schedule woke hasn't worked since the last message", () => {
+    const all = rows([
+      you("look every hour"),
+      { ...note("The build is slow", "monitor"), at: T + 1000 },
+      says("I will", T + 9000),
+      { ...note("", "monitor", { ended: true }), at: T + 3_600_000 },
+      says("all is well", T + 3_620_000),
+    ]);
+    expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([9, 20]);
+  });
+
   test("thoughts with only results between them are one, and a night's pause is no thought", () => {
     const all = rows([
       you("go"),
