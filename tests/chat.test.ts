@@ -401,7 +401,7 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   expect(await decided()).toEqual(["a allow", "c deny"]);
 });
 
-test("what was refused because of a prompt isn't held against the message once that is answered", async () => {
+test("what was refused isn't held against the message once the prompt is answered, or the agent awake", async () => {
   await live({ activity: "waiting", need: { kind: "trust", path: "/home/kim/shop" } });
   await page.locator(".need-panel").waitFor();
   await page.locator(".cm-content").click();
@@ -411,6 +411,16 @@ test("what was refused because of a prompt isn't held against the message once t
   await refuse("Answer the menu first.");
   await page.locator(".chat-banner.bad").waitFor();
   await live({ activity: "idle", need: undefined });
+  await page.locator(".chat-banner.bad").waitFor({ state: "detached", timeout: 4000 });
+  expect(await box()).toBe("hello");
+
+  // The agent's program ends before it has the message.
+  await page.evaluate(() => (window as unknown as Held).live.hold());
+  await page.keyboard.press("Enter");
+  await live({ activity: "asleep", asleep: true });
+  await refuse("Wake it first.");
+  await page.locator(".chat-banner.bad").waitFor();
+  await live({ activity: "idle", asleep: false });
   await page.locator(".chat-banner.bad").waitFor({ state: "detached", timeout: 4000 });
   expect(await box()).toBe("hello");
 });

@@ -152,6 +152,12 @@ export function createLanding(
     if (!goesOn && !isAdding(run)) finish(runId);
   }
 
+  /** Who merged it may not be the agent, which then has nothing more to say. */
+  function endAtMerge(runId: string): void {
+    const run = core.byId(runId)!;
+    if (core.left(run) === 0 && !isAdding(run)) finish(runId);
+  }
+
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
   /** The agent is at work that was added to the task. */
   const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
@@ -213,27 +219,26 @@ export function createLanding(
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
-      const run = deps.enabled() ? ownerOf(agentId, head) : undefined;
-      if (!run || (by === "pr" && endsBy(run) !== by)) return;
+      const run = ownerOf(agentId, head);
+      // Switched off, workflows hold nothing; the tasks that are still open end as they would.
+      const isOn = deps.enabled();
+      if (!run || (!isOn && run.status !== "open") || (by === "pr" && endsBy(run) !== by)) return;
       const check = mergeCheck(agentId, head, { auditable });
-      const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      const skipped = unchecked && isOn ? [SKIPPED_HOLD] : [];
       if (!anyway) refuseBlocked(check);
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
-        if (endsBy(run) !== "pr") return;
+        if (isOn && endsBy(run) !== "pr") return;
         logMerge(run.id, head, skipped, by);
-        endAtPush(run.id);
+        if (endsBy(run) === "pr") endAtPush(run.id);
+        else endAtMerge(run.id);
         return;
       }
       allowed.delete(agentId);
       const held = unchecked ? holdsOf(check) : check.blocking;
       logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);
-      else {
-        const run = core.byId(check.run.id)!;
-        // Who merged it may not be the agent, which then has nothing more to say.
-        if (core.left(run) === 0 && !isAdding(run)) finish(run.id);
-      }
+      else endAtMerge(check.run.id);
     },
 
     landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,

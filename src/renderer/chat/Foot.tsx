@@ -37,12 +37,12 @@ export function Foot(props: FootProps) {
   // Beside others a prompt that no look may cover would cover theirs: a line leads to it.
   const brief = useGuarded() && chat.tiled;
   const here = { agentId, agentName, asleep, working, visible };
-  const asked = need !== undefined;
-  // What was refused because of a prompt can go once that is answered.
+  const hears = need === undefined && !asleep;
+  // What was refused because of a prompt can go once that is answered, and what a sleeping agent missed once it is awake.
   useEffect(() => {
-    if (!asked) return;
+    if (hears) return;
     return () => talk.tell("");
-  }, [asked, talk]);
+  }, [hears, talk]);
   const foot = useRef<HTMLDivElement>(null);
   const isPicked = chat.focusTick !== undefined;
   const mayTake = useCallback(() => givesWay(foot.current!.closest(".chat")!, box, isPicked), [box, isPicked]);

@@ -69,6 +69,9 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   });
 }
 
+/** The program's queue tells a shell command without its mark. */
+const isQueuedAs = (text: string, words: string) => norm(text) === words || norm(text).replace(/^!\s*/, "") === words;
+
 /** The sends without those that were taken out of the program's queue again: here, in another window, in the terminal. */
 export function withoutTaken(sent: readonly PendingSend[], items: readonly PageItem[]): readonly PendingSend[] {
   let left = sent;
@@ -77,12 +80,12 @@ export function withoutTaken(sent: readonly PendingSend[], items: readonly PageI
     const words = norm(item.text);
     if (item.op === "enqueue") {
       // The agent seemed at rest when it was sent. It stays the same send for whoever waits for it.
-      const held = left.find((send) => !send.queued && send.at <= item.at && norm(send.text) === words);
+      const held = left.find((send) => !send.queued && send.at <= item.at && isQueuedAs(send.text, words));
       if (held) held.queued = true;
     }
     if (item.op !== "popAll") continue;
     // Of equal ones the older may have been taken up.
-    const at = left.findLastIndex((send) => send.queued && send.at <= item.at && norm(send.text) === words);
+    const at = left.findLastIndex((send) => send.queued && send.at <= item.at && isQueuedAs(send.text, words));
     if (at >= 0) left = left.toSpliced(at, 1);
   }
   return left;
@@ -120,7 +123,7 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
   /** The row of what waits: the page's own when it sent that. */
   const rowOf = (text: string, place: number): UserRow => {
     const words = norm(text);
-    const known = [...unmatched].find((row) => norm(row.text) === words);
+    const known = [...unmatched].find((row) => isQueuedAs(row.text, words));
     if (known) unmatched.delete(known);
     const id = `waiting-${place}-${text.slice(0, 24)}`;
     return known ?? { kind: "user", id, text, pending: true, queued: true, waiting: true };

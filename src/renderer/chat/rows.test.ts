@@ -103,6 +103,17 @@ describe("turns", () => {
     expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([undefined, 10]);
   });
 
+  test("an agent that its schedule woke hasn't worked since the last message", () => {
+    const all = rows([
+      you("look every hour"),
+      { ...note("The build is slow", "monitor"), at: T + 1000 },
+      says("I will", T + 9000),
+      { ...note("", "monitor", { ended: true }), at: T + 3_600_000 },
+      says("all is well", T + 3_620_000),
+    ]);
+    expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([9, 20]);
+  });
+
   test("thoughts with only results between them are one, and a night's pause is no thought", () => {
     const all = rows([
       you("go"),
@@ -265,11 +276,11 @@ describe("what was sent and isn't saved yet", () => {
   test("the program's queue shows what no window knows of, and only the last can be taken back", () => {
     const queue = (op: string, text = ""): Loose => ({ kind: "queue", op, text });
     const all = rows(
-      [queue("enqueue", "old"), queue("enqueue", "mine"), queue("enqueue", "from another window"), queue("dequeue")],
-      [send("mine", T, true)],
+      [...["old", "mine", "ls", "from another window"].map((text) => queue("enqueue", text)), queue("dequeue")],
+      [send("mine", T, true), send("! ls", T, true)],
     );
-    expect(queuedTexts(all)).toEqual(["mine", "from another window"]);
-    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, true]);
+    expect(queuedTexts(all)).toEqual(["mine", "! ls", "from another window"]);
+    expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
   });
 });
 

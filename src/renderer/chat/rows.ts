@@ -212,11 +212,18 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
     if (reply && start > 0 && end - start > LONG_TURN_MS) reply.took = Math.round((end - start) / 1000);
     reply = undefined;
   };
+  let isThrough = false;
   items.forEach((item, i) => {
-    if (ASKS.has(item.kind)) {
+    // What it watches, or its own schedule, wakes an agent that had done its work.
+    const wakes = isThrough && item.kind === "note" && item.event === "monitor";
+    if (wakes || ASKS.has(item.kind)) {
       sayLong();
       start = item.at;
-    } else if (WORK.has(item.kind)) end = item.at;
+      isThrough = false;
+    } else if (WORK.has(item.kind)) {
+      end = item.at;
+      isThrough = item.kind === "assistant";
+    }
     if (item.kind !== "tool-result") add(item, i ? item.at - items[i - 1]!.at : 0);
   });
   sayLong();

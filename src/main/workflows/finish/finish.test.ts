@@ -14,8 +14,8 @@ const build = { id: "build", kind: "work", name: "Build" } as const;
 const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
 const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, { id: "merge", kind: "merge" }]);
 
-async function setUp(workflow = MERGE) {
-  const at = await agentWithGit({ workflow });
+async function setUp(workflow = MERGE, enabled = () => true) {
+  const at = await agentWithGit({ workflow, enabled });
   const { engine, agent, landed, byId, home } = at;
   const removed: string[][] = [];
   const bin = join(home, "bin");
@@ -196,4 +196,21 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   expect(begun).toEqual([]);
   await look("fox", true);
   expect(begun).toEqual(["checks"]);
+});
+
+test.each([
+  ["merge", flow([build, { id: "merge", kind: "merge" }])],
+  ["push", PUSH],
+])("a task that was open when workflows were switched off ends with its %s", async (by, workflow) => {
+  let isOn = true;
+  const { engine, land, agent, work, noticePushes } = await setUp(workflow, () => isOn);
+  const run = engine.tasks.begin("fox", "Door");
+  isOn = false;
+  engine.reports.stepDone("fox", "build");
+  const head = work();
+  engine.commits.commit("fox", head, "door");
+  if (by === "merge") await land.merged(agent, head);
+  else gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
+  await noticePushes();
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "checked", held: [] } });
 });

@@ -46,10 +46,12 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
   }
 
   return async (): Promise<void> => {
-    if (!workflows.core.deps.enabled()) return;
+    const { core, landing } = workflows;
     for (const agent of agents()) {
-      const lands =
-        workflows.landing.atLanding(agent.id) || workflows.core.mine(agent.id).some((run) => endsBy(run) === "pr");
+      const runs = core.mine(agent.id);
+      // Switched off, workflows still let open tasks come to their end.
+      if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
+      const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
       if (!isOnBranch(agent) || !lands) continue;
       await look(agent).catch((error) => console.error("looking for pushes:", error));
     }

@@ -8,11 +8,20 @@ import { inSubagent } from "./subagentView";
 
 export const inputReady = (screen: Screen): boolean => inputBox(linesOf(screen)) !== null && !inSubagent(screen);
 
+/** Behind the name of a command and a blank, the program shows what may follow: not in grey, but after the cursor's cell. */
+function showsArguments({ cursor }: Screen, line: string, row: number): boolean {
+  return (
+    cursor.row === row && /^❯\s\/\S+ $/.test(line.slice(0, cursor.column)) && /^ \S/.test(line.slice(cursor.column))
+  );
+}
+
 /** What stands in the box, all its lines; with `own` only what was typed, without what the program adds in grey. */
 function textIn(screen: Screen, own: boolean): string {
   const lines = linesOf(screen);
   const box = inputBox(lines);
   if (!box) return "";
+  const first = lines[box.top + 1] ?? "";
+  if (own && showsArguments(screen, first, box.top + 1)) return first.slice(2, screen.cursor.column);
   const rows = lines
     .slice(box.top + 1, box.bottom)
     .map((row, at) => row.slice(0, own ? screen.grey[box.top + 1 + at] : undefined).slice(2));

@@ -183,7 +183,7 @@ const expected: Record<string, object> = {
   "typed text, cursor at its start": ready("auto", { typed: "draft" }),
   "hint: to be fixed by the person": ready("auto"),
   "hint: first start": ready("auto"),
-  "half typed: arguments of a command": ready("auto", { typed: expect.stringMatching(/^\/compact /) }),
+  "half typed: arguments of a command": ready("auto", { typed: "/compact " }),
   "the same box with typed text": ready("auto", { typed: "run" }),
   "panel of background subagents": ready("bypassPermissions"),
   "panel: a subagent is selected": ready(),
