@@ -15,38 +15,39 @@ const bin = (name) => join(root, "node_modules/.bin", process.platform === "win3
 const results = mkdtempSync(join(tmpdir(), "quillmoor-tests-"));
 let passed = 0;
 let failed = 0;
+let runs = 0;
 const triedAgain = [];
 
-function run(program, args, stdio) {
+/** Whether a program went well. What it prints goes on the screen, or to `print`. */
+function run(program, args, print) {
   return new Promise((resolve) => {
+    const output = print ? "pipe" : "inherit";
+    const stdio = ["ignore", output, output];
     const child = spawn(program, args, { cwd: root, stdio, shell: process.platform === "win32" });
-    let output = "";
-    child.stdout?.on("data", (data) => (output += data));
-    child.stderr?.on("data", (data) => (output += data));
-    child.on("error", (error) => resolve({ ok: false, output: error.message }));
-    child.on("close", (code) => resolve({ ok: code === 0, output }));
+    child.stdout?.on("data", print);
+    child.stderr?.on("data", print);
+    child.on("error", (error) => {
+      console.error(error.message);
+      resolve(false);
+    });
+    child.on("close", (code) => resolve(code === 0));
   });
 }
 
 /** A check has no tests to count, but where one fails the sum must not read as a good one. */
 async function check(name, program, ...args) {
-  const { ok, output } = await run(program, args, ["ignore", "pipe", "pipe"]);
+  let output = "";
+  const ok = await run(program, args, (data) => (output += data));
   console.log(ok ? `${name}: fine` : `${output.trimEnd()}\n${name}: failed`);
   if (!ok) failed += 1;
 }
 
-const direct = (program, args) => [program, args];
-
 /** Runs a project's tests, or some of its files; gives each file's passed and failed tests. */
-async function runTests(project, wrap = direct, files = [], more = []) {
-  const report = join(results, `${project}.json`);
-  rmSync(report, { force: true });
-  const args = ["run", ...files, ...more, "--project", project, "--reporter=default", "--reporter=json"];
-  const { ok } = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]), [
-    "ignore",
-    "inherit",
-    "inherit",
-  ]);
+async function runTests(project, { files = [], options = [], wrap = (...command) => command, print } = {}) {
+  runs += 1;
+  const report = join(results, `${runs}.json`);
+  const args = ["run", ...files, ...options, "--project", project, "--reporter=default", "--reporter=json"];
+  const ok = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]), print);
   let counts = [];
   try {
     counts = JSON.parse(readFileSync(report, "utf8")).testResults.map(({ name, status, assertionResults }) => {
@@ -61,17 +62,29 @@ async function runTests(project, wrap = direct, files = [], more = []) {
   return counts;
 }
 
+/** Begins tests beside those on the screen. What they print comes there once somebody asks for their result. */
+function beside(tests) {
+  const kept = [];
+  let print = (data) => kept.push(data);
+  const counts = tests((data) => print(data));
+  return () => {
+    print = (data) => process.stdout.write(data);
+    kept.forEach(print);
+    return counts;
+  };
+}
+
 /**
  * Tests that drive a browser and another program can lose a race on a busy machine: the few files that failed run once
  * more by themselves. What fails twice has failed.
  */
-async function runOnceMore(project, wrap) {
-  const counts = await runTests(project, wrap);
+async function addOnceMore(project, counts, wrap) {
   const again = counts.filter((file) => file.failed && file.name).map((file) => file.name);
-  if (!again.length || again.length > 4) return counts;
+  if (!again.length || again.length > 4) return add(counts);
   triedAgain.push(...again.map((file) => relative(root, file)));
   console.log("Once more, by themselves:");
-  return [...counts.filter((file) => !again.includes(file.name)), ...(await runTests(project, wrap, again))];
+  add(counts.filter((file) => !again.includes(file.name)));
+  add(await runTests(project, { files: again, wrap }));
 }
 
 function add(counts) {
@@ -81,25 +94,29 @@ function add(counts) {
   }
 }
 
+// Most of the time of a file that starts few programs is the start of its own process. Those about git start hundreds,
+// each of them faster from a small process.
+const git = ["src/main/git", "src/main/workflows/git", "src/main/workflows/finish"];
+const sharing = ["--no-isolate", ...git.map((folder) => `--exclude=${folder}/**`)];
+const quick = beside((print) => runTests("unit", { options: sharing, print }));
 await Promise.all([
   check("Types", bin("tsc"), "--noEmit"),
   check("Lint", bin("biome"), "ci", "--error-on-warnings"),
   check("Arrows", process.execPath, "scripts/arrows.mjs"),
+  // What the app's tests begin with. They say so themselves where it fails.
+  run(process.execPath, ["tests/support/built.mjs"], () => {}),
 ]);
-// Most of the time of a file that starts no programs is the start of its own process. Others start them faster from a
-// small one.
-const pure = ["src/renderer", "src/shared"];
-add(await runTests("unit", direct, pure, ["--no-isolate"]));
-add(
-  await runTests(
-    "unit",
-    direct,
-    [],
-    pure.map((folder) => `--exclude=${folder}/**`),
-  ),
-);
-add(await runOnceMore("app"));
-if (process.argv.includes("--real")) add(await runOnceMore("real", alone));
+add(await quick());
+
+// The app's tests wait much, and the longest of them last long: the others fill the pauses.
+const others = beside(async (print) => {
+  add(await runTests("unit", { files: git, options: ["--maxWorkers=40%"], print }));
+  return process.argv.includes("--real") ? runTests("real", { wrap: alone, print }) : [];
+});
+const app = await runTests("app");
+const real = await others();
+await addOnceMore("app", app);
+await addOnceMore("real", real, alone);
 
 rmSync(results, { recursive: true, force: true });
 if (triedAgain.length) console.log(`Tried twice: ${triedAgain.join(", ")}`);

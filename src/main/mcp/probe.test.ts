@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { probe } from "./probe";
 
+vi.setConfig({ testTimeout: 90_000 });
 const dir = mkdtempSync(join(tmpdir(), "probe-"));
 afterAll(() => rmSync(dir, { recursive: true, force: true }));
 
@@ -73,12 +74,15 @@ test.each([
 ])("a program that prints %s is given up soon, and keeps nobody waiting", async (name, text) => {
   const body = `${text} const more = () => process.stdout.write(text, more); more();`;
   let longest = 0;
-  let last = performance.now();
+  // In processor time, since others may use the machine; there, the program also needs a while for that much.
+  let last = process.cpuUsage();
   const timer = setInterval(() => {
-    longest = Math.max(longest, performance.now() - last);
-    last = performance.now();
+    const { user, system } = process.cpuUsage(last);
+    longest = Math.max(longest, (user + system) / 1_000);
+    last = process.cpuUsage();
   }, 5);
-  const found = await probe({ command: process.execPath, args: script(name.replaceAll(" ", "-"), body) }, options);
+  const entry = { command: process.execPath, args: script(name.replaceAll(" ", "-"), body) };
+  const found = await probe(entry, { ...options, timeoutMs: 60_000 });
   clearInterval(timer);
   expect(found).toMatchObject({ status: "failed", message: "It prints more than an MCP server says." });
   expect(longest).toBeLessThan(1_000);

@@ -54,7 +54,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   let growth: Growth | undefined;
   let saving: NodeJS.Timeout | undefined;
   let quitting = false;
-  /** Each press of the shortcut, or change of its kind, finds the window as the last one left it. */
+  /** Each press of the shortcut, panel or change of its kind finds the window as the last one left it. */
   const next = inTurn();
   const pinned = () => state.pinned !== false;
 
@@ -123,6 +123,21 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     save(before);
   }
 
+  /** Room for a panel beside the note, or none; on which side it stands. */
+  async function makeRoom(width: number): Promise<PanelSide | null> {
+    const window = current;
+    if (!window) return null;
+    if (growth?.asked !== width) await giveBack(window);
+    if (width <= 0) return null;
+    if (!growth) {
+      const bounds = await window.bounds();
+      growth = growBounds(bounds, width, screenOf(bounds, await desktop.screens()));
+      await window.setBounds(growth.after);
+      growth.after = await window.bounds();
+    }
+    return growth.side;
+  }
+
   /** Opens it as the kind of window that it is to be now. */
   async function replace() {
     const window = opening ? await ensure() : current;
@@ -140,19 +155,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     hide: async () => current?.minimize(),
     // Who presses again while it opens wants it to come.
     toggle: () => (opening ? show() : next(toggle)),
-    async side(width) {
-      const window = current;
-      if (!window) return null;
-      if (growth?.asked !== width) await giveBack(window);
-      if (width <= 0) return null;
-      if (!growth) {
-        const bounds = await window.bounds();
-        growth = growBounds(bounds, width, screenOf(bounds, await desktop.screens()));
-        await window.setBounds(growth.after);
-        growth.after = await window.bounds();
-      }
-      return growth.side;
-    },
+    side: (width) => next(() => makeRoom(width)),
     pinned,
     pin(on) {
       if (on === pinned()) return on;

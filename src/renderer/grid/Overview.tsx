@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { Fragment, useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
@@ -59,9 +59,20 @@ export function Mode({ agentId }: { agentId: string }) {
 function Asked({ need }: { need: Need }) {
   if (need.kind !== "permission" || need.request.title) return showUnseen(needWords(need));
   const { kind, tool, detail } = need.request;
+  const asked = showUnseen(kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : detail || tool);
   return (
     <>
-      Allow <code>{showUnseen(kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : detail || tool)}</code>?
+      Allow{" "}
+      <code>
+        {asked.split(" ").map((word, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the words stand as they are
+          <Fragment key={at}>
+            {at > 0 && " "}
+            <span>{word}</span>
+          </Fragment>
+        ))}
+      </code>
+      ?
     </>
   );
 }

@@ -40,16 +40,15 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
   return (
     <Room title="Subagents" lead="Every agent's subagents together" slim onClose={onClose}>
       <div className="room-main crews">
-        <dl className="crew-facts">
+        <div className="figures">
           {facts.map(([name, count, about]) => (
             <div key={name}>
-              <dt>{name}</dt>
-              <dd>
-                <b>{count}</b> <small>{about}</small>
-              </dd>
+              <span className="caption">{name}</span>
+              <strong>{count}</strong>
+              <small>{about}</small>
             </div>
           ))}
-        </dl>
+        </div>
         {groups.length === 0 && (
           <Empty icon="crew" title="No subagents">
             No agent has started subagents in this session yet.

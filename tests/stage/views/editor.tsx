@@ -41,6 +41,7 @@ const diff = ({ monaco, languageFor }: Widget, element: HTMLElement) => {
     ...editorOptions,
     ...foldOptions({ fold: true, context: 3 }),
     renderSideBySide: false,
+    renderOverviewRuler: false,
     readOnly: true,
   });
   const model = (text: string) => monaco.editor.createModel(text, languageFor("total.ts"));

@@ -109,7 +109,8 @@ printf 'npm notice\\nnpm notice New version\\n(node:1) Warning: old\\n' >&2`);
   const lines: string[] = [];
   const installed = await installSkills("acme/skills", ["a", "b"], runner(), (line) => lines.push(line));
   expect(installed).toEqual([{ name: "b", path: "/x/b" }]);
-  expect(lines.slice(0, 2)).toEqual(["◇  Found 2 skills", "◇  Half done"]);
+  // What it prints for programs comes on another pipe, before or after.
+  expect(lines.filter((line) => line.startsWith("◇"))).toEqual(["◇  Found 2 skills", "◇  Half done"]);
   expect(lines.join()).not.toMatch(/\x1b|◒|npm/);
   expect(said().slice(2)).toEqual(["add", "acme/skills", "-g", "-y", "--json", "-a", "universal", "-s", "a", "b"]);
 });

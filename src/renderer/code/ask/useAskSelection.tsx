@@ -103,7 +103,10 @@ export function useAskSelection(options: AskSelectionOptions): {
         if (next) acting.current = to;
         setBubble(next);
       }),
-      to.onDidScrollChange(hide),
+      // It also tells when only the size of what can be scrolled has changed, as once the font is there.
+      to.onDidScrollChange(({ scrollTopChanged, scrollLeftChanged }) => {
+        if (scrollTopChanged || scrollLeftChanged) hide();
+      }),
       to.onDidChangeModel(hide),
     ];
     let gone = false;

@@ -288,11 +288,13 @@ const NODES = { run: RunNode };
 async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<void> {
   await new Promise(requestAnimationFrame);
   const cards = chart.getNodes();
+  // It may have gone meanwhile.
+  if (!cards[0]) return;
   const whole = chart.getNodesBounds(cards);
   const next =
     cards.find(({ data }) => data.view.state === "waiting") ??
     cards.findLast(({ data }) => data.view.state === "running");
-  const at = chart.getNodesBounds([next ?? cards[0]!]);
+  const at = chart.getNodesBounds([next ?? cards[0]]);
   const zoom = zoomFor(pane.clientWidth, pane.clientHeight, whole);
   await chart.setViewport({
     x: startOf(pane.clientWidth, whole.x * zoom, whole.width * zoom, (at.x + at.width / 2) * zoom),
