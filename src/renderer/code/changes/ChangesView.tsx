@@ -154,6 +154,7 @@ export function ChangesView(props: ChangesViewProps) {
     </div>
   );
   const kind = changes?.files.find((file) => file.path === path)?.status;
+  const counts = { branch: changes?.files.length, dirty: status && countOf(status), history: commits };
   const compared = {
     dirty: "uncommitted",
     history: `in commit ${commit?.slice(0, 7)}`,
@@ -196,12 +197,7 @@ export function ChangesView(props: ChangesViewProps) {
           <IconButton icon="reload" className="small" label="Refresh" tip="Refresh" onClick={() => void run(refresh)} />
         </header>
         <div className="changes-list" style={side.style} onKeyDown={onEnter}>
-          <ViewSwitch
-            mode={mode}
-            onChoose={choose}
-            inPlace={inPlace}
-            counts={{ branch: changes?.files.length, dirty: status && countOf(status), history: commits }}
-          />
+          <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />
           {mode === "dirty" && inPlace && (
             <p className="note" role="note">
               {agentName} works straight in this folder, so these are all the uncommitted changes in it, not only{" "}
@@ -254,6 +250,7 @@ export function ChangesView(props: ChangesViewProps) {
             agentId={agentId}
             agentName={agentName}
             path={path}
+            empty={counts[mode] === 0}
             pair={pair}
             entered={entered}
             fold={fold}

@@ -164,6 +164,8 @@ interface DiffViewProps {
   agentId: string;
   agentName: string;
   path?: string;
+  /** There is no file to pick. */
+  empty: boolean;
   /** Absent until it was read. */
   pair?: DiffPair;
   /** How often the person went from the list into a file. */
@@ -174,7 +176,7 @@ interface DiffViewProps {
 
 /** One file's change. The editor is made once and shows file after file. */
 export function DiffView(props: DiffViewProps) {
-  const { place, agentId, agentName, path = "", pair, entered, fold, onToggleFold } = props;
+  const { place, agentId, agentName, path = "", empty, pair, entered, fold, onToggleFold } = props;
   const name = `${place} ${path}`;
   const widget = useWidget();
   const outward = useContext(OutwardContext);
@@ -246,7 +248,7 @@ export function DiffView(props: DiffViewProps) {
   useEffect(enter);
 
   const only = pair && (pair.original ? !pair.current && "old" : "new");
-  const hint = path ? nothing : "Pick a file to review its changes";
+  const hint = path ? nothing : empty ? "Nothing to review yet" : "Pick a file to review its changes";
   return (
     <div
       ref={area}
