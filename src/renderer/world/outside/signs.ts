@@ -47,6 +47,13 @@ function post(g: Paint, x: number, from: number, w: number): void {
   g.rect(x, from, w, GROUND_Y - from, 0x6c5444);
 }
 
+/** As much of a name as has room before its bar: some letters are wider than others. */
+function besideBar(name: string): string {
+  let shown = name;
+  while (textWidth(shown) > 25) shown = shown.slice(0, -1);
+  return shown;
+}
+
 export function paintScoreboard(g: Paint, rows: readonly ScoreRow[], x = SCOREBOARD.x): void {
   if (!rows.length) return;
   const { w } = SCOREBOARD;
@@ -60,7 +67,7 @@ export function paintScoreboard(g: Paint, rows: readonly ScoreRow[], x = SCOREBO
   write(g, "lines today", x + 6, -57, AMBER);
   rows.forEach(({ name, lines, pct }, i) => {
     const y = -49 + 8 * i;
-    write(g, name, x + 6, y, 0xc8ccd8);
+    write(g, besideBar(name), x + 6, y, 0xc8ccd8);
     const count = String(lines);
     const end = x + 104 - textWidth(count);
     const track = Math.min(48, end - 3 - (x + 32));
