@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import type { AskMode } from "../../shared/todos/askMessage";
+import { CodeWords } from "../ui/CodeWords";
 import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
@@ -29,7 +30,11 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   if (!agent) {
     return (
       <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
-        <p className="notes-none">No agent in this project yet. Hire one to ask it about “{title}”.</p>
+        <p className="notes-none">
+          No agent in this project yet. Hire one to ask it about “
+          <CodeWords text={title} />
+          ”.
+        </p>
       </div>
     );
   }
@@ -41,7 +46,9 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   };
   return (
     <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
-      <h2>“{title}”</h2>
+      <h2>
+        “<CodeWords text={title} />”
+      </h2>
       <AgentChoice label="Agent" agents={agents} value={agent.id} onChange={setChosen} />
       <div className="seg" role="group" aria-label="What to ask">
         {MODES.map(([value, label]) => (

@@ -3,6 +3,7 @@ import type { NoteAgent } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import { INBOX } from "../../shared/todos/lists";
 import { counted } from "../../shared/words";
+import { CodeWords } from "../ui/CodeWords";
 import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
@@ -33,7 +34,9 @@ export function MakePanel({ text, lists, ...footer }: MakePanelProps) {
             const isPart = parent !== undefined || parentTodo !== undefined;
             return (
               <li key={line} className={isPart ? "part" : ""}>
-                <span className="grow">{title}</span>
+                <span className="grow">
+                  <CodeWords text={title} />
+                </span>
                 <span className="tag">{isPart ? "subtask" : list}</span>
               </li>
             );
