@@ -27,7 +27,7 @@ import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
 import { DoerIcon } from "./DoerIcon";
-import { actionOf, frameOf, layoutRun, type RunAction, skipOf, startOf, wordOf, zoomFor } from "./runCard";
+import { actionOf, frameOf, layoutRun, leftOf, type RunAction, skipOf, topOf, wordOf, zoomFor } from "./runCard";
 import { whoOf } from "./stepEdit";
 import { chainEdges, chipsOf, loopEdges } from "./stepWords";
 import "./flow.css";
@@ -291,14 +291,16 @@ async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<
   // It may have gone meanwhile.
   if (!cards[0]) return;
   const whole = chart.getNodesBounds(cards);
+  const running = cards.filter(({ data }) => data.view.state === "running");
   const next =
     cards.find(({ data }) => data.view.state === "waiting") ??
-    cards.findLast(({ data }) => data.view.state === "running");
+    running.findLast(({ data }) => data.item === undefined) ??
+    running.at(-1);
   const at = chart.getNodesBounds([next ?? cards[0]]);
   const zoom = zoomFor(pane.clientWidth, pane.clientHeight, whole);
   await chart.setViewport({
-    x: startOf(pane.clientWidth, whole.x * zoom, whole.width * zoom, (at.x + at.width / 2) * zoom),
-    y: startOf(pane.clientHeight, whole.y * zoom, whole.height * zoom, (at.y + at.height / 2) * zoom),
+    x: leftOf(pane.clientWidth, whole.width, zoom, at.x),
+    y: topOf(pane.clientHeight, whole.y * zoom, whole.height * zoom, (at.y + at.height / 2) * zoom),
     zoom,
   });
 }

@@ -3,7 +3,7 @@ import type { WorkflowStep } from "../../../shared/workflows/definition";
 import { flow, runOf, step, type Told } from "../../../shared/workflows/fixture";
 import { lanesOf } from "../../../shared/workflows/lanes";
 import { type StepView, stepStates } from "../../../shared/workflows/steps";
-import { actionOf, layoutRun, skipOf, wordOf } from "./runCard";
+import { actionOf, layoutRun, leftOf, skipOf, wordOf } from "./runCard";
 
 const ctx = { auditOn: true, approved: true };
 const workflow = flow(
@@ -72,3 +72,11 @@ it("counts the failures before a pass", () => {
   expect(wordOf(view("passed", { tries: 2 }))).toBe("done after 2 failures");
   expect(wordOf(view("passed", { tries: 1 }))).toBe("done after 1 failure");
 });
+
+it.each([
+  ["the task itself", 400, 570, 0, 0],
+  ["a lane that has no room beside the task", 400, 570, 320, 320],
+  ["the last of three lanes with room for two columns", 560, 1210, 960, 640],
+])("in a slim pane the chart begins with a whole column: %s", (_, pane, width, card, first) =>
+  expect(leftOf(pane, width, 0.8, card)).toBe(16 - 0.8 * first),
+);

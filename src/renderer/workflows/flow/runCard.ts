@@ -62,10 +62,17 @@ const EDGE = 16;
 export const zoomFor = (width: number, height: number, whole: { width: number; height: number }): number =>
   Math.min(1, Math.max(READABLE, Math.min((width - 2 * EDGE) / whole.width, (height - 2 * EDGE) / whole.height)));
 
-/** Where the chart begins in a pane of that size: in its middle, or with `at` there as far as the chart goes. */
-export function startOf(pane: number, from: number, size: number, at: number): number {
+/** Where the chart begins at its top in a pane of that size: in its middle, or with `at` there as far as the chart goes. */
+export function topOf(pane: number, from: number, size: number, at: number): number {
   if (size + 2 * EDGE <= pane) return (pane - size) / 2 - from;
   return Math.min(EDGE - from, Math.max(pane - EDGE - from - size, pane / 2 - at));
+}
+
+/** Where the chart begins at its left: in its pane's middle, or with the first whole column from which the card at `x` shows. */
+export function leftOf(pane: number, width: number, zoom: number, x: number): number {
+  if (width * zoom + 2 * EDGE <= pane) return (pane - width * zoom) / 2;
+  const hidden = Math.max(0, x + CARD - (pane - 2 * EDGE) / zoom);
+  return EDGE - Math.min(x, Math.ceil(hidden / COLUMN) * COLUMN) * zoom;
 }
 
 /** The chart's frame: as high as its rows, within bounds, but no higher than the chart is once it fits the width. */
