@@ -1,6 +1,6 @@
 import { useLayoutEffect } from "react";
 import { aroundCss } from "../guard/around";
-import { coloursOf, declare } from "../guard/colours";
+import { besides, coloursOf, declare } from "../guard/colours";
 import { useGuarded } from "../guard/guarded";
 import { LOOK_SHEET } from "../guard/lookSheet";
 import { colourWalls } from "../guard/sheet";
@@ -24,6 +24,8 @@ export function LookStyle() {
     const colours = coloursOf(css);
     colourWalls(declare(colours));
     const around = addStyle(aroundCss(colours));
+    const words = addStyle(besides(colours));
+    document.head.append(words);
     const sheet = addStyle(css, LOOK_SHEET);
     // Views that load late bring their styles along: the look's stay behind them, and the first layer before all.
     const settle = () => {
@@ -36,6 +38,7 @@ export function LookStyle() {
     return () => {
       watch.disconnect();
       around.remove();
+      words.remove();
       sheet.remove();
       // One that leads to what is shown now would go on, however long the look has made it.
       for (const one of document.getAnimations()) if (one instanceof CSSTransition) one.cancel();

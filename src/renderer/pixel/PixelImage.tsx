@@ -17,12 +17,12 @@ function pictureOf(canvas: HTMLCanvasElement): Picture {
   return { src, width: canvas.width, height: canvas.height };
 }
 
-function PixelImage({ picture, scale, alt }: { picture: Picture; scale: number; alt: string }) {
+function PixelImage({ picture, scale, alt }: { picture: Picture; scale: number; alt?: string }) {
   return (
     <img
-      className="pixel-word"
+      className={alt ? "pixel-picture word" : "pixel-picture"}
       src={picture.src}
-      alt={alt}
+      alt={alt ?? ""}
       width={picture.width * scale}
       height={picture.height * scale}
       draggable={false}
@@ -44,5 +44,5 @@ export function PixelSprite({ name, role, scale = 4 }: { name: string; role: Rol
     () => pictureOf(paintColors(characterPixels(name, role, "front", "stand"), paletteFor(name, role))),
     [name, role],
   );
-  return <PixelImage picture={picture} scale={scale} alt="" />;
+  return <PixelImage picture={picture} scale={scale} />;
 }

@@ -61,11 +61,23 @@ export function themeProblems(css: string): string[] {
   return problems;
 }
 
+/** A colour's red, green and blue, 0 to 255. */
+function partsOf(colour: string): number[] {
+  const digits = colour.length === 4 ? colour.slice(1).replace(/./g, "$&$&") : colour.slice(1);
+  return [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16));
+}
+
+/** A colour with a share of another, 0 to 1. */
+export function mixed(one: string, other: string, share: number): string {
+  const added = partsOf(other);
+  const parts = partsOf(one).map((part, i) => Math.round(part + (added[i]! - part) * share));
+  return `#${parts.map((part) => part.toString(16).padStart(2, "0")).join("")}`;
+}
+
 /** The relative luminance of WCAG 2. */
 function luminance(colour: string): number {
-  const digits = colour.length === 4 ? colour.slice(1).replace(/./g, "$&$&") : colour.slice(1);
-  const [red, green, blue] = [0, 2, 4].map((at) => {
-    const part = Number.parseInt(digits.slice(at, at + 2), 16) / 255;
+  const [red, green, blue] = partsOf(colour).map((value) => {
+    const part = value / 255;
     return part <= 0.03928 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
   });
   return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
