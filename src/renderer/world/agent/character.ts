@@ -286,6 +286,6 @@ export class Character {
     // A subagent's name says little: it leaves the room to the agents'.
     const lens = this.role === "intern" ? { ...this.lens, tag: ownSize(this.lens.scale) } : this.lens;
     this.tag.show({ text: this.tagLabel(), color, selected, mode, contextPct, lens });
-    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, this.tagDy, lens);
+    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, lens);
   }
 }

@@ -79,8 +79,8 @@ export class Tag {
     this.size.height = height;
   }
 
-  /** Hangs it with its middle under a point of the office, moved down by `dy`, on whole pixels of the display. */
-  hang({ x, y }: Point, dy: number, { scale, tag }: Lens): void {
+  /** Hangs it with its middle under a point of the office, on whole pixels of the display. */
+  hang({ x, y }: Point, { scale, tag }: Lens): void {
     const width = this.size.width + this.size.x;
     const left = Math.round(x * scale - (width * tag) / 2) / scale;
     const top = Math.round(y * scale) / scale;
@@ -92,6 +92,6 @@ export class Tag {
       h: (this.size.height + 1) * zoom,
     };
     this.view.scale.set(zoom);
-    this.view.position.set(left, top + dy);
+    this.view.position.set(left, top);
   }
 }

@@ -4,9 +4,6 @@ export interface Box extends Area {
   id: string;
 }
 
-/** Enough for twenty people in one corner. */
-const MAX_STEPS = 24;
-
 export function overlap(a: Area, b: Area): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
 }
@@ -17,7 +14,8 @@ export function spread(boxes: readonly Box[], dir: 1 | -1, fixed: readonly Area[
   const offsets = new Map<string, number>();
   for (const box of [...boxes].sort((a, b) => (a.y - b.y) * dir || a.x - b.x)) {
     let moved = box;
-    for (let step = 0; step < MAX_STEPS; step++) {
+    // Each of the others is in its way once at most.
+    for (let step = 0; step < placed.length; step++) {
       const blocker = placed.find((other) => overlap(other, moved));
       if (!blocker) break;
       moved = { ...moved, y: dir > 0 ? blocker.y + blocker.h : blocker.y - moved.h };

@@ -17,6 +17,8 @@ export function untangle(figures: Iterable<Character>): void {
   const up = spread(bubbles, -1, placed);
   for (const figure of here) {
     figure.tagDy = down.get(figure.key) ?? 0;
+    // In this frame: by the next one those who walk are elsewhere.
+    figure.tag.view.y = figure.tag.box.y + figure.tagDy;
     figure.bubbleDy = up.get(figure.key) ?? 0;
     const caption = figure.captionBox;
     figure.captioned = !caption || !placed.some((tag) => overlap(tag, caption));
