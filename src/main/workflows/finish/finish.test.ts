@@ -199,9 +199,9 @@ test("looking at a branch begins its review and checks only when asked to", asyn
 });
 
 test.each([
-  ["merge", flow([build, { id: "merge", kind: "merge" }])],
-  ["push", PUSH],
-])("a task that was open when workflows were switched off ends with its %s", async (by, workflow) => {
+  ["merge", flow([build, { id: "merge", kind: "merge" }]), []],
+  ["push", PUSH, ['"Pull request" has not been approved.']],
+])("a task that was open when workflows were switched off ends with its %s", async (by, workflow, held) => {
   let isOn = true;
   const { engine, land, agent, work, noticePushes } = await setUp(workflow, () => isOn);
   const run = engine.tasks.begin("fox", "Door");
@@ -212,5 +212,7 @@ test.each([
   if (by === "merge") await land.merged(agent, head);
   else gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
   await noticePushes();
-  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "checked", held: [] } });
+  // Nothing held it, but nobody is told that it was checked when it wasn't.
+  const how = held.length ? "anyway" : "checked";
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how, held } });
 });
