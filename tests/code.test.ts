@@ -188,6 +188,13 @@ test("what a long command writes shows while it runs, and what nobody changed st
   const before = (await asked("code:changes")).length;
   await page.waitForTimeout(1500);
   expect(await asked("code:changes")).toHaveLength(before);
+
+  // The person committed in a terminal, and comes back.
+  await inPage(({ repo }) => {
+    repo.changes.files = [{ path: "late.txt", status: "added" }];
+    window.dispatchEvent(new Event("focus"));
+  });
+  await page.locator(".pick[title='late.txt']").waitFor();
 });
 
 test("in a repository inside the folder, git gets its own paths and the outside gets the whole ones", async () => {

@@ -198,6 +198,9 @@ describe("what the person says", () => {
     const say = (text: string, now = false) => office.ask("chat:send", id, text, now);
     await say("build it");
     await program.until(({ prompts }) => prompts.length === 1);
+    // Taken back, it is no part of the turn.
+    await say("in red");
+    expect(await office.ask("chat:unqueue", id)).toBe(true);
     await say("in blue", true);
     await program.until(({ prompts }) => prompts.length === 2);
     expect([program.prompts[1], office.of("composer-prefill")]).toEqual(["build it\nin blue", []]);

@@ -35,7 +35,7 @@ async function openChat(): Promise<void> {
 }
 
 beforeAll(async () => {
-  const shop = await openShop({ settings: { permissions: { allow: ["mcp__quillmoor"] } } });
+  const shop = await openShop({ office: true, settings: { permissions: { allow: ["mcp__quillmoor"] } } });
   ({ home, model, app } = shop);
   const hired = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }, "fox"), shop.project);
   agent = hired.id;

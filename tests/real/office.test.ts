@@ -9,7 +9,7 @@ let model: Model;
 let app: RunningApp;
 
 beforeAll(async () => {
-  const shop = await openShop();
+  const shop = await openShop({ office: true });
   ({ home, model, app } = shop);
   await app.ask((qm, folder) => qm.activateWorkspace(folder), shop.project);
   await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), shop.project);

@@ -1,7 +1,7 @@
 // The whole app with the real Claude Code and the stand-in model, for a person with one project.
 import { join } from "node:path";
 import { newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
 
@@ -21,12 +21,14 @@ interface ShopOptions {
   settings?: object;
   /** The person has told Claude Code that they trust the project. */
   trusted?: boolean;
+  /** What is tested stands in the office. */
+  office?: boolean;
   env?: Record<string, string>;
   answer?: Parameters<typeof startModel>[0];
 }
 
 export async function openShop(options: ShopOptions = {}): Promise<Shop> {
-  const { files = { "door.ts": "1\n" }, settings, trusted = true, env: more, answer } = options;
+  const { files = { "door.ts": "1\n" }, settings, trusted = true, office = false, env: more, answer } = options;
   const home = freshHome();
   const model = await startModel(answer);
   const repo = newRepo(join(home, "shop"));
@@ -35,7 +37,9 @@ export async function openShop(options: ShopOptions = {}): Promise<Shop> {
     ...claudeHome(join(home, "person"), model.url, trusted ? [repo.dir] : [], settings),
     ...{ QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1", ...more },
   };
-  return { home, project: repo.dir, repo, model, env, app: await startApp(home, env) };
+  const app = await startApp(home, env);
+  if (!office) await withoutOffice(app.page);
+  return { home, project: repo.dir, repo, model, env, app };
 }
 
 /** The app may be another one than at first; what didn't get as far as that is left out. */

@@ -44,7 +44,7 @@ const OTHERS: Record<string, HostHandler> = {
 };
 
 /** Serves the stage as the app's window gets its page: built, and under the same rules. */
-async function serve(): Promise<{ address: string; close(): void }> {
+async function serve(): Promise<string> {
   const { stdout: folder } = await promisify(execFile)(process.execPath, ["tests/stage/build.mjs"]);
   const server = createServer().listen(0, "127.0.0.1");
   await once(server, "listening");
@@ -53,15 +53,19 @@ async function serve(): Promise<{ address: string; close(): void }> {
   server.on("request", (request, response) =>
     (OTHERS[request.headers.host?.split(".")[0] ?? ""] ?? page.answer)(request, response),
   );
-  return { address, close: () => void server.close().closeAllConnections() };
+  return address;
 }
 
 /** One browser for all files of tests that this process runs: its start and its first page cost more than most tests. */
-let browser: ReturnType<typeof startBrowser> | undefined;
+let started: ReturnType<typeof startBrowser> | undefined;
+/** After one that broke down or never came the next file gets another. */
+const forget = () => {
+  started = undefined;
+};
 
 /** Gives what opens its pages; `bypassCSP` as `openStage` takes it. */
 async function startBrowser() {
-  const server = await serve();
+  const address = await serve();
   const scraps = mkdtempSync(join(tmpdir(), "stage-"));
   const browser = await chromium.launch({
     executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
@@ -69,6 +73,7 @@ async function startBrowser() {
     env: { ...process.env, TMPDIR: scraps },
     handleSIGTERM: false,
   });
+  browser.once("disconnected", forget);
   // The driver ends the browser with this process.
   process.once("exit", () => rmSync(scraps, { recursive: true, force: true }));
   // The runner ends this process by a signal, and by force if it takes half a second: too short to close in good order. A
@@ -81,12 +86,12 @@ async function startBrowser() {
   }
 
   const pages = (bypassCSP: boolean) =>
-    createPages(server.address, async () => {
+    createPages(address, async () => {
       const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
       // The process of the stage's pages ends with the last of them: this one stays.
       const keeper = await profile.newPage();
       await keeper.route("**", (route) => route.fulfill({ body: "" }));
-      await keeper.goto(server.address);
+      await keeper.goto(address);
       return profile;
     });
   return { ruled: pages(false), free: pages(true) };
@@ -94,12 +99,19 @@ async function startBrowser() {
 
 /** `bypassCSP`: what a view itself lets through shows only where the page's rules don't hold it up. */
 export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> {
-  browser ??= startBrowser();
-  const openPage = (await browser)[bypassCSP ? "free" : "ruled"];
+  if (!started) {
+    started = startBrowser();
+    started.catch(forget);
+  }
+  const pages = (await started)[bypassCSP ? "free" : "ruled"];
   const opened: Page[] = [];
   const page = async (query: string, size: keyof typeof SIZES = "wide", before?: () => void): Promise<Page> => {
     const [width, height] = SIZES[size];
-    const page = await openPage(query, { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) }, before);
+    const page = await pages.open(
+      query,
+      { width: Math.round(width / ZOOM), height: Math.round(height / ZOOM) },
+      before,
+    );
     opened.push(page);
     return page;
   };
@@ -114,6 +126,7 @@ export async function openStage({ bypassCSP = false } = {}): Promise<OpenStage> 
     },
     async close() {
       await Promise.all(opened.map((page) => page.close()));
+      await pages.rest();
     },
   };
 }

@@ -36,6 +36,7 @@ export function createPages(origin: string, newProfile: () => Promise<BrowserCon
     const profile = profiles.pop() ?? (await newProfile());
     const page = await profile.newPage();
     page.once("close", () => profiles.push(profile));
+    page.once("crash", () => void page.close());
     await profile.clearPermissions();
     await profile.clearCookies();
     const kept: Kept = { page, tools: await profile.newCDPSession(page), name: "" };
@@ -47,7 +48,7 @@ export function createPages(origin: string, newProfile: () => Promise<BrowserCon
   }
 
   /** `before` runs in the page ahead of everything else. */
-  return async function open(name: string, size: { width: number; height: number }, before?: () => void) {
+  async function open(name: string, size: { width: number; height: number }, before?: () => void) {
     const kept = (!before && left.pop()) || (await newPage());
     const { page, tools } = kept;
     kept.name = name;
@@ -71,5 +72,10 @@ export function createPages(origin: string, newProfile: () => Promise<BrowserCon
       spent = true;
     };
     return watched(page, onTrace, { close });
-  };
+  }
+
+  /** A scene that nobody looks at would go on drawing. */
+  const rest = () => Promise.all(left.map(({ page }) => page.goto("about:blank")));
+
+  return { open, rest };
 }

@@ -2,6 +2,7 @@
 
 import type { Push } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
+import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
@@ -41,6 +42,13 @@ export interface Control {
 function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
+}
+
+/** What was taken back began no turn: an interrupt must not take it for a part of what did. */
+function forgetSaid(stint: Stint, back: string): void {
+  const words = unspaced(back);
+  const kept = stint.submitted.findLastIndex((text) => !words.includes(unspaced(text)));
+  stint.submitted = stint.submitted.slice(0, kept + 1);
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -138,7 +146,10 @@ export function createControl(
             // A prompt that came up meanwhile got the key, and all of it still waits.
             if (!key) return step > 0 && !ui.anyMenu(screen);
             // What was queued stands in the box now.
-            if (key === keys.clearInput) return ui.clearBox(io);
+            if (key === keys.clearInput) {
+              forgetSaid(stint, ui.draftText(screen, stint.submitted));
+              return ui.clearBox(io);
+            }
             io.write(key);
             await io.sleep(UNQUEUE_MS);
           }

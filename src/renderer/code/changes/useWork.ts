@@ -71,6 +71,12 @@ export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: what moved is the reason to look
   useEffect(() => void refresh(), [refresh, moved]);
+  // Meanwhile the person may have committed or merged in a terminal, or in another window.
+  useEffect(() => {
+    const look = () => void (view.current?.checkVisibility() && refresh());
+    window.addEventListener("focus", look);
+    return () => window.removeEventListener("focus", look);
+  }, [refresh, view]);
   usePulse(working, async () => {
     if (!document.hidden && view.current?.checkVisibility()) await glance();
   });
