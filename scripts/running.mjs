@@ -3,16 +3,21 @@ import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync 
 import { join } from "node:path";
 import { isRunning } from "../src/desktop/lock.js";
 
-/** Notes that this process runs from the build, on that home folder: its windows load from there as long as it lives. */
+/**
+ * Notes that this process runs from the build, on that home folder: its windows load from there as long as it lives, or
+ * until the build is let go with what this returns.
+ */
 export function holdBuild(build, home) {
   const note = join(build, `used-by-${process.pid}`);
   try {
     writeFileSync(note, home);
   } catch {
     // Who may not write here doesn't remove builds either.
-    return;
+    return () => {};
   }
-  process.on("exit", () => rmSync(note, { force: true }));
+  const letGo = () => rmSync(note, { force: true });
+  process.on("exit", letGo);
+  return letGo;
 }
 
 /** The notes of processes that live; after a restart of the computer the number may be another program's. */

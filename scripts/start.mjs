@@ -34,13 +34,12 @@ async function prepareBuild() {
   const last = lastBuild();
   // Builds of before knew no such beginning.
   const ahead = last && (await import(pathToFileURL(join(last, "main/ahead.js")).href).catch(() => undefined));
-  if (ahead) {
-    holdBuild(last, home);
-    await ahead.begin(home);
-  }
+  const letGo = ahead && holdBuild(last, home);
+  await ahead?.begin(home);
   const build = buildFolder();
   if (build === last && ahead) return last;
   await ahead?.callOff();
+  letGo?.();
   holdBuild(ensureBuilt(build), home);
   return build;
 }

@@ -88,6 +88,19 @@ test("a reloaded page connects again; what the old one asked is dropped", async 
   expect(await page.evaluate(() => line.ask("echo", ["again"]))).toEqual(["again"]);
 });
 
+test("whoever asks a page that is still loading isn't kept waiting", async () => {
+  const window = running.desktop.windows()[0]!;
+  await page.route("**/*.js", () => {});
+  const old = window.ask("slow");
+  await window.reload();
+  await page.waitForFunction(() => !("line" in window));
+  expect(await Promise.all([old, window.ask("add", 1, 1)])).toEqual([undefined, undefined]);
+  await page.unroute("**/*.js");
+  await window.reload();
+  await page.waitForFunction(() => "line" in window);
+  expect(await window.ask("add", 1, 1)).toBe(2);
+});
+
 test("a page with something to lose is reloaded only when the person says so", async () => {
   const window = running.desktop.windows()[0]!;
   await page.evaluate(() => addEventListener("beforeunload", (event) => event.preventDefault()));

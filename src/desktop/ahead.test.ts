@@ -1,4 +1,5 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -32,6 +33,17 @@ test("what was called off leaves no browser, and port and folder to the next", a
   const second = await beginAhead(options);
   expect(second!.door.port).toBe(first!.door.port);
   await second!.callOff();
+});
+
+test("no browser starts any more when it was called off while a killed app's browser still ended", async () => {
+  const profile = join(home, "desktop", "browser");
+  mkdirSync(profile, { recursive: true });
+  const former = spawn("/bin/sh", ["-c", "sleep 0.3; :", "browser", `--user-data-dir=${profile}`, "about:blank"]);
+  symlinkSync(`computer-${former.pid}`, join(profile, "SingletonLock"));
+  const ahead = await beginAhead(options);
+  await ahead!.callOff();
+  expect(former.exitCode).toBe(0);
+  await expect(ahead!.browser).rejects.toThrow("aborted");
 });
 
 test("the browser asks for the first window's page, and waits until somebody answers", async () => {

@@ -35,6 +35,8 @@ export async function beginAhead(options: BrowserOptions): Promise<Ahead | undef
     async callOff() {
       off.abort();
       await door.close();
+      // Until then it works on the profile, which belongs to whoever has the lock.
+      await browser.catch(() => {});
       await lock.release();
     },
   };

@@ -129,6 +129,7 @@ function endWithUs(child: ChildProcess): void {
 
 /** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
 async function launch(program: string, args: string[], signal?: AbortSignal): Promise<RunningBrowser> {
+  signal?.throwIfAborted();
   // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
   const child = spawn(program, ["--remote-debugging-pipe", ...args], {
     env: namesReadable(process.env),

@@ -267,6 +267,10 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (type === "beforeunload" && closing) answer(true);
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
+      // Another document took the place of the page, and opens a line of its own.
+      session.on("Page.frameNavigated", ({ frame }) => {
+        if (!frame.parentId) bridge.gone();
+      });
       session.on("Page.domContentEventFired", () => {
         events.tell("loaded");
       });

@@ -26,6 +26,7 @@ export async function buildPage(): Promise<string> {
     `import { openLine } from ${JSON.stringify(join(import.meta.dirname, "../../src/shared/line"))};
      window.line = openLine();
      line.answer("add", (a, b) => a + b);
+     line.answer("slow", () => new Promise(() => {}));
      line.answer("hidden", () => document.hidden);
      line.answer("fragment", () => location.hash);
      line.answer("leave", () => {
