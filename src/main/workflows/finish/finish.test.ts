@@ -14,6 +14,9 @@ const build = { id: "build", kind: "work", name: "Build" } as const;
 const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
 const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, { id: "merge", kind: "merge" }]);
 
+/** Git tells whole seconds: a push in that of its task's beginning seems to be from before. */
+const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
+
 async function setUp(workflow = MERGE, enabled = () => true) {
   const at = await agentWithGit({ workflow, enabled });
   const { engine, agent, landed, byId, home } = at;
@@ -159,8 +162,6 @@ test("the person's own push is recorded as one, also where gh can't open a pull 
 test("a push from elsewhere lands the task, one from before it doesn't", async () => {
   const { engine, noticePushes, agent, work } = await setUp(PUSH);
   const push = (to: string) => gitIn(agent.cwd, "push", "-q", "origin", `HEAD:${to}`);
-  // Git tells whole seconds.
-  const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
   work();
   push("feature");
   await nextSecond();
@@ -207,6 +208,7 @@ test.each([
   const run = engine.tasks.begin("fox", "Door");
   isOn = false;
   engine.reports.stepDone("fox", "build");
+  await nextSecond();
   const head = work();
   engine.commits.commit("fox", head, "door");
   if (by === "merge") await land.merged(agent, head);
