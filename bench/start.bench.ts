@@ -20,10 +20,12 @@ const NOTE_STEPS = `data:text/javascript,${encodeURIComponent(`
 
 /** What a start is made of, each in milliseconds; together they are the whole. */
 interface Pieces {
-  /** Until it starts the browser, and what the page waits for it later. */
+  /** Until it starts the browser. */
   "main process": number;
   /** Until it asks for the page. */
   browser: number;
+  /** Until that may load: its process runs, and the main process has put everything in place there. */
+  readying: number;
   /** Until its code has run. */
   page: number;
   /** Until it can be used. */
@@ -77,8 +79,9 @@ async function startOnce(home: string, env: Record<string, string>): Promise<Pie
   await exitOf(app);
   const { "started browser": began = 0 } = JSON.parse(readFileSync(join(home, "steps"), "utf8"));
   return {
-    "main process": began - from + answered - asked,
+    "main process": began - from,
     browser: asked - began,
+    readying: answered - asked,
     page: ran - answered,
     "first screen": done - ran,
   };

@@ -23,9 +23,13 @@ export type Remove = (
   seen?: Losses,
 ) => Promise<Removal>;
 
-type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services">;
+type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services" | "mailbox">;
 
-export function createRemove({ home, chats, services }: RemoveDeps, roster: Roster, launcher: Launcher): Remove {
+export function createRemove(
+  { home, chats, services, mailbox }: RemoveDeps,
+  roster: Roster,
+  launcher: Launcher,
+): Remove {
   const rootDir = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean | string) {
@@ -93,6 +97,7 @@ export function createRemove({ home, chats, services }: RemoveDeps, roster: Rost
     if (record.branch && mode !== "keep-worktree" && !isShared(agent, [agent])) {
       await removePlace(agent, mode === "discard", merged);
     }
+    mailbox.removed(record.id);
     roster.drop(record.id);
     chats.forget(record.id);
     services.tell("removed", record.id, record);

@@ -226,3 +226,20 @@ test("what the person and the office have to say outlasts the app until it was t
   expect(typed.map(([, text]) => text)).toEqual(["Go on.", ...Array(2).fill("[Quillmoor] Your plan was approved.")]);
   expect(kept.get("bob")).toEqual([]);
 });
+
+test("work that the person handed over waits for the agent's next start, also when the app has ended meanwhile", async () => {
+  mailbox.send("ann", "bob", "Review this.", { byPerson: true });
+  mailbox.send("ann", "bob", "hi");
+  mailbox.gone("bob");
+  expect(statuses()).toEqual(["queued", "queued", "dropped"]);
+  mailbox = start();
+  mailbox.started("bob");
+  await end();
+  expect(typed).toEqual([["bob", expect.stringContaining("Message from ANN: Review this.")]]);
+  expect(kept.get("bob")).toEqual([]);
+
+  mailbox.send("ann", "cy", "Review this.", { byPerson: true });
+  mailbox.gone("cy");
+  mailbox.removed("cy");
+  expect(statuses().at(-1)).toBe("dropped");
+});

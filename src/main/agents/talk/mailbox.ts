@@ -43,6 +43,8 @@ interface Letter {
   message?: MailMessage;
   /** Its sender waits for an answer. */
   asks?: boolean;
+  /** The person handed this work over: it waits for the agent's next start, like their own words. */
+  lasts?: boolean;
   run?: Owed["run"];
   /** Whether it is still true when its turn comes. */
   stands?(): boolean;
@@ -71,15 +73,21 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     return box;
   }
 
+  const isKept = ({ kind, lasts }: Letter) => kind !== "mail" || lasts === true;
+
   function keepOwed(id: string): void {
     const { typing, waiting } = boxOf(id);
-    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office];
+    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office, ...waiting.mail];
     keep(
       id,
       // After a start of the app nobody would know whether it is still true.
-      letters.flatMap(({ kind, text, run, stands }) =>
-        kind === "mail" || stands ? [] : { from: kind, text: text(), ...(run && { run }) },
-      ),
+      letters
+        .filter((letter) => isKept(letter) && !letter.stands)
+        .map(({ kind, text, run }) => ({
+          from: kind === "mail" ? "person" : kind,
+          text: text(),
+          ...(run && { run }),
+        })),
     );
   }
 
@@ -138,12 +146,13 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
-      if (letter.kind !== "mail") keepOwed(id);
+      if (isKept(letter)) keepOwed(id);
       return;
     }
-    if (how === "gone" && letter.kind !== "mail") {
+    if (how === "gone" && isKept(letter)) {
       // The agent's next program hears it.
       box.waiting[letter.kind].unshift(letter);
+      if (letter.message) tell(letter.message, "queued");
       return;
     }
     if (how === "gone") {
@@ -164,7 +173,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
-    else keepOwed(id);
+    if (isKept(letter)) keepOwed(id);
     flush(id);
     return box.typing === letter;
   }
@@ -174,12 +183,11 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     to: Addressee,
     text: string,
     typed: () => string,
-    asks: boolean,
-    broadcast?: string,
+    { asks, broadcast, lasts }: Pick<Letter, "asks" | "lasts"> & { broadcast?: string },
   ): "delivered" | "queued" {
     const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
     if (broadcast) message.broadcast = broadcast;
-    return queue(to.id, { kind: "mail", text: typed, message, asks }) ? "delivered" : "queued";
+    return queue(to.id, { kind: "mail", text: typed, message, asks, lasts }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {
@@ -219,7 +227,8 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
         throw new Refusal(`${limit} Stop and ask the user how to proceed.`);
       }
       if (!byPerson) count(fromId, to.id);
-      return post(fromId, to, text, () => formatDelivery(nameOf(fromId), typeable(text), expectsReply), expectsReply);
+      const typed = () => formatDelivery(nameOf(fromId), typeable(text), expectsReply);
+      return post(fromId, to, text, typed, { asks: expectsReply, lasts: byPerson });
     },
 
     broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
@@ -249,7 +258,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
         const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
         count(fromId, id);
         // Its sender is told not to wait for the answers.
-        return { id, name, status: post(fromId, to, text, () => typed, false, broadcast) };
+        return { id, name, status: post(fromId, to, text, () => typed, { broadcast }) };
       });
       return { id: broadcast, rows };
     },
@@ -297,8 +306,14 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     gone(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
-      box.waiting.mail = [];
+      box.waiting.mail = mail.filter(isKept);
       box.state = "starting";
+      for (const letter of mail) if (!isKept(letter)) drop(letter);
+    },
+    /** The agent is about to be removed: there is no next start. */
+    removed(id: string): void {
+      const { mail } = boxOf(id).waiting;
+      boxes.delete(id);
       mail.forEach(drop);
     },
   };
