@@ -114,3 +114,17 @@ test("what was done once isn't done again when the socket breaks while the line 
     expect(all.heard.at(-1)).toBe("new");
   }
 });
+
+test("the last words of a page that is gone still arrive, also when its socket had broken before", async () => {
+  const { bridge, line, typed, cut } = open();
+  await vi.advanceTimersByTimeAsync(10);
+  cut();
+  await vi.advanceTimersByTimeAsync(1000);
+  line.tell("type", ["last"]);
+  bridge.gone();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(typed).toEqual(["last"]);
+  const asked = bridge.ask("do", []);
+  cut();
+  expect(await asked).toBeUndefined();
+});

@@ -75,6 +75,7 @@ export function createBridge(deps: BridgeDeps): Bridge {
     const welcome = (...words: Welcome) => socket.send(JSON.stringify(words));
     if (line?.name !== name || got < line.sent.gone || line.got < gone) return void welcome();
     clearInterval(line.patience);
+    line.patience = undefined;
     line.socket.terminate();
     line.socket = socket;
     welcome(line.got);
