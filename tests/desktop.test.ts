@@ -351,13 +351,18 @@ test("a browser and a page that die before the window is ready are replaced", as
   await up();
   const line = new WebSocket(JSON.parse(readFileSync(debug, "utf8")).browser);
   const ask = () => line.send(JSON.stringify({ id: 1, method: "SystemInfo.getProcessInfo" }));
+  const ended = new Set<number>();
   line.on("open", ask);
   line.on("message", (answer) => {
     const all: { type: string; id: number }[] = JSON.parse(String(answer)).result.processInfo;
-    const pages = all.filter(({ type }) => type === "renderer");
-    for (const { id } of pages) process.kill(id, "SIGKILL");
-    // Its process comes after the window.
-    if (!pages.length) ask();
+    if (said.length > 1) return;
+    // The page's process may come after the window, and after one that only stands ready.
+    for (const { type, id } of all) {
+      if (type !== "renderer" || ended.has(id)) continue;
+      ended.add(id);
+      process.kill(id, "SIGKILL");
+    }
+    ask();
   });
   await until(() => said.length === 2, 10_000, "the page's end");
 

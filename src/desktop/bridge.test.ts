@@ -96,3 +96,35 @@ test.each([
   expect(all.heard).toEqual(["reconnected", "new"]);
   expect(all.typed).toEqual(["again"]);
 });
+
+test("what was done once isn't done again when the socket breaks while the line begins anew", async () => {
+  for (let moment = 0; moment < 8; moment++) {
+    const all = open();
+    all.line.tell("type", ["once"]);
+    await vi.advanceTimersByTimeAsync(10);
+    all.cut();
+    all.bridge.gone();
+    await vi.advanceTimersByTimeAsync(PAGE_RETRIES_MS + moment);
+    all.cut();
+    await vi.advanceTimersByTimeAsync(1000);
+    all.line.tell("type", ["then"]);
+    all.bridge.push("news", ["new"]);
+    await vi.advanceTimersByTimeAsync(10);
+    expect(all.typed, `${moment} ms after the page tried again`).toEqual(["once", "then"]);
+    expect(all.heard.at(-1)).toBe("new");
+  }
+});
+
+test("the last words of a page that is gone still arrive, also when its socket had broken before", async () => {
+  const { bridge, line, typed, cut } = open();
+  await vi.advanceTimersByTimeAsync(10);
+  cut();
+  await vi.advanceTimersByTimeAsync(1000);
+  line.tell("type", ["last"]);
+  bridge.gone();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(typed).toEqual(["last"]);
+  const asked = bridge.ask("do", []);
+  cut();
+  expect(await asked).toBeUndefined();
+});

@@ -71,13 +71,11 @@ export function createBridge(deps: BridgeDeps): Bridge {
   }
 
   function greet(socket: WebSocket, [name, got, gone = 0]: Greeting): void {
+    if (got === undefined) return void begin(name, socket);
     const welcome = (...words: Welcome) => socket.send(JSON.stringify(words));
-    if (got === undefined || line?.name !== name || got < line.sent.gone || line.got < gone) {
-      begin(name, socket);
-      if (got !== undefined) welcome();
-      return;
-    }
+    if (line?.name !== name || got < line.sent.gone || line.got < gone) return void welcome();
     clearInterval(line.patience);
+    line.patience = undefined;
     line.socket.terminate();
     line.socket = socket;
     welcome(line.got);

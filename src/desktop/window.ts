@@ -58,6 +58,8 @@ export interface OwnWindow extends Pick<Bridge, "connect"> {
   /** Calls one of the desktop's tools in the page. */
   tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
   titled(title: string): void;
+  /** Its page loads, in place of the one that was there. */
+  loads(): void;
   /** What the browser made of the window is no more; it gets another. */
   lost(): void;
   /** The app closes the window: whatever ends it from now on, it wasn't a person. */
@@ -267,10 +269,6 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (type === "beforeunload" && closing) answer(true);
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
-      // Another document took the place of the page, and opens a line of its own.
-      session.on("Page.frameNavigated", ({ frame }) => {
-        if (!frame.parentId) bridge.gone();
-      });
       session.on("Page.domContentEventFired", () => {
         events.tell("loaded");
       });
@@ -326,6 +324,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       shownTitle = next;
       events.tell("title", next);
     },
+
+    loads: bridge.gone,
 
     lost() {
       bridge.gone();

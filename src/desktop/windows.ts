@@ -26,7 +26,7 @@ interface Windows {
   open(options?: WindowOptions): Promise<DesktopWindow>;
   all(): OwnWindow[];
   bySecret(secret: string): OwnWindow | undefined;
-  /** Resolves when everything is in place for the page of the window with that number. */
+  /** Resolves when everything is in place for the page of the window with that number, which then loads. */
   readyFor(id: string): Promise<void>;
   onLost(listener: (error: Error) => void): Off;
   close(): Promise<void>;
@@ -227,7 +227,11 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
       return own.window;
     },
     all: () => [...windows.values()],
-    readyFor: async (id) => windows.get(id)?.ready(),
+    async readyFor(id) {
+      const own = windows.get(id);
+      await own?.ready();
+      own?.loads();
+    },
     bySecret: (secret) => [...windows.values()].find((own) => own.secret === secret),
     onLost(listener) {
       lost.add(listener);

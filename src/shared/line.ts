@@ -47,10 +47,11 @@ export function openLine(scope: object = globalThis): PageLine {
 
   const news = createNews<Record<string, (...args: never[]) => void>>();
   const answers = new Map<string, (...args: never[]) => unknown>();
-  const name = Math.random().toString(36).slice(2);
   /** The one that carries frames now. */
   let socket: Socket | undefined;
-  let greeted = false;
+  /** Never used again for a line that begins anew: the main process could take it for the old one. */
+  let name: string;
+  let greeted: boolean;
   let sent: Outbox;
   let got: number;
   let peer: Peer;
@@ -59,6 +60,8 @@ export function openLine(scope: object = globalThis): PageLine {
 
   function begin(): void {
     const box = createOutbox();
+    name = Math.random().toString(36).slice(2);
+    greeted = false;
     sent = box;
     got = 0;
     peer = createPeer({
@@ -82,13 +85,14 @@ export function openLine(scope: object = globalThis): PageLine {
       for (const frame of sent.after(from)) next.send(frame);
       socket = next;
     };
-    next.onopen = () => {
+    const greet = () => {
       const greeting: Greeting = greeted ? [name, got, sent.gone] : [name];
       next.send(JSON.stringify(greeting));
       if (greeted) return;
       greeted = true;
       goOn(0);
     };
+    next.onopen = greet;
     next.onmessage = ({ data }: { data: string | ArrayBuffer }) => {
       const frame = typeof data === "string" ? data : new Uint8Array(data);
       if (!isGreeting(frame)) {
@@ -97,12 +101,11 @@ export function openLine(scope: object = globalThis): PageLine {
         return;
       }
       const [from] = JSON.parse(frame) as Welcome;
-      if (from === undefined) {
-        peer.drop(LOST);
-        begin();
-      }
-      goOn(from ?? 0);
-      if (from === undefined) tell(BACK, []);
+      if (from !== undefined) return goOn(from);
+      peer.drop(LOST);
+      begin();
+      greet();
+      tell(BACK, []);
     };
     next.onclose = () => {
       socket = undefined;

@@ -33,7 +33,7 @@ export function createOutbox(most = MOST): Outbox {
 /**
  * The first frame on a socket names the page's line: alone when it begins; else with how many frames the page has got,
  * and how many it can't send again. The answer to that is how many the main process has got, or nothing when it can't
- * go on where the line broke off. Other frames hold objects.
+ * go on where the line broke off: the page then begins another. Other frames hold objects.
  */
 export type Greeting = [line: string, got?: number, gone?: number];
 export type Welcome = [got?: number];

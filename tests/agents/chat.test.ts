@@ -199,7 +199,7 @@ describe("what the person says", () => {
     await say("build it");
     await program.until(({ prompts }) => prompts.length === 1);
     // Taken back, it is no part of the turn.
-    await say("in red");
+    await say("build it in red");
     expect(await office.ask("chat:unqueue", id)).toBe(true);
     await say("in blue", true);
     await program.until(({ prompts }) => prompts.length === 2);

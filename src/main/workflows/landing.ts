@@ -90,8 +90,8 @@ export function createLanding(
     });
   }
 
-  const mergeCheck: Landing["mergeCheck"] = (agentId, head, { auditable = true, by } = {}) => {
-    if (!deps.enabled()) return null;
+  /** Whether workflows are switched on or not. */
+  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by } = {}) => {
     const run = by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
     if (!run) return null;
     const gated = mergeRequired(run);
@@ -134,6 +134,7 @@ export function createLanding(
       notes: notes.filter(isSentence),
     };
   };
+  const mergeCheck: Landing["mergeCheck"] = (...of) => (deps.enabled() ? checkOf(...of) : null);
 
   function logMerge(id: string, head: string, held: string[], by?: LandingKind): void {
     const merged = by === "merge" && endsBy(core.byId(id)!) === "pr";
@@ -220,22 +221,21 @@ export function createLanding(
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
       const run = ownerOf(agentId, head);
-      // Switched off, workflows hold nothing; the tasks that are still open end as they would.
+      // Switched off, workflows hold nothing; the tasks that are still open end as they would, and tell what wasn't met.
       const isOn = deps.enabled();
       if (!run || (!isOn && run.status !== "open") || (by === "pr" && endsBy(run) !== by)) return;
-      const check = mergeCheck(agentId, head, { auditable });
+      const check = checkOf(agentId, head, { auditable });
       const skipped = unchecked && isOn ? [SKIPPED_HOLD] : [];
-      if (!anyway) refuseBlocked(check);
+      if (!anyway && isOn) refuseBlocked(check);
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
-        if (isOn && endsBy(run) !== "pr") return;
+        if (endsBy(run) !== "pr") return;
         logMerge(run.id, head, skipped, by);
-        if (endsBy(run) === "pr") endAtPush(run.id);
-        else endAtMerge(run.id);
+        endAtPush(run.id);
         return;
       }
       allowed.delete(agentId);
-      const held = unchecked ? holdsOf(check) : check.blocking;
+      const held = unchecked || !isOn ? holdsOf(check) : check.blocking;
       logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);
       else endAtMerge(check.run.id);

@@ -19,6 +19,9 @@ interface Said {
   picture?: boolean;
 }
 
+/** A shell command may have blanks behind its mark. */
+const lineOf = (text: string) => norm(text).replace(/^!\s+/, "!");
+
 function saidIn(item: PageItem): Said | undefined {
   const { at } = item;
   // What the office typed, other agents' mail above all, may hold the same words and is no message of the person's.
@@ -46,17 +49,16 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   const first = Math.min(...sent.map((send) => send.at)) - EARLIER_MS;
   const said = items.flatMap((item) => (item.at >= first && saidIn(item)) || []);
   const sinceSent = (send: PendingSend) => said.filter((one) => one.at >= send.at - EARLIER_MS);
-  const wordsIn = (send: PendingSend) => norm(send.text).replace(/^!\s+/, "!");
   // Whole messages first: a short one must not take a part of another's.
   const left = sent.filter((send) => {
-    const words = wordsIn(send);
+    const words = lineOf(send.text);
     const same = words && sinceSent(send).find((one) => one.left === (one.unknown ? words.split(" ", 1)[0] : words));
     if (same) same.left = "";
     return !same;
   });
   return left.filter((send) => {
     const since = sinceSent(send);
-    const words = wordsIn(send);
+    const words = lineOf(send.text);
     if (!words) {
       // Only files: the program saves the mentions, or the picture itself.
       const shown = since.find((one) => one.left === send.text.trim() || one.picture);
@@ -69,8 +71,8 @@ export function unsaid(items: readonly PageItem[], sent: readonly PendingSend[])
   });
 }
 
-/** The program's queue tells a shell command without its mark. */
-const isQueuedAs = (text: string, words: string) => norm(text) === words || norm(text).replace(/^!\s*/, "") === words;
+/** The program's queue tells a shell command without its mark; what its end left over has it again. */
+const isQueuedAs = (text: string, words: string) => [words, `!${words}`].includes(lineOf(text));
 
 /** The sends without those that were taken out of the program's queue again: here, in another window, in the terminal. */
 export function withoutTaken(sent: readonly PendingSend[], items: readonly PageItem[]): readonly PendingSend[] {

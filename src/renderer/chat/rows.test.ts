@@ -103,12 +103,15 @@ describe("turns", () => {
     expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([undefined, 10]);
   });
 
-  test("an agent that its schedule woke hasn't worked since the last message", () => {
+  test.each<[string, Loose]>([
+    ["its schedule", note("", "monitor", { ended: true })],
+    ["a subagent's report", { kind: "subagent-report", agentId: "a", body: "All built." }],
+  ])("an agent that %s woke hasn't worked since the last message", (_, news) => {
     const all = rows([
       you("look every hour"),
       { ...note("The build is slow", "monitor"), at: T + 1000 },
       says("I will", T + 9000),
-      { ...note("", "monitor", { ended: true }), at: T + 3_600_000 },
+      { ...news, at: T + 3_600_000 },
       says("all is well", T + 3_620_000),
     ]);
     expect(all.flatMap((row) => (row.kind === "assistant" ? [row.took] : []))).toEqual([9, 20]);
@@ -281,6 +284,8 @@ describe("what was sent and isn't saved yet", () => {
     );
     expect(queuedTexts(all)).toEqual(["mine", "! ls", "from another window"]);
     expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
+    const left = toRows([], [send("! ls", T, true)], { idleAt: 0, unheard: ["!ls"], runsSince: 0 });
+    expect(queuedTexts(left)).toEqual(["! ls"]);
   });
 });
 

@@ -214,9 +214,9 @@ function readTurn(items: readonly PageItem[], late?: ReadonlyMap<string, ToolRes
   };
   let isThrough = false;
   items.forEach((item, i) => {
-    // What it watches, or its own schedule, wakes an agent that had done its work.
-    const wakes = isThrough && item.kind === "note" && item.event === "monitor";
-    if (wakes || ASKS.has(item.kind)) {
+    // What it watches, its own schedule or a subagent's report wakes an agent that had done its work.
+    const news = item.kind === "subagent-report" || (item.kind === "note" && item.event === "monitor");
+    if ((isThrough && news) || ASKS.has(item.kind)) {
       sayLong();
       start = item.at;
       isThrough = false;

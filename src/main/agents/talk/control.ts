@@ -46,8 +46,13 @@ function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen
 
 /** What was taken back began no turn: an interrupt must not take it for a part of what did. */
 function forgetSaid(stint: Stint, back: string): void {
-  const words = unspaced(back);
-  const kept = stint.submitted.findLastIndex((text) => !words.includes(unspaced(text)));
+  let left = unspaced(back);
+  // They stand there in their order, each once: the turn's own message may be a part of one that waited.
+  const kept = stint.submitted.findLastIndex((text) => {
+    const at = left.lastIndexOf(unspaced(text));
+    left = left.slice(0, Math.max(at, 0));
+    return at < 0;
+  });
   stint.submitted = stint.submitted.slice(0, kept + 1);
 }
 

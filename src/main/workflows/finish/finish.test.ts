@@ -14,6 +14,9 @@ const build = { id: "build", kind: "work", name: "Build" } as const;
 const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
 const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, { id: "merge", kind: "merge" }]);
 
+/** Git tells whole seconds: a push in that of its task's beginning seems to be from before. */
+const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
+
 async function setUp(workflow = MERGE, enabled = () => true) {
   const at = await agentWithGit({ workflow, enabled });
   const { engine, agent, landed, byId, home } = at;
@@ -159,8 +162,6 @@ test("the person's own push is recorded as one, also where gh can't open a pull 
 test("a push from elsewhere lands the task, one from before it doesn't", async () => {
   const { engine, noticePushes, agent, work } = await setUp(PUSH);
   const push = (to: string) => gitIn(agent.cwd, "push", "-q", "origin", `HEAD:${to}`);
-  // Git tells whole seconds.
-  const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
   work();
   push("feature");
   await nextSecond();
@@ -199,18 +200,21 @@ test("looking at a branch begins its review and checks only when asked to", asyn
 });
 
 test.each([
-  ["merge", flow([build, { id: "merge", kind: "merge" }])],
-  ["push", PUSH],
-])("a task that was open when workflows were switched off ends with its %s", async (by, workflow) => {
+  ["merge", flow([build, { id: "merge", kind: "merge" }]), []],
+  ["push", PUSH, ['"Pull request" has not been approved.']],
+])("a task that was open when workflows were switched off ends with its %s", async (by, workflow, held) => {
   let isOn = true;
   const { engine, land, agent, work, noticePushes } = await setUp(workflow, () => isOn);
   const run = engine.tasks.begin("fox", "Door");
   isOn = false;
   engine.reports.stepDone("fox", "build");
+  await nextSecond();
   const head = work();
   engine.commits.commit("fox", head, "door");
   if (by === "merge") await land.merged(agent, head);
   else gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
   await noticePushes();
-  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "checked", held: [] } });
+  // Nothing held it, but nobody is told that it was checked when it wasn't.
+  const how = held.length ? "anyway" : "checked";
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how, held } });
 });

@@ -92,12 +92,14 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
   // It browsed as soon as one of its commands ran.
   const unbegun = hows.includes(undefined) ? undefined : hows.includes("asks") ? "asks" : "denied";
   const failed = steps.filter(({ state }) => state === "bad").length;
+  const unfinished = steps.filter(({ state }) => state === "unfinished").length;
   const sec = calls.reduce((sum, { run }) => sum + (run.sec ?? 0), 0);
   const about = [
     agentName,
     live && "working",
     counted(steps.length, "step"),
     failed > 0 && `${failed} ${hows.includes("denied") ? "not allowed" : "failed"}`,
+    unfinished > 0 && `${unfinished} unfinished`,
     !live && sec > 0 && spanLabel(sec),
   ];
   return (

@@ -139,6 +139,19 @@ test("a command that the person is asked about has done nothing yet", () => {
   ]);
 });
 
+test("a command that its program's end cut off isn't told as done, nor as failed", () => {
+  const call = ab("open http://a.test; agent-browser click @e1");
+  const result = { text: "Its program ended meanwhile.", isError: true, cutOff: "ended" as const };
+  const read = (more: object) => stepsOf({ calls: [{ ...call, run: { ...call.run, ...more } }] }, false);
+  for (const more of [{ lost: true }, { result }]) {
+    expect(read(more)).toMatchObject([
+      { state: "unfinished" },
+      { state: "unfinished", line: { verb: "Wanted to click" } },
+    ]);
+  }
+  expect(read({ result })[1]!.note).toBe(result.text);
+});
+
 test("a step goes on only while the agent works", () => {
   const running = [ab("open http://a.test:81/x", "ok"), ab("back; agent-browser screenshot a.png")];
   const states = (working: boolean) => stepsOf({ calls: running }, working).map(({ state }) => state);

@@ -8,8 +8,8 @@ import { describeCall, type Refs, refNames, type StepSentence } from "./describe
 
 export interface BrowserStep {
   line: StepSentence;
-  state: "ok" | "now" | "bad" | "asks";
-  /** Why the command failed. */
+  state: "ok" | "now" | "bad" | "asks" | "unfinished";
+  /** Why the command failed, or wasn't finished. */
   note?: string;
   /** Whole seconds, at the last step of a command line. */
   sec?: number;
@@ -87,7 +87,9 @@ export function stepsOf({ calls, refs }: Pick<CardRow, "calls" | "refs">, workin
           at === 0 && (denied!.byPerson ? text : `Claude Code did not allow this command. ${reasonOf(text)}`);
         return { ...step, state: "bad", ...(note && { note }) };
       }
-      if (isLast && result?.isError) return { ...step, state: "bad", note: reasonOf(result.text) };
+      const note = isLast && result?.isError ? reasonOf(result.text) : undefined;
+      if (how) return { ...step, state: how, ...(note && { note }) };
+      if (note !== undefined) return { ...step, state: "bad", note };
       return { ...step, state: isLast && !result && working ? "now" : "ok" };
     });
     Object.assign(known, namesFrom(run));

@@ -92,6 +92,8 @@ const RETRY = /^ ?[·✢-✧✶-✿*] +(.+?) · retrying\b/;
 
 /** Nothing else tells of it, and it can take minutes. */
 export function retrying(screen: Screen): string | undefined {
+  // What shows there is the subagent's service.
+  if (inSubagent(screen)) return undefined;
   const lines = linesOf(screen);
   const above = lines.slice(0, inputBox(lines)?.top ?? 0);
   const last = above.slice(above.findLastIndex((line) => /^ ?[^\s❯]/.test(line)));

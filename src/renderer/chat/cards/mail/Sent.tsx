@@ -11,6 +11,7 @@ import type { ToolRun } from "../../row";
 import { AgentMailCard } from "../../rows/Mail";
 import { textOf } from "../tools/readCall";
 import type { ToolCardEntry } from "../tools/registry";
+import { unmade } from "../tools/verbs";
 import { sendMessageCard } from "./sendMessage";
 import { WaveIcon } from "./WaveIcon";
 import "./mail.css";
@@ -20,18 +21,24 @@ interface SentProps {
   agentId: string;
 }
 
+/** Its program ended meanwhile: nobody knows whether it went. */
+const cutOff = (run: ToolRun) =>
+  unmade(run) === "unfinished" ? { tag: "Unfinished", tone: "wait" as const } : undefined;
+
 /** What the agent says to one of its subagents, or to another agent. */
-function SendMessageCard({ run: { input, result }, agentId }: SentProps) {
+function SendMessageCard({ run, agentId }: SentProps) {
+  const { input, result } = run;
   const infos = useSubagentRecords(agentId, (all) => all as (typeof all)[number][]);
   const answered = result !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: with the answer there may be more to know
   useEffect(() => void subagentsOf(agentId), [agentId, answered]);
   const { name, body, ...look } = useMemo(() => sendMessageCard(input, result, infos), [input, result, infos]);
-  return <AgentMailCard from={name} body={body} expectsReply={false} {...look} />;
+  return <AgentMailCard from={name} body={body} expectsReply={false} {...look} {...cutOff(run)} />;
 }
 
 /** What the agent says to another one with the office's tool. */
-function OfficeMessageCard({ run: { input, result } }: SentProps) {
+function OfficeMessageCard({ run }: SentProps) {
+  const { input, result } = run;
   const went = (): { tag: string; tone: "wait" | "bad" | "ok" } => {
     if (!result) return { tag: "Sending…", tone: "wait" };
     if (result.isError) return { tag: "Not delivered", tone: "bad" };
@@ -45,6 +52,7 @@ function OfficeMessageCard({ run: { input, result } }: SentProps) {
       label="To agent"
       route={result?.text ?? ""}
       {...went()}
+      {...cutOff(run)}
     />
   );
 }
@@ -102,11 +110,13 @@ async function wakeByName({ id, name }: BroadcastRow, senderId: string): Promise
 }
 
 /** What the agent tells all others of its project at once. */
-function BroadcastSentCard({ run: { input, result }, agentId }: SentProps) {
+function BroadcastSentCard({ run: call, agentId }: SentProps) {
+  const { input, result } = call;
   const sent = useMemo(() => (result && !result.isError ? parseBroadcastResult(result.text) : null), [result]);
   const rows = sent?.rows ?? [];
   const got = rows.filter(({ status }) => status === "delivered" || status === "queued").length;
-  const tag = !result ? "Sending…" : !sent ? "Not sent" : rows.length ? `${got} got it` : "Nobody";
+  const went = !result ? "Sending…" : !sent ? "Not sent" : rows.length ? `${got} got it` : "Nobody";
+  const { tag } = cutOff(call) ?? { tag: went };
   const agents = counted(rows.length, "agent");
   return (
     <article className="mail bc" aria-label={`Broadcast to ${rows.length} agents`}>
