@@ -127,6 +127,7 @@ export const scenes: Record<string, Scene> = {
   waits: scene(shopBoard(agents), { task: "1" }, () =>
     useAttention.setState({ asks: { "agent-0": "plan", "agent-2": "permission" } }),
   ),
+  pad: scene(shopBoard(agents), {}, () => press(".between + .filter")),
   finished: scene(shopBoard(agents), { task: "20" }),
   ask: scene(shopBoard(agents), { task: "10" }, () => press('.room-detail [role="tab"]:last-child')),
   labels: scene(shopBoard(agents), {}, async () => {
