@@ -357,11 +357,14 @@ test("a slow save asks about its own file, and writes no other", async () => {
   await inPage(({ repo }) => {
     repo.disk.LICENSE = "the agent's licence";
     repo.disk["cart/total.ts"] = "the agent's total";
-    repo.slow["cart/total.ts"] = 400;
+    repo.slow["cart/total.ts"] = 60_000;
   });
   await page.getByRole("tab", { name: "total.ts" }).click();
   await page.keyboard.press("Control+s");
   await page.getByRole("tab", { name: "LICENSE" }).click();
+  await inPage(({ repo }) => {
+    repo.slow = {};
+  });
   await page.getByRole("alert").getByText("total.ts changed on disk since you opened it").waitFor();
   await button("Save mine").click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.closest(".editor-text") !== null)).toBe(true);

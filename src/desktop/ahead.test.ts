@@ -42,7 +42,8 @@ test("no browser starts any more when it was called off while a killed app's bro
   symlinkSync(`computer-${former.pid}`, join(profile, "SingletonLock"));
   const ahead = await beginAhead(options);
   await ahead!.callOff();
-  expect(former.exitCode).toBe(0);
+  // Over, though this process may not have heard of it yet.
+  expect(existsSync(`/proc/${former.pid}`) && readFileSync(`/proc/${former.pid}/cmdline`, "utf8")).toBeFalsy();
   await expect(ahead!.browser).rejects.toThrow("aborted");
 });
 

@@ -128,7 +128,7 @@ export interface Repository {
   /** What stands on disk, where it isn't the new side of a diff. */
   disk: Record<string, string>;
   files: string[];
-  /** Milliseconds that git takes for a path, or for everything under "". */
+  /** Milliseconds that git takes for a path, or for everything under "". It is done at once when that is taken back. */
   slow: Record<string, number>;
 }
 
@@ -169,7 +169,11 @@ const OTHER = (path: string): DiffPair => ({
 /** Answers the code requests from the repository, which they change as git would. */
 export function codeAnswers(repo: Repository): Answers {
   const { status } = repo;
-  const pause = (path = "") => new Promise((resolve) => setTimeout(resolve, repo.slow[path] ?? 0));
+  const pause = async (path = "") => {
+    const began = performance.now();
+    do await new Promise((resolve) => setTimeout(resolve, Math.min(repo.slow[path] ?? 0, 20)));
+    while (performance.now() - began < (repo.slow[path] ?? 0));
+  };
   const textOf = (path: string) => repo.disk[path] ?? (repo.texts[path] ?? OTHER(path)).current;
   const take = (lists: Exclude<keyof WorktreeStatus, "merging">[], paths: string[]) =>
     lists.flatMap((list) => {

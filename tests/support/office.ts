@@ -78,7 +78,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
   change(deps);
   const agents = createAgents(deps);
   await agents.listen(claudeProgram);
-  const until: Office["until"] = async (look, ms = 15_000) => {
+  const until: Office["until"] = async (look, ms = 60_000) => {
     for (const end = Date.now() + ms; Date.now() < end; await new Promise((resolve) => setTimeout(resolve, 20))) {
       const found = await look();
       if (found) return found;

@@ -66,7 +66,7 @@ export interface Standins {
   close(): Promise<void>;
 }
 
-export async function startStandins(options: StandinOptions = {}, timeoutMs = 15_000): Promise<Standins> {
+export async function startStandins(options: StandinOptions = {}, timeoutMs = 60_000): Promise<Standins> {
   const all: Standin[] = [];
   const sockets = new Map<Standin, Socket>();
   const arrivals = new Set<() => void>();

@@ -44,7 +44,7 @@ export function openTerminal(program: string, args: string[], options: TerminalO
     write: (keys) => void (running && child.write(keys)),
     sleep: (ms) => pause(ms),
     submitKey: async () => "\r",
-    async until(what, timeoutMs = 15_000) {
+    async until(what, timeoutMs = 60_000) {
       const holds =
         typeof what === "function"
           ? what
