@@ -62,23 +62,12 @@ async function runTests(project, { files = [], options = [], wrap = (...command)
   return counts;
 }
 
-/** Begins tests beside those on the screen. What they print comes there once somebody asks for their result. */
-function beside(tests) {
-  const kept = [];
-  let print = (data) => kept.push(data);
-  const counts = tests((data) => print(data));
-  return () => {
-    print = (data) => process.stdout.write(data);
-    kept.forEach(print);
-    return counts;
-  };
-}
-
 /**
  * Tests that drive a browser and another program can lose a race on a busy machine: the few files that failed run once
  * more by themselves. What fails twice has failed.
  */
-async function addOnceMore(project, counts, wrap) {
+async function addOnceMore(project, wrap) {
+  const counts = await runTests(project, { wrap });
   const again = counts.filter((file) => file.failed && file.name).map((file) => file.name);
   if (!again.length || again.length > 4) return add(counts);
   triedAgain.push(...again.map((file) => relative(root, file)));
@@ -98,7 +87,8 @@ function add(counts) {
 // each of them faster from a small process.
 const git = ["src/main/git", "src/main/workflows/git", "src/main/workflows/finish"];
 const sharing = ["--no-isolate", ...git.map((folder) => `--exclude=${folder}/**`)];
-const quick = beside((print) => runTests("unit", { options: sharing, print }));
+const printed = [];
+const quick = runTests("unit", { options: sharing, print: (data) => printed.push(data) });
 await Promise.all([
   check("Types", bin("tsc"), "--noEmit"),
   check("Lint", bin("biome"), "ci", "--error-on-warnings"),
@@ -106,17 +96,11 @@ await Promise.all([
   // What the app's tests begin with. They say so themselves where it fails.
   run(process.execPath, ["tests/support/built.mjs"], () => {}),
 ]);
-add(await quick());
-
-// The app's tests wait much, and the longest of them last long: the others fill the pauses.
-const others = beside(async (print) => {
-  add(await runTests("unit", { files: git, options: ["--maxWorkers=40%"], print }));
-  return process.argv.includes("--real") ? runTests("real", { wrap: alone, print }) : [];
-});
-const app = await runTests("app");
-const real = await others();
-await addOnceMore("app", app);
-await addOnceMore("real", real, alone);
+add(await quick);
+for (const data of printed) process.stdout.write(data);
+add(await runTests("unit", { files: git }));
+await addOnceMore("app");
+if (process.argv.includes("--real")) await addOnceMore("real", alone);
 
 rmSync(results, { recursive: true, force: true });
 if (triedAgain.length) console.log(`Tried twice: ${triedAgain.join(", ")}`);

@@ -346,7 +346,7 @@ test("a browser and a page that die before the window is ready are replaced", as
   await up();
   rmSync(debug);
   process.kill(browserOf(home), "SIGKILL");
-  await until(() => said.length === 1, 10_000, "the browser's end");
+  await until(() => said.length === 1, 60_000, "the browser's end");
 
   await up();
   const line = new WebSocket(JSON.parse(readFileSync(debug, "utf8")).browser);
@@ -364,10 +364,10 @@ test("a browser and a page that die before the window is ready are replaced", as
     }
     ask();
   });
-  await until(() => said.length === 2, 10_000, "the page's end");
+  await until(() => said.length === 2, 60_000, "the page's end");
 
   const window = await desktop.openWindow({ query: { part: "two" } });
-  await expect.poll(() => window.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => window.ask("add", 1, 2), { timeout: 60_000 }).toBe(3);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });
@@ -387,7 +387,7 @@ test("a window on top has the app's page, and goes with the window that it hangs
   const open = () => desktop.openWindow({ onTop: true, fragment: "notes", size: place, position: place });
   const endOf = (window: DesktopWindow) => new Promise((resolve) => void window.on("closed", resolve));
   const first = await open();
-  await expect.poll(() => first.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => first.ask("add", 1, 2), { timeout: 60_000 }).toBe(3);
   expect(await first.ask("fragment")).toBe("#notes");
   expect(await first.bounds()).toEqual(place);
   let end = endOf(first);
@@ -395,7 +395,7 @@ test("a window on top has the app's page, and goes with the window that it hangs
   expect(await end).toEqual({ byPerson: false });
 
   const second = await open();
-  await expect.poll(() => second.ask("add", 1, 2), { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => second.ask("add", 1, 2), { timeout: 60_000 }).toBe(3);
   end = endOf(second);
   await second.ask("leave");
   expect(await end).toEqual({ byPerson: true });

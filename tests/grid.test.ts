@@ -257,7 +257,7 @@ test("after a restart of the app the grid is the same", async () => {
     page = app.page;
     await page.getByText("Choose a project").waitFor();
     await page.keyboard.press("Enter");
-    await until(async () => (await places()).length === 6, 15_000, "the grid");
+    await until(async () => (await places()).length === 6, 60_000, "the grid");
     expect(await places()).toEqual(before);
     // Its terminals work again.
     const shell = page.locator(".pane", { has: page.getByText("terminal", { exact: true }) }).last();

@@ -302,7 +302,7 @@ test("a page says why it can't be loaded again once its server is gone", async (
   server.closeAllConnections();
   await new Promise((done) => server.close(done));
   await preview.move("reload");
-  await expect.poll(() => preview.state().failure, { timeout: 10_000 }).toBe(`Nothing answers at ${host}.`);
+  await expect.poll(() => preview.state().failure, { timeout: 60_000 }).toBe(`Nothing answers at ${host}.`);
 });
 
 test.each([

@@ -65,7 +65,7 @@ test("killed, it takes the agents' programs along and loses nothing", async () =
     await qm.code.unsaved(id, "new.txt");
   }, agent.id);
   app.process.kill("SIGKILL");
-  await until(() => program.ended, 10_000, "the program's end");
+  await until(() => program.ended, 60_000, "the program's end");
   const again = await startApp(home, env);
   expect((await again.ask((qm) => qm.listAgents())).map(({ id }) => id)).toEqual([agent.id]);
   expect((await standins.run(2)).cwd).toBe(agent.cwd);

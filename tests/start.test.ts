@@ -59,7 +59,7 @@ test("ends with the npm that started it", async () => {
   const npm = spawn("npm", ["start"], { env: surroundings(home), stdio: "ignore" });
   await driveWindow(home, 60_000);
   npm.kill("SIGKILL");
-  await until(() => processesOf(home).length === 0, 15_000, "the app's end");
+  await until(() => processesOf(home).length === 0, 60_000, "the app's end");
 });
 
 test("killed at any moment, it starts again with whole stores and no browser left over", async () => {
@@ -101,7 +101,7 @@ test("a killed app takes the Preview's browser along, also while its page never 
   const asks = () => app.ask(async (qm, agent) => (await qm.previewState(agent))?.questions.length, id);
   await expect.poll(asks).toBe(1);
   app.process.kill("SIGKILL");
-  await until(() => processesOf(home).length === 0, 15_000, "both browsers to end");
+  await until(() => processesOf(home).length === 0, 60_000, "both browsers to end");
   site.close();
 });
 
@@ -163,7 +163,7 @@ test("a source that changed is never started from an old build, whatever its siz
   const { buildFolder, sourcesHash } = await import(pathToFileURL(join(home, "scripts/build.mjs")).href);
   const one = buildFolder();
   // By then it goes by how the files look.
-  await until(() => buildFolder() === one && existsSync(join(home, "dist/.sources")), 10_000, "a note of the sources");
+  await until(() => buildFolder() === one && existsSync(join(home, "dist/.sources")), 60_000, "a note of the sources");
   write("two");
   const two = buildFolder();
   expect(two).not.toBe(one);

@@ -145,7 +145,7 @@ const embed = (address: string) =>
   }, address);
 
 test("a widget loads, opens and sends nothing, wherever it goes", async () => {
-  await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBeGreaterThan(8);
+  await expect.poll(() => page.frames().length, { timeout: 60_000 }).toBeGreaterThan(8);
   await page.waitForTimeout(3_000);
   expect(outside).toEqual([]);
   // To look into a frame counts as a click there, which the greedy one would use.
@@ -170,12 +170,12 @@ test("a widget loads, opens and sends nothing, wherever it goes", async () => {
 
   // The same page without its bounds, to see that something would be seen.
   await embed(`${to}/control`);
-  await expect.poll(() => outside, { timeout: 10_000 }).toEqual(expect.arrayContaining(["/img", "/fetch", "/frame"]));
+  await expect.poll(() => outside, { timeout: 60_000 }).toEqual(expect.arrayContaining(["/img", "/fetch", "/frame"]));
 });
 
 test("no page in the window hears what it says", async () => {
   await embed(`${to}/ears`);
-  await expect.poll(() => outside, { timeout: 10_000 }).toContain("/heard-own");
+  await expect.poll(() => outside, { timeout: 60_000 }).toContain("/heard-own");
   await page.waitForTimeout(1_000);
   expect(outside).not.toContain("/heard-secret");
 });

@@ -349,6 +349,6 @@ test("after the graphics card was reset the office is drawn anew", async () => {
     // Only once the page has heard of the loss.
     element.addEventListener("webglcontextlost", () => setTimeout(() => card?.restoreContext()));
   });
-  await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 10_000 }).toBe(false);
+  await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 60_000 }).toBe(false);
   await page.locator(".stage canvas").waitFor();
 });

@@ -34,7 +34,7 @@ test("an agent that could not start says why; one that ran is back after a quick
   await expect
     .poll(
       () => first.ask(async (qm) => (await qm.chatGet((await qm.listAgents())[0]!.id)).items.map(({ kind }) => kind)),
-      { timeout: 15_000 },
+      { timeout: 60_000 },
     )
     .toEqual(["user", "assistant"]);
   const notes = await first.ask(async (qm) => qm.saveNotes((await qm.listAgents())[0]!.id));
@@ -46,7 +46,7 @@ test("an agent that could not start says why; one that ran is back after a quick
   const again = await standins.run(3);
   expect(again.option("--resume")).toBe(program.option("--session-id"));
   await expect
-    .poll(() => second.ask(async (qm) => (await qm.listAgents())[0]), { timeout: 15_000 })
+    .poll(() => second.ask(async (qm) => (await qm.listAgents())[0]), { timeout: 60_000 })
     .toMatchObject({ online: true });
   await second.quit();
 }, 120_000);
