@@ -35,13 +35,11 @@ export function Drawing({ drawing, picked, host, ...rest }: DrawingProps) {
   useLayoutEffect(() => {
     const root = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: "open" });
     const style = document.createElement("style");
-    style.textContent = STYLE;
     const copy = drawing.cloneNode(true) as SVGSVGElement;
     const { width, height } = copy.viewBox.baseVal;
+    style.textContent = `:host { --width: ${width}px; --aspect: ${width / height}; } ${STYLE}`;
     copy.setAttribute("width", String(width));
     copy.setAttribute("height", String(height));
-    copy.style.setProperty("--width", `${width}px`);
-    copy.style.setProperty("--aspect", String(width / height));
     addHits(copy);
     root.replaceChildren(style, copy);
   }, [drawing, host]);
