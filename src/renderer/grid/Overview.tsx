@@ -1,4 +1,4 @@
-import { Fragment, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
@@ -6,12 +6,13 @@ import { showUnseen } from "../../shared/unseen";
 import { cssColor } from "../pixel/canvas";
 import { fileAccess } from "../prompts/fileAccess";
 import { select } from "../state/agentActions";
-import { useAgentsHere, useTeam } from "../state/agents";
+import { useAgentsHere, useMode, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { useNeeds } from "../state/held";
 import { showPanel } from "../state/layout";
 import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
+import { CommandText } from "../ui/CommandText";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 import "./overview.css";
@@ -45,7 +46,7 @@ function useLines(ids: string): Lines {
 
 /** The permission mode, where it isn't the usual one. */
 export function Mode({ agentId }: { agentId: string }) {
-  const mode = useWorld(({ world }) => world.get(agentId)?.mode);
+  const mode = useMode(agentId);
   if (!mode || mode === "default") return null;
   const { label, color } = modeInfo(mode);
   return (
@@ -64,13 +65,7 @@ function Asked({ need }: { need: Need }) {
     <>
       Allow{" "}
       <code>
-        {asked.split(" ").map((word, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the words stand as they are
-          <Fragment key={at}>
-            {at > 0 && " "}
-            <span>{word}</span>
-          </Fragment>
-        ))}
+        <CommandText text={asked} />
       </code>
       ?
     </>
