@@ -3,7 +3,14 @@ import { addHits, hasBoxes, showPicks } from "./units";
 
 /** Stands beside a drawing, behind the same wall: neither reaches the page's look, and the page's doesn't reach them. */
 const STYLE = `
-  svg { display: block; max-width: 100%; max-height: var(--tallest, 100%); width: auto; height: auto; }
+  svg {
+    display: block;
+    width: auto;
+    min-width: min(var(--least) * var(--width), var(--tallest) * var(--aspect));
+    max-width: 100%;
+    height: auto;
+    max-height: var(--tallest, 100%);
+  }
   text { user-select: none; }
   .node, .rough-node { pointer-events: bounding-box; }
   [data-hit] { fill: none; stroke: transparent; stroke-width: 16px; stroke-dasharray: none; pointer-events: stroke; }
@@ -28,9 +35,9 @@ export function Drawing({ drawing, picked, host, ...rest }: DrawingProps) {
   useLayoutEffect(() => {
     const root = host.current!.shadowRoot ?? host.current!.attachShadow({ mode: "open" });
     const style = document.createElement("style");
-    style.textContent = STYLE;
     const copy = drawing.cloneNode(true) as SVGSVGElement;
     const { width, height } = copy.viewBox.baseVal;
+    style.textContent = `:host { --width: ${width}px; --aspect: ${width / height}; } ${STYLE}`;
     copy.setAttribute("width", String(width));
     copy.setAttribute("height", String(height));
     addHits(copy);

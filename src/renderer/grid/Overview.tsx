@@ -1,4 +1,4 @@
-import { Fragment, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
@@ -12,6 +12,7 @@ import { useNeeds } from "../state/held";
 import { showPanel } from "../state/layout";
 import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
+import { CommandText } from "../ui/CommandText";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 import "./overview.css";
@@ -64,13 +65,7 @@ function Asked({ need }: { need: Need }) {
     <>
       Allow{" "}
       <code>
-        {asked.split(" ").map((word, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the words stand as they are
-          <Fragment key={at}>
-            {at > 0 && " "}
-            <span>{word}</span>
-          </Fragment>
-        ))}
+        <CommandText text={asked} />
       </code>
       ?
     </>

@@ -5,6 +5,7 @@ import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../sha
 import { chosen, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
+import { CommandText } from "../ui/CommandText";
 import { fileAccess } from "./fileAccess";
 import { useHalfMade } from "./useHalfMade";
 
@@ -93,7 +94,11 @@ export function Permission({ req, onDecide }: PermissionProps) {
               </>
             )}
           </p>
-          {req.detail && <pre className="detail fade-below">{req.detail}</pre>}
+          {req.detail && (
+            <pre className="detail fade-below">
+              <CommandText text={req.detail} />
+            </pre>
+          )}
         </>
       )}
       <div className="answers">

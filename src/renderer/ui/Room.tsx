@@ -93,7 +93,7 @@ export function Detail({ label, line, title, tabs, closeLabel = "Close", onClose
         {typeof title === "string" ? <h3>{title}</h3> : title}
       </header>
       {tabs}
-      <div className="detail-body">{children}</div>
+      <div className="detail-body fade-below">{children}</div>
       {foot && <footer className="room-foot">{foot}</footer>}
     </aside>
   );

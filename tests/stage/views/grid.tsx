@@ -3,7 +3,9 @@ import { add, addAll, even, leaf, split, type TileNode, type Tree } from "../../
 import { App } from "../../../src/renderer/shell/App";
 import { setSelected } from "../../../src/renderer/state/agents";
 import { showPanel } from "../../../src/renderer/state/layout";
+import type { Need } from "../../../src/renderer/state/needs";
 import { fillBlocks } from "../../../src/renderer/text/markdown/blocks";
+import type { TerminalMenu } from "../../../src/shared/events";
 import type { Wait } from "../../../src/shared/waits";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { flow, runOf, submitted } from "../../../src/shared/workflows/fixture";
@@ -150,8 +152,26 @@ const gates = (): Scene => {
   return scene(6, even(agents(6)), { answers: { ...answers(6), ...told } });
 };
 
+/** Each kind of prompt that has a card, several at once too, in low tiles. */
+const kinds = scene(6, even(agents(6)), {
+  play(stage) {
+    const of = (i: number) => ({ agentId: `agent-${i}`, sessionId: `session-${i}` });
+    const card = (i: number, need: Need | undefined) =>
+      need?.kind === "permission" && stage.push("permission", { ...need.request, ...of(i), id: `card-${i}` });
+    card(0, NEEDS.permission);
+    card(1, NEEDS.file);
+    stage.push("terminal-menu", "agent-2", NEEDS.menu as TerminalMenu);
+    stage.push("terminal-menu", "agent-3", NEEDS.ticks as TerminalMenu);
+    stage.push("trust-prompt", "agent-4", "/home/kim/shop-worktrees/eve");
+    card(5, NEEDS.permission);
+    stage.push("agent-event", { type: "question", ...of(5), questions: QUESTIONS });
+    stage.push("question-menu", "agent-5", true);
+  },
+});
+
 export const scenes: Record<string, Scene> = {
   gates: gates(),
+  kinds,
   tiles: scene(6, two),
   /** One of them in the side panel, another with its terminal. */
   panel: scene(6, two, {

@@ -117,7 +117,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
         {groups.active.map(whole)}
         {tiles.flatMap(({ after, names }, i) => [
           after !== undefined && whole(after),
-          <section key={`after ${after}`} className="quiet-lists" role="listitem">
+          <section key={`after ${after}`} className="quiet-lists fade-below" role="listitem">
             {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
             {names.map(tile)}
             {i === tiles.length - 1 && <NewList onActivate={groups.activate} />}

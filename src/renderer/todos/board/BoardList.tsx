@@ -37,7 +37,7 @@ export function BoardList(props: BoardListProps) {
       {...droppingOn(open.length, onPlace)}
     >
       <Head name={name} open={open} total={total} picked={rows.picked} onPickList={onPickList} />
-      <div className="tasks-of">
+      <div className="tasks-of fade-below">
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>

@@ -6,6 +6,8 @@ import type { CheckApproval } from "../../../shared/workflows/commands";
 import type { RunStep } from "../../../shared/workflows/definition";
 import type { Run } from "../../../shared/workflows/run";
 import type { CheckPanel } from "../../../shared/workflows/waits";
+import { CommandText } from "../../ui/CommandText";
+import { PathText } from "../../ui/PathText";
 import { qm } from "../../ui/qm";
 import { type GateAnswer, GateCard, type GateProps } from "./GateCard";
 
@@ -113,7 +115,9 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
             <div key={command}>
               <dt>Command</dt>
               <dd>
-                <code>{showUnseen(command)}</code>
+                <code>
+                  <CommandText text={showUnseen(command)} />
+                </code>
               </dd>
             </div>
           ))}
@@ -123,8 +127,12 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
         <p className="wrong">The added commands are new. Read them (and what they run) before you approve.</p>
       )}
       <p className="note">
-        They come from <code>{file}</code> and run on your computer, in {agentName}'s worktree, with a 5 minute limit.
-        Approving covers this exact version of the file ({shortHash(hash) || "…"}); any edit asks again.
+        They come from{" "}
+        <code>
+          <PathText path={file} />
+        </code>{" "}
+        and run on your computer, in {agentName}'s worktree, with a 5 minute limit. Approving covers this exact version
+        of the file ({shortHash(hash) || "…"}); any edit asks again.
       </p>
     </GateCard>
   );

@@ -41,7 +41,7 @@ function Workflow({ name, runs, met, of, cards, clean, onOpenRun }: WorkflowTrou
       </header>
       <div className="meter">
         <i style={{ flexGrow: met }} />
-        <i className="missed" style={{ flexGrow: of - met }} />
+        {met < of && <i className="missed" style={{ flexGrow: of - met }} />}
       </div>
       {cards.length === 0 ? (
         <p className="faint">Nothing was skipped or failed.</p>

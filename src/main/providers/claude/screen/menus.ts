@@ -12,6 +12,7 @@ import {
   inputBox,
   isBlank,
   isRule,
+  KEY_HINT,
   linesOf,
   OPTION,
   panel,
@@ -22,7 +23,6 @@ import { tickList } from "./tickList";
 
 /** Drawn below a numbered run, these show that the run belongs to the conversation. */
 const CONVERSATION = /^\s*[●⏺✱✻✽❯∷]/;
-const KEY_HINT = /\b(?:esc|enter)\b/i;
 /** A line under an option that names a key and is no part of its label. */
 const KEY_NOTE = /^(?:shift\+tab|tab|enter|esc|ctrl\+\w) to /i;
 
@@ -109,15 +109,25 @@ function plainMenu(rows: readonly string[]): ScreenMenu | null {
   };
 }
 
+/** Auto mode without its checks. Its keys may take two lines, and Shift+Tab leads to another mode. */
+const STAY_HINT = /^\s*enter to stay in auto mode\b/i;
+
 /** A notice that only wants Enter or Esc. */
 function dialog(lines: readonly string[]): ScreenMenu | null {
-  const at = lines.findLastIndex((line) => DIALOG_HINT.test(line));
+  const at = lines.findLastIndex((line) => DIALOG_HINT.test(line) || STAY_HINT.test(line));
   if (at < 0 || lines.slice(at + 1).filter((line) => !isBlank(line)).length > 2) return null;
   const rule = lines.findLastIndex((line, row) => row < at && isRule(line));
   const rows = lines.slice(rule + 1, at);
   const [title, ...context] = textOf(rows);
   if (!title || title === "Rewind" || boxBelow(lines, rule) || rows.some((row) => /^\s*❯/.test(row))) return null;
-  return { title, context: context.join("\n"), options: ["Confirm (Enter)"], highlighted: 0, hint: lines[at]!.trim() };
+  const stays = STAY_HINT.test(lines[at]!);
+  return {
+    title,
+    context: context.join("\n"),
+    options: [stays ? "Stay in auto mode (Enter)" : "Confirm (Enter)"],
+    highlighted: 0,
+    hint: textOf(lines.slice(at, stays ? undefined : at + 1)).join(" "),
+  };
 }
 
 /**

@@ -203,6 +203,10 @@ const expected: Record<string, object> = {
   "dialog: terms": offered("Updates to Consumer Terms and Policies", ...Array(2).fill(expect.any(String)), "Not now"),
   "dialog: full-screen renderer offered": offered("Try the new fullscreen renderer?", "Yes, try it", "Not now"),
   "dialog: classifier of auto mode": offered(expect.stringMatching(/^We're changing auto mode/), "Confirm (Enter)"),
+  "dialog: auto mode without its checks": offered(
+    "Auto mode can't check actions in this session",
+    "Stay in auto mode (Enter)",
+  ),
   "dialog: Claude in Chrome": offered("Claude in Chrome", "Confirm (Enter)"),
   "dialog: settings": offered("Settings Error", ...Array(3).fill(expect.any(String))),
   "dialog: MCP servers of the project": { menu: true, offered: expect.arrayContaining(["[✔] one", "[✔] two"]) },
@@ -298,6 +302,12 @@ describe("Claude Code's screens", () => {
       .map((line) => line.trimEnd());
     expect(lines.filter(Boolean).slice(-Math.max(1, said.length))).toEqual(said);
   });
+  test("a notice that is longer than the terminal is read on a larger one", () => {
+    const rows = screenOf("dialog: auto mode without its checks").split("\n").slice(0, 24);
+    const shownOf = (last: string) => ui.isCut(shown([...rows, last].join("\n")));
+    expect([shownOf(""), shownOf("  enter to stay in auto mode · esc to cancel")]).toEqual([true, false]);
+  });
+
   test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";

@@ -23,6 +23,7 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
   /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|close|go back|exit|disable|reject)\b/i;
+export const KEY_HINT = /\b(?:esc|enter)\b/i;
 export const TICK_HINT = /\bspace to select\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;
 
@@ -107,11 +108,19 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   return { from: rule + 1, rows };
 }
 
+/** A notice that reaches the terminal's end without a word about keys goes on below it. */
+function goesOn(lines: readonly string[], { rows }: { rows: string[] }): boolean {
+  const last = lines.findLastIndex((line) => !isBlank(line));
+  return last >= lines.length - 2 && !KEY_HINT.test(lines[last]!) && !rows.some((row) => /^\s*❯/.test(row));
+}
+
 /** The terminal is too small for what is open. */
-export const isCut = (screen: Screen): boolean => {
+export function isCut(screen: Screen): boolean {
   const lines = linesOf(screen);
-  return !inputBox(lines) && (panel(lines)?.from === 0 || lines.some((line) => CUT.test(line)));
-};
+  if (inputBox(lines)) return false;
+  const open = panel(lines);
+  return open?.from === 0 || lines.some((line) => CUT.test(line)) || (open !== null && goesOn(lines, open));
+}
 
 /** The footer below the input box; without a box the last lines of the screen. */
 export function footer(lines: readonly string[], count = 6): string[] {
