@@ -136,6 +136,26 @@ test("the question before a merge says what stays behind, and its refusal outlas
   expect(await refusal.isVisible()).toBe(true);
 });
 
+test("a folder that becomes a repository, and gets its first commit, is shown as it is then", async () => {
+  page = await stage.open("code/plain");
+  await page.getByRole("note", { name: "No git worktree" }).waitFor();
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    let branch = "";
+    stage.line.ask = (channel, args) => {
+      if (channel === "code:place") return Promise.resolve({ git: true, branch });
+      if (channel.startsWith("code:commit")) branch = "main";
+      return ask(channel, args);
+    };
+    window.dispatchEvent(new Event("focus"));
+  });
+  const header = page.locator(".on-branch");
+  await header.getByText("(no commits yet)").waitFor();
+  await page.getByRole("textbox", { name: "Commit message" }).fill("First");
+  await page.keyboard.press("Enter");
+  await header.getByText("main").waitFor();
+});
+
 test("work that goes on while the changes are read is looked at once more, not once each", async () => {
   page = await stage.open("code/branch");
   await row("cart/total.ts").waitFor();

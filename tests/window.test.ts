@@ -102,7 +102,18 @@ test("who asks, and what, is told to those who hear the window", async () => {
     (window as unknown as { stage: Stage }).stage.push("permission", request);
   });
   const told = page.getByRole("status", { name: "Who waits for you" });
-  await told.getByText("cleo waits for you, permission: Wants to use Bash: make clean").waitFor();
+  const words = told.getByText("cleo waits for you, permission: Wants to use Bash: make clean");
+  await words.waitFor();
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("permission-settled", "new"));
+  await words.waitFor({ state: "detached" });
+});
+
+test("an agent's program hasn't said its permission mode yet: it is the one that the agent was hired for", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "Next agent" }).click();
+  await page.getByRole("button", { name: "Next agent" }).click();
+  await page.getByRole("textbox", { name: "Message cleo" }).waitFor();
+  await page.locator(".chat:visible").getByRole("button", { name: "Permission mode" }).getByText("Plan").waitFor();
 });
 
 test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {

@@ -27,8 +27,6 @@ const QUIET = [
   "--disable-component-update",
   "--disable-sync",
   "--disable-quic",
-  // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
-  "--disable-features=BackgroundResourceFetch",
   "--hide-crash-restore-bubble",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
@@ -39,8 +37,12 @@ const FEATURES = [
   // A frame takes the keyboard only when the person clicked in it.
   "BlockingFocusWithoutUserActivation",
 ];
+/** With it the browser keeps compiled code, finds it again, and compiles all anew beside it. */
+const REFUSED = ["BackgroundResourceFetch"];
 /** The window asks for its page as soon as it is there, not only once another process runs that asks for it. */
 const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
+/** A process in reserve would come up beside that of the window's page, and take its time. */
+const WINDOW_REFUSED = [...REFUSED, "SpareRendererForSitePerProcess"];
 const HIDDEN = [
   "--headless=new",
   "--password-store=basic",
@@ -64,7 +66,7 @@ export async function startBrowser(
   const program = programFor(options.browser);
   const folder = profileFolder(options.home, program);
   await prepareProfile(folder, windowProfile(options.zoom ?? ZOOM));
-  const common = argsFor(folder, WINDOW_FEATURES);
+  const common = argsFor(folder, WINDOW_FEATURES, WINDOW_REFUSED);
   const args = [...common, ...windowArgs(address, place)];
   if (options.hidden) args.push(...HIDDEN);
   if (options.debug) args.push("--remote-debugging-port=0");
@@ -99,7 +101,7 @@ export async function startPageBrowser(home: string, wanted?: string): Promise<R
   const program = programFor(wanted);
   const folder = profileFolder(home, program, "pages");
   await prepareProfile(folder, PAGES_PROFILE);
-  return launch(program, [...argsFor(folder, FEATURES), ...HIDDEN, "about:blank"]);
+  return launch(program, [...argsFor(folder, FEATURES, REFUSED), ...HIDDEN, "about:blank"]);
 }
 
 function programFor(wanted?: string): string {
@@ -108,8 +110,9 @@ function programFor(wanted?: string): string {
   return program;
 }
 
-function argsFor(folder: string, features: string[]): string[] {
-  const args = [`--user-data-dir=${folder}`, `--enable-features=${features.join()}`, ...QUIET];
+function argsFor(folder: string, features: string[], refused: string[]): string[] {
+  const chosen = [`--enable-features=${features.join()}`, `--disable-features=${refused.join()}`];
+  const args = [`--user-data-dir=${folder}`, ...chosen, ...QUIET];
   // The browser's sandbox refuses to work for root, and without it the window would carry a warning.
   if (process.getuid?.() === 0) args.push("--no-sandbox", "--test-type");
   return args;

@@ -70,8 +70,15 @@ function pageScript(config: PageScriptConfig, guard: typeof guards): void {
   const notices = new Map<number, Notification>();
   let lastFile = 0;
   let openedOnTop = false;
+  const connect = () => new Socket(config.socket, [config.secret]);
+  // It opens while the page's code loads.
+  let early: WebSocket | undefined = connect();
   const hook: PageHook = {
-    connect: () => new Socket(config.socket, [config.secret]),
+    connect() {
+      const socket = early && early.readyState <= Socket.OPEN ? early : connect();
+      early = undefined;
+      return socket;
+    },
     pathOf: (file) =>
       new Promise((done) => {
         files.set(++lastFile, { file: file as File, done });

@@ -6,7 +6,10 @@ import { createPeer, type Frame, type Peer } from "./wire";
 /** Where the hook stands in the page's global scope until `openLine` takes it. */
 export const HOOK = "__desktopHook";
 
+const OPEN = 1;
+
 interface Socket {
+  readonly readyState: number;
   binaryType: string;
   onopen: unknown;
   onmessage: unknown;
@@ -15,7 +18,7 @@ interface Socket {
 }
 
 export interface PageHook {
-  /** A new socket to the main process, already told who the page is. */
+  /** A socket to the main process that nobody has used, already told who the page is. It may be open. */
   connect(): Socket;
   pathOf(file: object): Promise<string>;
 }
@@ -111,6 +114,7 @@ export function openLine(scope: object = globalThis): PageLine {
       socket = undefined;
       setTimeout(connect, RETRY_MS);
     };
+    if (next.readyState === OPEN) greet();
   }
   begin();
   connect();

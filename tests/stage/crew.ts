@@ -85,7 +85,10 @@ export function makeAgents(count: number, folder = FOLDER, names: readonly strin
       online: activity !== "asleep",
       activity,
       activeAt: 1000 * i,
-      options: i % 4 === 1 || name.length > 12 ? { role: "Reviewer" } : {},
+      options: {
+        ...((i % 4 === 1 || name.length > 12) && { role: "Reviewer" }),
+        ...(i === 2 && { permissionMode: "plan" }),
+      },
       group: (count > 8 && i % 3 === 2) || name.length > 12 ? "backend" : undefined,
     };
   });

@@ -14,7 +14,7 @@ import {
   wake,
 } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
-import { changeAgent, useAgentsHere, useFocusTick } from "../state/agents";
+import { changeAgent, useAgentsHere, useFocusTick, useMode } from "../state/agents";
 import { isAsleep } from "../state/fold";
 import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
@@ -114,7 +114,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
   const { id, name, builder } = agent;
   const activity = useActivity(id);
   const detail = useWorld(({ world }) => world.get(id)?.detail);
-  const mode = useWorld(({ world }) => world.get(id)?.mode);
+  const mode = useMode(id);
   const workDone = useWorld(({ world }) => world.get(id)?.workDone);
   // biome-ignore lint/correctness/useExhaustiveDependencies: its work may have made the files that it named
   useEffect(() => {

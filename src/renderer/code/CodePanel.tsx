@@ -34,26 +34,28 @@ interface CodePanelProps {
 function usePlace(agentId: string, inPlace: boolean, workDone: number) {
   const [place, setPlace] = useState<AgentPlace>();
   const [repos, setRepos] = useState<ChildRepo[]>();
-  const plain = place?.git === false;
+  const [look] = useState(() =>
+    oneAtATime(async () => {
+      const now = await qm.code.place(agentId).catch(() => undefined);
+      setPlace((before) => now ?? before ?? { git: false, branch: "" });
+      if (now?.git) return;
+      const inside = await qm.code.repos(agentId).catch(() => undefined);
+      setRepos((before) => inside ?? before ?? []);
+    }),
+  );
 
+  // The agent's work may have changed it, or the person, in a terminal.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was done is the reason to look
   useEffect(() => {
     if (!inPlace) return;
-    qm.code.place(agentId).then(setPlace, () => setPlace({ git: false, branch: "" }));
-  }, [agentId, inPlace]);
+    void look();
+    const onFocus = () => void look();
+    window.addEventListener("focus", onFocus);
+    return () => window.removeEventListener("focus", onFocus);
+  }, [inPlace, look, workDone]);
 
-  const [askRepos] = useState(() =>
-    oneAtATime(() =>
-      qm.code.repos(agentId).then(setRepos, () => {
-        setRepos((before) => before ?? []);
-      }),
-    ),
-  );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the agent's work may change them
-  useEffect(() => {
-    if (plain) void askRepos();
-  }, [plain, askRepos, workDone]);
-
-  return { place, repos, waiting: inPlace && (!place || (plain && !repos)) };
+  const plain = place?.git === false;
+  return { place, repos: plain ? repos : undefined, waiting: inPlace && (!place || (plain && !repos)), look };
 }
 
 const TABS: readonly [CodeTab, string][] = [
@@ -64,7 +66,7 @@ const TABS: readonly [CodeTab, string][] = [
 /** An agent's changes and files. */
 export function CodePanel(props: CodePanelProps) {
   const { agentId, agentName, workDone, working, inPlace, openFile, onOpenChat } = props;
-  const { place, repos, waiting } = usePlace(agentId, inPlace !== undefined, workDone);
+  const { place, repos, waiting, look } = usePlace(agentId, inPlace !== undefined, workDone);
   const [remembered, setRemembered] = useState(() => recall(`qm.repo.${agentId}`));
   const [tab, setTab] = useLeft<CodeTab>(`${agentId} tab`, "changes", openFile && (openFile.tab ?? "files"));
   const [request, setRequest] = useState(openFile);
@@ -129,6 +131,7 @@ export function CodePanel(props: CodePanelProps) {
           workDone={workDone}
           working={working}
           place={inPlace && (repo ?? place)}
+          onActed={inPlace && look}
           onJump={({ path, ...range }) => {
             setTab("files");
             setRequest({ path, range });

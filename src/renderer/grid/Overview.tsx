@@ -6,7 +6,7 @@ import { showUnseen } from "../../shared/unseen";
 import { cssColor } from "../pixel/canvas";
 import { fileAccess } from "../prompts/fileAccess";
 import { select } from "../state/agentActions";
-import { useAgentsHere, useTeam } from "../state/agents";
+import { useAgentsHere, useMode, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { useNeeds } from "../state/held";
 import { showPanel } from "../state/layout";
@@ -46,7 +46,7 @@ function useLines(ids: string): Lines {
 
 /** The permission mode, where it isn't the usual one. */
 export function Mode({ agentId }: { agentId: string }) {
-  const mode = useWorld(({ world }) => world.get(agentId)?.mode);
+  const mode = useMode(agentId);
   if (!mode || mode === "default") return null;
   const { label, color } = modeInfo(mode);
   return (

@@ -4,14 +4,13 @@ import type { AgentProfile, ListedAgent } from "../../shared/agents";
 import { dollars, grouped, shortCount } from "../../shared/amounts";
 import { parseMcpName } from "../../shared/mcp/tools";
 import { modelOf, USUAL_MODELS } from "../../shared/models";
-import { modeInfo } from "../../shared/modes";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { ago, durationLabel } from "../../shared/times";
 import { ModeChip } from "../chat/composer/ModeChip";
 import { ModelChip } from "../chat/composer/ModelChip";
 import { rename } from "../state/agentActions";
 import { type AgentInfo, useInfoOf } from "../state/agentInfo";
-import { changeAgent } from "../state/agents";
+import { changeAgent, useMode } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { roleOf } from "../state/fold";
 import { lookLimits } from "../state/limits";
@@ -108,7 +107,7 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
 /** What the agent runs with; each can be changed here. */
 function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
   const { id, options = {} } = agent;
-  const mode = useWorld(({ world }) => world.get(id)?.mode);
+  const mode = useMode(id);
   const shown = {
     ...info,
     // Until its program says what it runs with.
@@ -127,7 +126,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
             }),
         }}
       />
-      <ModeChip agentId={id} mode={mode ?? modeInfo(options.permissionMode).id} info={info} onError={toast} />
+      <ModeChip agentId={id} mode={mode} info={info} onError={toast} />
       <LoginChip agent={agent} />
     </div>
   );

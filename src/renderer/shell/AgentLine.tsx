@@ -4,7 +4,7 @@ import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
 import { RemoteHead } from "../remote/RemoteHead";
 import { regroup, rename, showCard, step } from "../state/agentActions";
-import { useAgentsHere } from "../state/agents";
+import { useAgentsHere, useMode } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { takeFocus } from "../state/layout";
 import { close, open, useOpen } from "../state/open";
@@ -79,7 +79,7 @@ export function Group({ agent }: { agent: ListedAgent }) {
 /** The line of the selected agent. */
 export function AgentLine({ agent }: { agent: ListedAgent }) {
   const { word, activity } = useStanding(agent.id);
-  const mode = useWorld(({ world }) => world.get(agent.id)?.mode);
+  const mode = useMode(agent.id);
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
   const hover = useHoverMenu<HTMLSpanElement>();
   const shownMode = mode && mode !== "default" ? modeInfo(mode) : undefined;

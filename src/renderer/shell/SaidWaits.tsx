@@ -35,8 +35,10 @@ export function SaidWaits() {
     const timer = setTimeout(() => {
       const now = sentencesOf(waits);
       const news = now.filter((sentence) => !told.current.includes(sentence));
+      const isOver = told.current.some((sentence) => !now.includes(sentence));
       told.current = now;
-      if (news.length) say(news.join("\n"));
+      // What is over isn't to be read any more, and is heard again when it comes again.
+      if (news.length || isOver) say(news.join("\n"));
     }, SETTLE_MS);
     return () => clearTimeout(timer);
   }, [waits]);

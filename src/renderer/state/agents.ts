@@ -3,10 +3,11 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import type { AgentRecord, ListedAgent } from "../../shared/agents";
 import { withoutBuilders } from "../../shared/crew";
+import { modeInfo } from "../../shared/modes";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";
-import { activityOf, foldWaiting, seedWorld, showIdle } from "./world";
+import { activityOf, foldWaiting, seedWorld, showIdle, useWorld } from "./world";
 
 interface Team {
   /** Every project's. */
@@ -37,6 +38,14 @@ export const agentOf = (id: string | null) => {
   return [...all, ...builders].find((agent) => agent.id === id);
 };
 export const useAgent = (id: string | null) => useTeam((team) => team.all.find((agent) => agent.id === id));
+
+/** An agent's permission mode. Until its program says which one it is in, it is the one that it was hired for. */
+export function useMode(id: string): string | undefined {
+  const mode = useWorld(({ world }) => world.get(id)?.mode);
+  const hired = useTeam(() => agentOf(id)?.options?.permissionMode);
+  return mode ?? (hired && modeInfo(hired).id);
+}
+
 /** The selected agent, when it belongs to the project that shows. */
 export const useCurrent = () => useAgent(useTeam((team) => team.selected));
 

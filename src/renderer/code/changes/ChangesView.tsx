@@ -31,6 +31,8 @@ interface ChangesViewProps {
   working: boolean;
   /** Of an agent in place: the branch its folder is on, empty before the first commit. */
   place?: { branch: string };
+  /** The person changed something: that folder may be on another branch now, or on its first one. */
+  onActed?(): Promise<void>;
   onJump(jump: CodeJump): void;
   onOpenChat(): void;
 }
@@ -80,9 +82,12 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
 
 const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
 
+/** In a low window the column is longer than its place. */
+const intoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "nearest" });
+
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
-  const { agentId, agentName, repo, workDone, working, place, onJump, onOpenChat } = props;
+  const { agentId, agentName, repo, workDone, working, place, onActed, onJump, onOpenChat } = props;
   const inPlace = place !== undefined;
   const { error, run, follow } = useErrors();
   const root = useRef<HTMLDivElement>(null);
@@ -133,12 +138,13 @@ export function ChangesView(props: ChangesViewProps) {
     setCommit(undefined);
     setNotice("");
   };
+  const lookAgain = async () => void (await Promise.all([refresh(), onActed?.()]));
   const act: Act = async (word, request) => {
     setNotice("");
     const done = await run(async () => [await request()]);
     if (!done) return false;
     setNotice(done[0] ? `${word}: ${done[0]}` : word);
-    await refresh();
+    await lookAgain();
     return true;
   };
   const openCommit = (hash?: string) => {
@@ -150,7 +156,11 @@ export function ChangesView(props: ChangesViewProps) {
   const said = (notice || error) && (
     <div className="said-line" role="status">
       {notice && <p className="code-done">{notice}</p>}
-      {error && <p className="wrong">{error}</p>}
+      {error && (
+        <p key={error} className="wrong" ref={intoSight}>
+          {error}
+        </p>
+      )}
     </div>
   );
   const kind = changes?.files.find((file) => file.path === path)?.status;
@@ -194,7 +204,13 @@ export function ChangesView(props: ChangesViewProps) {
               />
             </>
           )}
-          <IconButton icon="reload" className="small" label="Refresh" tip="Refresh" onClick={() => void run(refresh)} />
+          <IconButton
+            icon="reload"
+            className="small"
+            label="Refresh"
+            tip="Refresh"
+            onClick={() => void run(lookAgain)}
+          />
         </header>
         <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />
