@@ -1,8 +1,14 @@
+import { resolve } from "node:path";
 import { defineConfig } from "vitest/config";
 import { BaseSequencer, type TestSpecification } from "vitest/node";
+import { findBrowser } from "./src/desktop/find.js";
 
 // A start that has to build first takes too long for a test, all the more when several do it side by side.
 const globalSetup = ["tests/support/built.mjs"];
+
+/** Where it is there, most tests look at their pages in it; `npm test` installs it where it may. */
+const light = !process.env.QM_BROWSER && findBrowser("chromium-headless-shell");
+const env: Record<string, string> = light ? { QM_LIGHT_BROWSER: resolve("tests/support/light-browser") } : {};
 
 /** What has to be seen comes late on a busy machine. */
 const expect = { poll: { timeout: 20_000 } };
@@ -39,6 +45,7 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           exclude: ["tests/real/**"],
           environment: "node",
+          env,
           globalSetup,
           expect,
           testTimeout: 120_000,
@@ -52,6 +59,7 @@ export default defineConfig({
           name: "real",
           include: ["tests/real/**/*.test.ts"],
           environment: "node",
+          env,
           globalSetup,
           expect,
           testTimeout: 240_000,

@@ -1,10 +1,13 @@
 // The desktop under the app, against the real browser.
+
+import { once } from "node:events";
 import { chmodSync, existsSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import type { ContextMenu, DesktopWindow, EmbeddedPage } from "../src/desktop";
+import { beginAhead } from "../src/desktop/ahead";
 import { findBrowser } from "../src/desktop/find";
 import type { KeyPress } from "../src/shared/keyPress";
 import type { PageLine } from "../src/shared/line";
@@ -400,6 +403,17 @@ test("a window on top has the app's page, and goes with the window that it hangs
   await second.ask("leave");
   expect(await end).toEqual({ byPerson: true });
   await expect.poll(() => heard).toEqual([["bye", [1]]]);
+  await desktop.close();
+  rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+});
+
+test("a browser that asks for its page before the app is there gets it whole", async () => {
+  const home = freshFolder();
+  const ahead = (await beginAhead({ home, hidden: true, debug: true }))!;
+  await Promise.race(ahead.door.servers.map((server) => once(server, "request")));
+  const desktop = await openDesktop(built, { debug: true }, home, ahead);
+  const window = await desktop.openWindow();
+  await expect.poll(() => window.ask("add", 1, 2)).toBe(3);
   await desktop.close();
   rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 });

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 import { read } from "./support/window";
 
@@ -63,7 +63,11 @@ beforeAll(async () => {
   }).listen(0, "127.0.0.1");
   writeFileSync(join(project, "a.html"), "<h1>Local</h1>");
   standins = await startStandins();
-  app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
+  app = await startApp(home, {
+    ...wholeBrowser,
+    ...standins.env,
+    QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects"),
+  });
   page = app.page;
   await app.ask(async (qm, folder) => {
     await qm.activateWorkspace(folder);

@@ -4,7 +4,16 @@ import { cpSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writ
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { exitOf, freshHome, launch, processesOf, removeHome, startApp, surroundings } from "./support/app";
+import {
+  exitOf,
+  freshHome,
+  launch,
+  processesOf,
+  removeHome,
+  startApp,
+  surroundings,
+  wholeBrowser,
+} from "./support/app";
 import { startSite } from "./support/desktop";
 import { driveWindow, until } from "./support/window";
 
@@ -15,7 +24,7 @@ beforeEach(() => {
 afterEach(() => removeHome(home));
 
 test("starts once, remembers its window and leaves nothing behind", async () => {
-  const app = await startApp(home);
+  const app = await startApp(home, wholeBrowser);
   expect((await app.ask((qm) => qm.appInfo())).version).toBe(JSON.parse(readFileSync("package.json", "utf8")).version);
   await app.page.evaluate(() => localStorage.setItem("layout", "mine"));
 
@@ -28,7 +37,7 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
   expect(await app.quit()).toBe(0);
   await until(() => processesOf(home).length === 0, 30_000, "the browser to end");
 
-  const again = await startApp(home);
+  const again = await startApp(home, wholeBrowser);
   expect(await again.page.evaluate(() => localStorage.getItem("layout"))).toBe("mine");
   await again.quit();
 });
@@ -42,7 +51,7 @@ test("damaged files cost only their own settings", async () => {
   for (const [name, text] of Object.entries(files)) writeFileSync(join(home, name), text);
   writeFileSync(join(home, "roles.json"), JSON.stringify([{ id: "mine", title: "Mine", blurb: "", options: {} }]));
 
-  const app = await startApp(home);
+  const app = await startApp(home, wholeBrowser);
   expect((await app.ask((qm) => qm.getPrefs())).keepAwake).toBe(true);
   expect((await app.ask((qm) => qm.getWorkspaces())).active).toBeNull();
   expect((await app.ask((qm) => qm.listRoles())).some(({ id }) => id === "mine")).toBe(true);
@@ -69,7 +78,7 @@ test("killed at any moment, it starts again with whole stores and no browser lef
     child.kill("SIGKILL");
     await exitOf(child);
   }
-  let app = await startApp(home);
+  let app = await startApp(home, wholeBrowser);
   // The second browser, that of the Preview, is up with the answer.
   await app.ask((qm) => qm.previewSites());
   const saving = app
@@ -83,7 +92,7 @@ test("killed at any moment, it starts again with whole stores and no browser lef
   await saving;
   await until(() => processesOf(home).length === 0, 30_000, "the browser to end");
 
-  app = await startApp(home);
+  app = await startApp(home, wholeBrowser);
   expect((await app.ask((qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
   expect(readdirSync(home).filter((name) => name.includes("corrupt"))).toEqual([]);
   await app.quit();
@@ -96,7 +105,7 @@ test("a killed app takes the Preview's browser along, also while its page never 
   const site = await startSite((_request, response) =>
     response.setHeader("content-type", "text/html").end("<script>setTimeout(() => { for (;;) alert(1); })</script>"),
   );
-  const app = await startApp(home);
+  const app = await startApp(home, wholeBrowser);
   await app.ask((qm, agent, url) => qm.loadPreview(agent, url), id, site.url);
   const asks = () => app.ask(async (qm, agent) => (await qm.previewState(agent))?.questions.length, id);
   await expect.poll(asks).toBe(1);

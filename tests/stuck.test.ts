@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Qm } from "../src/bridge/qm";
-import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
 
 let home: string;
 let app: RunningApp;
@@ -17,7 +17,7 @@ beforeAll(async () => {
   mkdirSync(history, { recursive: true });
   const meta = { n: 1, by: "ann", why: "More of it", at: 1, name: "Heavy" };
   writeFileSync(join(history, "000001.json"), JSON.stringify({ layout: { rules: [] }, css: CSS, widgets: [], meta }));
-  app = await startApp(home);
+  app = await startApp(home, wholeBrowser);
   await withoutOffice(app.page);
 });
 afterAll(async () => {
@@ -44,7 +44,7 @@ test("a look under which the window gets stuck is set aside, also after a restar
   expect(await shown(page!)).toMatchObject({ current: { css: CSS }, aside: { current: true } });
 
   await app.quit();
-  app = await startApp(home);
+  app = await startApp(home, wholeBrowser);
   expect((await shown(app.page)).aside.current).toBe(true);
   // The questions of a first start lie over it.
   await app.page.getByRole("button", { name: "Switch to the system look" }).dispatchEvent("click");

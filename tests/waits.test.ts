@@ -7,7 +7,7 @@ import { newRepo, repoAt } from "../src/main/git/fixture";
 import type { Wait } from "../src/shared/waits";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../src/shared/workflows/definition";
 import { flow, step, submitted, type Told } from "../src/shared/workflows/fixture";
-import { freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 import { read } from "./support/window";
 
@@ -75,7 +75,11 @@ beforeAll(async () => {
   writeFileSync(join(home, "runs.jsonl"), events.map((event) => `${JSON.stringify(event)}\n`).join(""));
   writeFileSync(join(home, "preferences.json"), JSON.stringify(preferences));
   standins = await startStandins();
-  app = await startApp(home, { ...standins.env, QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects") });
+  app = await startApp(home, {
+    ...wholeBrowser,
+    ...standins.env,
+    QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects"),
+  });
 }, 60_000);
 afterAll(async () => {
   await app?.quit();

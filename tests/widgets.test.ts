@@ -6,7 +6,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Series, Widget } from "../src/shared/looks/look";
-import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 const outside: string[] = [];
@@ -118,7 +118,7 @@ beforeAll(async () => {
   standins = await startStandins();
   const answers = join(home, "answers.json");
   writeFileSync(answers, JSON.stringify({ "https://prices.example/acme": { body: "182.40" } }));
-  app = await startApp(home, { ...standins.env, QM_WIDGET_FETCH_STUB: answers });
+  app = await startApp(home, { ...wholeBrowser, ...standins.env, QM_WIDGET_FETCH_STUB: answers });
   page = app.page;
   const folder = join(home, "person");
   await app.ask(async (qm, folder) => {

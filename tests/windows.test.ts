@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp } from "./support/app";
+import { exitOf, freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -13,7 +13,7 @@ beforeAll(async () => {
   mkdirSync(join(home, "person/work/moor/.git"), { recursive: true });
   mkdirSync(join(home, "person/work/quill"));
   standins = await startStandins();
-  app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
+  app = await startApp(home, { ...wholeBrowser, ...standins.env, QM_NO_SETUP: "1" });
 });
 afterAll(async () => {
   await removeHome(home);

@@ -57,6 +57,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
   let makeAnew = (_own: OwnWindow, _why: string) => {};
   const loaded = createGate();
   let waiting: { own: OwnWindow; asking: Promise<void> } | undefined;
+  /** The first window's page can have been asked for before that. */
+  const begun = createGate();
 
   function make(): OwnWindow {
     const own = createWindow({
@@ -125,7 +127,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
     };
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
-      const own = ownerOf(targetInfo.url) ?? onTop.takeAsked(targetInfo.openerId);
+      const { url, openerId } = targetInfo;
+      // A browser without windows of its own names a page only when that goes somewhere.
+      const own = url || openerId ? (ownerOf(url) ?? onTop.takeAsked(openerId)) : shown().find((one) => !one.target);
       if (own && !own.target) {
         // One that is reloaded before it is ready never will be: the browser then waits for the page, and that for us.
         const late = setTimeout(() => makeAnew(own, "A window didn't become ready."), READY_MS);
@@ -209,6 +213,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
       // The first `open` hears of it.
       asking.catch(() => {});
       waiting = { own, asking };
+      begun.open();
     },
     loaded: loaded.opened,
     async open(windowOptions = {}) {
@@ -228,6 +233,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
     },
     all: () => [...windows.values()],
     async readyFor(id) {
+      await begun.opened;
       const own = windows.get(id);
       await own?.ready();
       own?.loads();

@@ -44,7 +44,7 @@ export async function officePages(): Promise<OfficePages> {
   });
   await server.listen();
   const browser = await chromium.launch({
-    executablePath: findBrowser(process.env.QM_BROWSER) ?? undefined,
+    executablePath: process.env.QM_LIGHT_BROWSER ?? findBrowser(process.env.QM_BROWSER) ?? undefined,
     args: ["--no-sandbox", "--enable-unsafe-swiftshader"],
   });
   return {

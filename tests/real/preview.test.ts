@@ -7,7 +7,7 @@ import type { Qm } from "../../src/bridge/qm";
 import { newRepo, removeTempFolders } from "../../src/main/git/fixture";
 import type { BrowserActivity } from "../../src/shared/preview";
 import { BROWSER_COMMAND } from "../../src/shared/preview";
-import { freshHome, processesOf, removeHome, startApp } from "../support/app";
+import { freshHome, processesOf, removeHome, startApp, wholeBrowser } from "../support/app";
 import { type Model, type ModelRequest, startModel } from "../support/model";
 import { coloursIn } from "../support/picture";
 import { claudeHome, installClaude } from "./program";
@@ -103,7 +103,7 @@ test("it finds a fault in its page and mends it while the person writes to anoth
   const env = claudeHome(person, model.url, [home, project]);
   // The tool is large: it stays in the cache of whoever runs the tests.
   writeFileSync(join(person, ".npmrc"), `cache=${join(homedir(), ".npm")}\n`);
-  const app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
+  const app = await startApp(home, { ...wholeBrowser, ...env, QM_CLAUDE_BIN: await installClaude(), QM_NO_SETUP: "1" });
   const { page } = app;
   const [agent, other] = await app.ask(async (qm, folder) => {
     await qm.activateWorkspace(folder);

@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "../support/app";
 import { type Model, startModel } from "../support/model";
 import { claudeHome, installClaude } from "./program";
 
@@ -27,7 +27,7 @@ async function startNew(): Promise<void> {
   git("-c", "user.name=Ann", "-c", "user.email=ann@example.com", "commit", "-q", "--allow-empty", "-m", "First");
   model = await startModel();
   const env = claudeHome(join(home, "person"), model.url);
-  app = await startApp(home, { ...env, QM_CLAUDE_BIN: await installClaude() });
+  app = await startApp(home, { ...wholeBrowser, ...env, QM_CLAUDE_BIN: await installClaude() });
 }
 
 const say = (text: string) =>

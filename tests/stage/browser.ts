@@ -9,6 +9,7 @@ import { join } from "node:path";
 import { promisify } from "node:util";
 import { chromium, type Page } from "playwright-core";
 import type { HostHandler } from "../../src/desktop";
+import { findBrowser } from "../../src/desktop/find.js";
 import { servePage } from "../../src/desktop/pageServer";
 import { diagramHost } from "../../src/main/diagrams/host";
 import { serveWidgets } from "../../src/main/looks/widgets/pages";
@@ -68,7 +69,7 @@ async function startBrowser() {
   const address = await serve();
   const scraps = mkdtempSync(join(tmpdir(), "stage-"));
   const browser = await chromium.launch({
-    executablePath: process.env.QM_BROWSER || "/usr/bin/chromium",
+    executablePath: process.env.QM_LIGHT_BROWSER ?? findBrowser(process.env.QM_BROWSER) ?? undefined,
     args: ARGS,
     env: { ...process.env, TMPDIR: scraps },
     handleSIGTERM: false,

@@ -74,10 +74,14 @@ export const exitOf = (child: ChildProcess): Promise<number | null> =>
     else child.once("exit", resolve);
   });
 
+/** For tests of what only the whole browser has: several windows, sites beside the app's page, its own start and end. */
+export const wholeBrowser = { QM_BROWSER: process.env.QM_BROWSER ?? "" };
+
 export async function startApp(home: string, env: Record<string, string> = {}): Promise<RunningApp> {
   rmSync(join(home, "debug.json"), { force: true });
   let output = "";
-  const child = launch(home, env, (text) => {
+  const QM_BROWSER = process.env.QM_LIGHT_BROWSER ?? wholeBrowser.QM_BROWSER;
+  const child = launch(home, { QM_BROWSER, ...env }, (text) => {
     output += text;
   });
   const ended = exitOf(child).then((code) => {

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
-import { createDesktop, type Desktop, type DesktopOptions, lockInstance } from "../../src/desktop";
+import { type Ahead, createDesktop, type Desktop, type DesktopOptions, lockInstance } from "../../src/desktop";
 import { type Driver, driveWindow } from "./window";
 
 /** Builds the test page: it leaves its line to the main process on `line`. */
@@ -54,19 +54,12 @@ export async function openDesktop(
   page: string,
   options: Partial<DesktopOptions> = {},
   home = freshFolder(),
+  ahead?: Ahead,
 ): Promise<Desktop> {
-  const lock = await lockInstance(home);
+  const lock = ahead?.lock ?? (await lockInstance(home));
   if (!lock) throw new Error("The folder is locked.");
-  return createDesktop({
-    lock,
-    home,
-    hidden: true,
-    page: { folder: page },
-    onRequest: () => undefined,
-    onSend: () => {},
-    log: () => {},
-    ...options,
-  });
+  const given = { lock, home, hidden: true, page: { folder: page }, ...options };
+  return createDesktop({ onRequest: () => undefined, onSend: () => {}, log: () => {}, ...given }, ahead);
 }
 
 /** Starts a desktop and attaches to its first window. */

@@ -10,7 +10,7 @@ import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { notWork } from "./notWork";
-import { checkedOutBranch, revision, shortStatus } from "./repository";
+import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
@@ -127,7 +127,10 @@ async function mergeNow(
   await assertBranch(repo, base);
   const onto = await revision(repo, base);
   // The agent may commit at any moment: what was looked at is what is merged.
-  const from = options.head ?? (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
+  const from =
+    options.head ??
+    (await branchHead(repo, branch)) ??
+    (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
   if (await noMergeBase(repo, from, onto)) throw new Refusal(unrelatedMessage(branch, base));
   if ((await commitsAhead(repo, from, onto)) === 0) throw new NothingToMerge(branch, base);
   // A commit, where the agent was hired on no branch, or a branch of a remote.
@@ -200,7 +203,7 @@ async function attempt(
   let squashed = false;
 
   const undo = async (failure: unknown) => {
-    const under = await git(top, "rev-parse", "--verify", "--quiet", "MERGE_HEAD").catch(() => "");
+    const under = await mergedCommit(top);
     const own = under === from;
     if (squashed || hasBegun(failure, own)) edits ||= await unstageMerge(top, merged);
     if (!(await stagedIn(top)).length) {
