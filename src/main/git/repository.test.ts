@@ -4,7 +4,7 @@ import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { gitBehind, gitIn, newRepo, removeTempFolders, tempFolder } from "./fixture";
 import { useGit } from "./git";
 import { notWorktrees } from "./notWork";
-import { branchHead, checkedOutBranch, gitDirOf, headCommit, mergedCommit } from "./repository";
+import { branchHead, checkedOutBranch, gitDirOf, headCommit, isGitRepo, mergedCommit } from "./repository";
 
 vi.setConfig({ testTimeout: 90_000 });
 afterEach(() => useGit(null));
@@ -22,14 +22,19 @@ const asked = (dir: string, ...args: string[]): string | null => {
 async function compare(dir: string, branches: string[]): Promise<void> {
   const named = asked(dir, "--symbolic-full-name", "HEAD") ?? "";
   const told = await Promise.all([
-    ...[checkedOutBranch(dir), headCommit(dir), mergedCommit(dir), gitDirOf(dir)],
+    ...[isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), mergedCommit(dir), gitDirOf(dir)],
     ...branches.map((branch) => branchHead(dir, branch)),
   ]);
   const heads = ["HEAD", "MERGE_HEAD"].map((name) => asked(dir, "--verify", "--quiet", name));
   const rows = gitIn(dir, "for-each-ref", "--format=%(refname:lstrip=2) %(objectname)", "refs/heads").split("\n");
   const known = new Map(rows.map((row) => row.split(" ") as [string, string]));
   expect(told).toEqual([
-    ...[named.replace("refs/heads/", ""), ...heads, asked(dir, "--absolute-git-dir")],
+    ...[
+      asked(dir, "--is-inside-work-tree") === "true",
+      named.replace("refs/heads/", ""),
+      ...heads,
+      asked(dir, "--absolute-git-dir"),
+    ],
     ...branches.map((branch) => known.get(branch) ?? null),
   ]);
 }
@@ -54,14 +59,16 @@ it("knows how branches stand as git does, and starts no program for what is usua
   for (const folder of folders) await compare(folder, [...branches, "qm/old"]);
   const head = asked(dir, "HEAD");
   useGit(gitBehind("exit 1"));
-  const told = [checkedOutBranch(dir), headCommit(dir), branchHead(dir, "none"), notWorktrees(dir)];
-  expect(await Promise.all(told)).toEqual(["main", head, null, []]);
+  const told = [isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), branchHead(dir, "none"), notWorktrees(dir)];
+  expect(await Promise.all(told)).toEqual([true, "main", head, null, []]);
   useGit(null);
 
   git("merge", "-q", "--no-commit", "--no-ff", git("commit-tree", "-p", "HEAD~", "-m", "side", "HEAD~^{tree}").trim());
   await compare(dir, []);
   git("merge", "--abort");
   git("checkout", "-q", "--detach");
+  await compare(dir, ["main"]);
+  git("config", "core.bare", "true");
   await compare(dir, ["main"]);
 });
 
