@@ -34,6 +34,9 @@ describe("prompts", () => {
     await office.ask("answer-trust", first.id, true);
     await Promise.all([first, second].map(({ id }) => ready(id)));
     expect(office.of("trust-prompt")).toContainEqual([second.id, null]);
+    // What its program asks after an answer that nobody had to give is still shown.
+    (await office.standins.run(2)).choose(["Use this server?"], ["Yes", "No"]);
+    await office.until(() => office.of("terminal-menu").length === 1);
   });
 
   test("an answer counts only for the menu that was offered", async () => {

@@ -7,7 +7,8 @@ import { run } from "../base/run";
 import type { Stop } from "../base/timers";
 import { git, gitOk } from "./git";
 import { differences, incoming } from "./incoming";
-import { besides, forgetMerge, gitDirOf, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { gitDirOf, headCommit, mergedCommit } from "./repository";
+import { besides, forgetMerge, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 // A merge that the app begins is noted in the repository until it is over: when the app ends in its midst, git may die
 // with it, and what it leaves is taken back later.
@@ -47,9 +48,7 @@ export async function settleBegun(top: string, note: string): Promise<string | n
   if (!isRecord(begun)) return "";
   if (await isUnderWay(begun)) return null;
   await dropLocks(top);
-  const [head, merging] = await Promise.all(
-    ["HEAD", "MERGE_HEAD"].map((name) => git(top, "rev-parse", "--verify", "--quiet", name).catch(() => "")),
-  );
+  const [head, merging] = await Promise.all([headCommit(top), mergedCommit(top)]);
   const isIts = !merging || merging === begun.from;
   let edits = "";
   if (isIts && head === begun.onto) edits = await takeBack(top, begun, note);

@@ -5,7 +5,7 @@ import { git, gitOk, lines } from "./git";
 import { byName } from "./lists";
 import { notWork } from "./notWork";
 import { repoFolders } from "./repoFolders";
-import { checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
+import { branchHead, checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
 
 // Where a folder stands: its branches, and the repositories inside it.
 
@@ -40,7 +40,8 @@ export async function repoInfo(folder: string): Promise<RepoBranches> {
 
 /** Refuses a name that isn't a commit to git. */
 export async function assertBranch(repo: string, name: string): Promise<void> {
-  const known = !name.startsWith("-") && (await gitOk(repo, "rev-parse", "--verify", "--quiet", `${name}^{commit}`));
+  const isOther = () => gitOk(repo, "rev-parse", "--verify", "--quiet", `${name}^{commit}`);
+  const known = !name.startsWith("-") && ((await branchHead(repo, name)) !== null || (await isOther()));
   if (!known) throw new Refusal(`There is no branch called ${name}.`);
 }
 

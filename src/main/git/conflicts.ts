@@ -1,12 +1,12 @@
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { gitBytes, gitOk, pieces, raw } from "./git";
+import { gitBytes, pieces, raw } from "./git";
 import { isText, MAX_FILE, readBytes } from "./paths";
+import { mergedCommit } from "./repository";
 
 /** A merge is under way, which is committed even when it changes nothing. */
-export const isMerging = (cwd: string): Promise<boolean> =>
-  gitOk(cwd, "rev-parse", "--verify", "--quiet", "MERGE_HEAD");
+export const isMerging = async (cwd: string): Promise<boolean> => (await mergedCommit(cwd)) !== null;
 
 interface Conflict {
   path: string;

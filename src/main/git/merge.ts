@@ -10,7 +10,7 @@ import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { notWork } from "./notWork";
-import { checkedOutBranch, revision, shortStatus } from "./repository";
+import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
@@ -35,17 +35,20 @@ export async function finishReadiness(
   base: string,
 ): Promise<FinishReadiness> {
   const onto = await revision(cwd, base);
-  const [mine, isFree, current, unrelated] = await Promise.all([
+  const tried = async (ahead: number) => {
+    if (ahead === 0) return { ahead, conflicts: [], unrelated: false };
+    // Git tries no merge without common history.
+    const merged = await tryMerge(repo, branch, onto).catch(() => null);
+    const unrelated = !merged && (await noMergeBase(cwd, branch, onto));
+    return { ahead: unrelated ? 0 : ahead, conflicts: merged?.conflicts ?? [], unrelated };
+  };
+  const [mine, isFree, current, merge] = await Promise.all([
     notWork(cwd).then((others) => shortStatus(cwd, [".", ...others])),
     takesMerges(repo),
     checkedOutBranch(repo),
-    noMergeBase(cwd, branch, onto),
+    commitsAhead(cwd, branch, onto).then(tried),
   ]);
-  const state = { uncommitted: mine.length, baseReady: current === base && isFree };
-  if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
-  const ahead = await commitsAhead(cwd, branch, onto);
-  const tried = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
-  return { ahead, ...state, conflicts: tried ? tried.conflicts : [], unrelated };
+  return { ...merge, uncommitted: mine.length, baseReady: current === base && isFree };
 }
 
 /** The whole repository, not only the project's folder in it; the plan file may lie in either. */
@@ -88,6 +91,8 @@ interface MergeOptions {
   squash?: boolean;
   /** The squashed commit's. */
   message?: string;
+  /** Who commits the merge, where that isn't git's own setting. */
+  env?: Record<string, string>;
 }
 
 const merges = new Map<string, InTurn>();
@@ -127,7 +132,10 @@ async function mergeNow(
   await assertBranch(repo, base);
   const onto = await revision(repo, base);
   // The agent may commit at any moment: what was looked at is what is merged.
-  const from = options.head ?? (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
+  const from =
+    options.head ??
+    (await branchHead(repo, branch)) ??
+    (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
   if (await noMergeBase(repo, from, onto)) throw new Refusal(unrelatedMessage(branch, base));
   if ((await commitsAhead(repo, from, onto)) === 0) throw new NothingToMerge(branch, base);
   // A commit, where the agent was hired on no branch, or a branch of a remote.
@@ -200,7 +208,7 @@ async function attempt(
   let squashed = false;
 
   const undo = async (failure: unknown) => {
-    const under = await git(top, "rev-parse", "--verify", "--quiet", "MERGE_HEAD").catch(() => "");
+    const under = await mergedCommit(top);
     const own = under === from;
     if (squashed || hasBegun(failure, own)) edits ||= await unstageMerge(top, merged);
     if (!(await stagedIn(top)).length) {
@@ -215,6 +223,7 @@ async function attempt(
     const command = `quillmoor.merge=${randomUUID()}`;
     const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
+      env: options.env,
       async undo(failure) {
         await undo(failure);
         if (edits || isEdited) throw failure;

@@ -1,6 +1,7 @@
 import { relative, sep } from "node:path";
 import { isInside, realFolder } from "../base/folders";
 import { gitRun, pieces } from "./git";
+import { gitFolders, mayHoldOthers } from "./gitFiles";
 import { NOT_WORK } from "./lists";
 import { listed, worktreesBelow } from "./removeWorktree";
 
@@ -9,6 +10,8 @@ import { listed, worktreesBelow } from "./removeWorktree";
  * what they hold is on a branch of its own, and git would commit them as repositories.
  */
 export async function notWorktrees(cwd: string): Promise<string[]> {
+  const folders = await gitFolders(cwd);
+  if (folders && !(await mayHoldOthers(folders))) return [];
   const folder = realFolder(cwd);
   const all = await listed(cwd);
   const around = all.map(realFolder).filter((path) => isInside(path, folder));

@@ -1,16 +1,31 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { git, gitOk, lines, raw } from "./git";
+import { git, lines, raw } from "./git";
+import { branchIn, gitFolders, headIn, isCheckout } from "./gitFiles";
 
 /** Whether the folder lies in a git work tree. */
 export async function isGitRepo(dir: string): Promise<boolean> {
+  const folders = await gitFolders(dir);
+  if (folders && (await isCheckout(folders))) return true;
   return (await git(dir, "rev-parse", "--is-inside-work-tree").catch(() => "")) === "true";
 }
 
 /** Whether HEAD is a commit. */
-export const hasCommits = (dir: string): Promise<boolean> => gitOk(dir, "rev-parse", "--verify", "-q", "HEAD");
+export const hasCommits = async (dir: string): Promise<boolean> => (await headCommit(dir)) !== null;
+
+const headAt = async (repo: string) => {
+  const folders = await gitFolders(repo);
+  return folders && headIn(folders);
+};
+
+/** The commit that is checked out, or null. */
+export const headCommit = async (repo: string): Promise<string | null> =>
+  (await headAt(repo))?.commit ?? commitAt(repo, "HEAD");
 
 /** The branch that is checked out: "HEAD" when it is none, empty before the first commit and outside a repository. */
-export const checkedOutBranch = (repo: string): Promise<string> =>
+export const checkedOutBranch = async (repo: string): Promise<string> =>
+  (await headAt(repo))?.branch ??
   git(repo, "rev-parse", "--symbolic-full-name", "HEAD").then(
     (name) => name.replace(/^refs\/heads\//, ""),
     () => "",
@@ -23,8 +38,24 @@ export async function currentBase(repo: string): Promise<string> {
 }
 
 /** The commit that a local branch points at, or null. */
-export const branchHead = (repo: string, branch: string): Promise<string | null> =>
-  git(repo, "rev-parse", "--verify", "--quiet", `refs/heads/${branch}`).catch(() => null);
+export async function branchHead(repo: string, branch: string): Promise<string | null> {
+  const folders = await gitFolders(repo);
+  const commit = folders && (await branchIn(folders, branch));
+  return commit === undefined ? commitAt(repo, `refs/heads/${branch}`) : commit;
+}
+
+const commitAt = (repo: string, name: string): Promise<string | null> =>
+  git(repo, "rev-parse", "--verify", "--quiet", name).catch(() => null);
+
+/** The commit that is being merged into the checked-out one, or null. Git keeps a file of that name while it is. */
+export async function mergedCommit(repo: string): Promise<string | null> {
+  const folders = await gitFolders(repo);
+  return folders && !existsSync(join(folders.own, "MERGE_HEAD")) ? null : commitAt(repo, "MERGE_HEAD");
+}
+
+/** The folder in which git keeps what belongs to this checkout alone. */
+export const gitDirOf = async (repo: string): Promise<string> =>
+  (await gitFolders(repo))?.own ?? git(repo, "rev-parse", "--absolute-git-dir");
 
 /** What git is to take a name for: the branch, even where a tag is called the same. It must not read as an option. */
 export async function revision(cwd: string, name: string): Promise<string> {

@@ -5,6 +5,7 @@ import { dirname, join } from "node:path";
 import { git, gitBytes, gitOk, gitRun, pieces, raw } from "./git";
 import { differences, type Incoming, type Merged, marked } from "./incoming";
 import { MAX_FILE } from "./paths";
+import { gitDirOf, headCommit } from "./repository";
 
 // Puts a checkout back as it was before a merge that didn't go through.
 
@@ -18,9 +19,6 @@ export const differing = (top: string, ...what: string[]): Promise<string[]> =>
   );
 
 export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached");
-
-/** The folder in which git keeps what belongs to this checkout alone. */
-export const gitDirOf = (top: string): Promise<string> => git(top, "rev-parse", "--absolute-git-dir");
 
 /** Git forgets a merge that was under way. Left behind, the next commit would count as this one. */
 export async function forgetMerge(top: string): Promise<void> {
@@ -133,7 +131,7 @@ async function stash(top: string, { staged, there }: Trees): Promise<string> {
 async function stashed(top: string): Promise<{ stash: string; files: Incoming[] }> {
   const newest = await git(top, "log", "-1", "--format=%H %P %s", "refs/stash", "--").catch(() => "");
   const [stash = "", onto] = newest.split(" ");
-  const isIts = newest.endsWith(STASHED) && onto === (await git(top, "rev-parse", "HEAD"));
+  const isIts = newest.endsWith(STASHED) && onto === (await headCommit(top));
   return isIts ? { stash, files: await differences(top, "HEAD", stash) } : { stash: "", files: [] };
 }
 

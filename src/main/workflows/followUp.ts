@@ -5,7 +5,7 @@ import { checkPassed } from "../../shared/workflows/texts";
 import { branchDiff } from "../git/changes";
 import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
-import { branchHead, revision } from "../git/repository";
+import { branchHead, headCommit, revision } from "../git/repository";
 import type { ChecksRun } from "./checks";
 import type { Workflows } from "./engine";
 
@@ -83,7 +83,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const agent = byId(agentId);
       if (!agent) return;
       if (reason.answered) toldOf.delete(agentId);
-      const head = await git(agent.cwd, "rev-parse", "HEAD").catch(() => "");
+      const head = await headCommit(agent.cwd);
       if (!head) return;
       try {
         const note = noteOf(agentId, await workflows.checks.runChecks(agentId, head, { only: reason.only }), reason);

@@ -68,6 +68,8 @@ test("only what the program has is asked for", () => {
     role: "Explorer",
   });
   expect(optionsOf(all, agy, undefined, undefined)).toEqual({ provider: "agy", remote: true });
+  for (const budget of ["2,50", "$2.5", " 2.5 USD"])
+    expect(optionsOf({ ...fields, budget }, claude, undefined, undefined).budgetUsd).toBe(2.5);
   for (const budget of ["0", "-1", "none"])
     expect(optionsOf({ ...fields, budget }, claude, undefined, undefined)).toEqual({ provider: "claude" });
 });

@@ -95,7 +95,8 @@ export function optionsOf(
 ): HireOptions {
   const { model, effort, mode, chrome, remote, inPlace } = fields;
   const can = program?.capabilities;
-  const budget = Number.parseFloat(fields.budget);
+  // As people write sums: "$5", "2,50".
+  const budget = Number.parseFloat(fields.budget.replace(/^\s*\$/, "").replace(",", "."));
   const instructions = fields.instructions.trim();
   return {
     ...(program && { provider: program.id }),

@@ -6,6 +6,7 @@ import type { CardProps, ToolRow, ToolRun } from "../chat/row";
 import { openTodo, todoPath, useTodoBrief, useTodos } from "../state/todos";
 import type { ShowPicture } from "../text/pictures/pictures";
 import { UmbrellaLink } from "../text/todos/TodoLink";
+import { CodeWords } from "../ui/CodeWords";
 import { Caret, OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { type AreaRow, areasOf } from "./areas";
@@ -90,8 +91,13 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
                 <span className="why"> › </span>
               </>
             )}
-            <b>{bold}</b> {rest}
-            {why && <span className="why"> · {why}</span>}
+            <b>{bold}</b> <CodeWords text={rest} />
+            {why && (
+              <span className="why">
+                {" "}
+                · <CodeWords text={why} />
+              </span>
+            )}
           </span>
         </button>
         {task && <TaskButton id={task} />}
@@ -121,7 +127,9 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
         <Caret open={open} className="of-caret" />
         <OutlineIcon name={AREA_ICON[area]} size={14} />
         <b className="of-nm">{area}</b>
-        <span className={`grow of-sum ${open ? "" : "cut"}`}>{text}</span>
+        <span className={`grow of-sum ${open ? "" : "cut"}`}>
+          <CodeWords text={text} />
+        </span>
         {failed && <span className="failed">{failed}</span>}
       </button>
       {running && <span className="spinner" role="status" aria-label="Working" />}

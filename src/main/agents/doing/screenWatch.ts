@@ -86,8 +86,8 @@ export function createWatch(
       stint.keyboard
         .take((io) => ui.answerTrust(io, true))
         .then((took) => {
-          // The person has to see a prompt that the office can't answer.
-          if (!took) prompts.trustAnswer = "failed";
+          // The person has to see a prompt that the office can't answer, and whatever the program asks after it.
+          prompts.trustAnswer = took ? undefined : "failed";
         })
         .catch(() => {});
       return;

@@ -4,7 +4,7 @@ import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { git } from "../../git/git";
-import { branchHead, checkedOutBranch, revision } from "../../git/repository";
+import { branchHead, checkedOutBranch, headCommit, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import { endsBy } from "../core";
 import type { Workflows } from "../engine";
@@ -259,7 +259,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 
 /** Of the agent's own branch; on none, the commit that is checked out. */
 const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<string | null> =>
-  branch ? branchHead(cwd, branch) : git(cwd, "rev-parse", "--verify", "--quiet", "HEAD").catch(() => null);
+  branch ? branchHead(cwd, branch) : headCommit(cwd);
 
 /** Whether a push brings that head to a remote, also below other commits. */
 async function takesOut(top: string, pushed: readonly Move[], head: string): Promise<boolean> {

@@ -4,7 +4,8 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { git, gitOk, lines } from "../../git/git";
 import { tryMerge } from "../../git/incoming";
-import { forgetMerge, gitDirOf, NO_SIDEWAYS } from "../../git/takeBack";
+import { gitDirOf } from "../../git/repository";
+import { forgetMerge, NO_SIDEWAYS } from "../../git/takeBack";
 import { real } from "./checkout";
 import type { Move } from "./moves";
 
