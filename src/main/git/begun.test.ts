@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { noteBegun, noteIn } from "./begun";
-import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { removeTempFolders, repoToMerge, type TestRepo } from "./fixture";
 import { state } from "./fixtures/randomWork";
 import { mergeInto, settleIn } from "./merge";
 
@@ -12,11 +12,7 @@ afterAll(removeTempFolders);
 let repo: TestRepo;
 
 beforeEach(() => {
-  repo = newRepo();
-  repo.commit("base", { "a ü": "a\n", b: "b\n" });
-  repo.git("checkout", "-q", "-b", "qm/scout");
-  repo.commit("work", { new: "new\n", "a ü": "theirs\n" });
-  repo.git("checkout", "-q", "main");
+  ({ repo } = repoToMerge());
 });
 
 describe("a merge in whose midst the app ended", () => {

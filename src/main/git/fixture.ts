@@ -2,16 +2,17 @@ import { execFileSync } from "node:child_process";
 import {
   appendFileSync,
   cpSync,
-  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   realpathSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { afterAll } from "vitest";
 import type { GitProgram } from "./program";
 
 // Repositories for tests, made by git itself and read back by git itself.
@@ -42,9 +43,9 @@ const runIn = (dir: string, program: string, args: string[]) =>
 /** Git by hand, in any folder. */
 export const gitIn = (dir: string, ...args: string[]): string => runIn(dir, "git", args);
 
-/** Several at once: starts from a small shell cost half of those from a test's large process. */
-const COMMIT = 'git add -A && git commit -q --allow-empty -m "$1" && git rev-parse HEAD';
-const STATE = "git rev-parse HEAD; printf '\\0'; git status --porcelain -uall; printf '\\0'; git stash list";
+/** Several at once: starts from a small shell cost half of those from a test's large process. Git names the new commit. */
+const COMMIT = 'git add -A && git -c core.abbrev=no commit --allow-empty -m "$1"';
+const STATE = "git status --porcelain=v2 --branch -uall && git stash list";
 
 export function repoAt(dir: string): TestRepo {
   const git = (...args: string[]) => gitIn(dir, ...args);
@@ -58,9 +59,17 @@ export function repoAt(dir: string): TestRepo {
     write,
     commit(message, files = {}) {
       for (const [path, content] of Object.entries(files)) write(path, content);
-      return runIn(dir, "sh", ["-c", COMMIT, "commit", message]).trim();
+      const said = runIn(dir, "sh", ["-c", COMMIT, "commit", message]);
+      return /^\[.* ([0-9a-f]{40})\] /m.exec(said)![1]!;
     },
   };
+}
+
+/** What is checked out; what differs from it in the index and in the folder; the stashes. */
+export function stateOf(dir: string): [head: string[], changes: string[], stashes: string[]] {
+  const rows = runIn(dir, "sh", ["-c", STATE]).split("\n");
+  const among = (kind: RegExp) => rows.filter((row) => kind.test(row));
+  return [among(/^# /), among(/^[12u?] /), among(/^stash@/)];
 }
 
 const made: string[] = [];
@@ -75,16 +84,27 @@ export function removeTempFolders(): void {
   for (const dir of made.splice(0)) rmSync(dir, { recursive: true, force: true });
 }
 
-/** What many tests begin with is made once and then copied, which starts no programs. */
-function copied(make: (dir: string) => void): (dir: string) => void {
-  let made = "";
+const models: string[] = [];
+afterAll(() => {
+  for (const dir of models.splice(0)) rmSync(dir, { recursive: true, force: true });
+});
+
+/**
+ * What many tests begin with is made once for a file of tests and then copied, which starts no programs. In `pointing`,
+ * files say where the folder lies.
+ */
+export function copied(make: (dir: string) => void, pointing: string[] = []): (dir: string) => void {
+  let model = "";
   return (dir) => {
-    if (!existsSync(made)) {
-      made = join(tempFolder(), "made");
-      mkdirSync(made);
-      make(made);
+    if (!model) {
+      model = realpathSync(mkdtempSync(join(tmpdir(), "qm-model-")));
+      models.push(model);
+      make(model);
     }
-    cpSync(made, dir, { recursive: true });
+    cpSync(model, dir, { recursive: true });
+    for (const file of pointing.map((path) => join(dir, path))) {
+      writeFileSync(file, readFileSync(file, "utf8").replaceAll(model, dir));
+    }
   };
 }
 
@@ -101,6 +121,12 @@ const copyEmpty = copied((dir) => {
   const hooks = join(dir, ".git/hooks");
   for (const sample of readdirSync(hooks)) rmSync(join(hooks, sample));
 });
+
+/** Git knows its files by where they lie on the disk: to be said of a copy. */
+export function refreshed(repo: TestRepo): TestRepo {
+  repo.git("update-index", "-q", "--refresh");
+  return repo;
+}
 
 /** An empty repository on `main` with an author of its own. */
 export function newRepo(dir = join(tempFolder(), "project")): TestRepo {
@@ -145,7 +171,7 @@ export interface MergeRepo {
   /** Makes a branch off main, does the work there and goes back. */
   branch(name: string, work: () => void): void;
   /** Everything that a merge could change. */
-  state(): string[];
+  state(): ReturnType<typeof stateOf>;
 }
 
 const brancher = (repo: TestRepo) => (name: string, work: () => void) => {
@@ -164,10 +190,8 @@ const copyToMerge = copied((dir) => {
 export function repoToMerge(): MergeRepo {
   const dir = join(tempFolder(), "project");
   copyToMerge(dir);
-  const repo = repoAt(dir);
-  // Git knows its files by where they lie on the disk.
-  repo.git("update-index", "-q", "--refresh");
-  return { repo, branch: brancher(repo), state: () => runIn(dir, "sh", ["-ec", STATE]).split("\0") };
+  const repo = refreshed(repoAt(dir));
+  return { repo, branch: brancher(repo), state: () => stateOf(dir) };
 }
 
 /** Git behind a script, which gets its arguments and may end before it. */

@@ -33,7 +33,16 @@ export async function gitFolders(folder: string): Promise<GitFolders | undefined
   const common = realFolder(resolve(own, shared.trim()));
   const isWhole =
     isFile(join(own, "HEAD")) && isFolder(join(common, "objects")) && isFolder(join(common, "refs/heads"));
-  return isWhole ? { top, own, common } : undefined;
+  // Git works in nobody else's repository, unless its settings say so.
+  const user = process.geteuid?.() ?? 0;
+  const isOwn = [top, entry, own].every((path) => statOf(path)?.uid === user);
+  return isWhole && isOwn ? { top, own, common } : undefined;
+}
+
+/** Whether its files are checked out there, as far as the repository's settings say so plainly. */
+export async function isCheckout({ common }: GitFolders): Promise<boolean> {
+  const settings = (await readPlainFile(join(common, "config"))) ?? "";
+  return /^\tbare = false$/m.test(settings) && !/worktree|include|bare(?! = false\n)/i.test(settings);
 }
 
 /** Names that git allows, and that it takes for nothing but a branch. */

@@ -35,17 +35,20 @@ export async function finishReadiness(
   base: string,
 ): Promise<FinishReadiness> {
   const onto = await revision(cwd, base);
-  const [mine, isFree, current, unrelated] = await Promise.all([
+  const tried = async (ahead: number) => {
+    if (ahead === 0) return { ahead, conflicts: [], unrelated: false };
+    // Git tries no merge without common history.
+    const merged = await tryMerge(repo, branch, onto).catch(() => null);
+    const unrelated = !merged && (await noMergeBase(cwd, branch, onto));
+    return { ahead: unrelated ? 0 : ahead, conflicts: merged?.conflicts ?? [], unrelated };
+  };
+  const [mine, isFree, current, merge] = await Promise.all([
     notWork(cwd).then((others) => shortStatus(cwd, [".", ...others])),
     takesMerges(repo),
     checkedOutBranch(repo),
-    noMergeBase(cwd, branch, onto),
+    commitsAhead(cwd, branch, onto).then(tried),
   ]);
-  const state = { uncommitted: mine.length, baseReady: current === base && isFree };
-  if (unrelated) return { ahead: 0, ...state, conflicts: [], unrelated };
-  const ahead = await commitsAhead(cwd, branch, onto);
-  const tried = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
-  return { ahead, ...state, conflicts: tried ? tried.conflicts : [], unrelated };
+  return { ...merge, uncommitted: mine.length, baseReady: current === base && isFree };
 }
 
 /** The whole repository, not only the project's folder in it; the plan file may lie in either. */
@@ -88,6 +91,8 @@ interface MergeOptions {
   squash?: boolean;
   /** The squashed commit's. */
   message?: string;
+  /** Who commits the merge, where that isn't git's own setting. */
+  env?: Record<string, string>;
 }
 
 const merges = new Map<string, InTurn>();
@@ -218,6 +223,7 @@ async function attempt(
     const command = `quillmoor.merge=${randomUUID()}`;
     const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
+      env: options.env,
       async undo(failure) {
         await undo(failure);
         if (edits || isEdited) throw failure;

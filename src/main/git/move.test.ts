@@ -1,7 +1,7 @@
 import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { copied, newRepo, refreshed, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { clearReplay, moveOntoBase, stamp, undoMove, unrelatedPlan } from "./move";
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
@@ -12,22 +12,31 @@ let old: string;
 let own: string[];
 
 /** An agent's branch of three commits, whose base was written anew and has the first of them. */
+const copyBoth = copied(
+  (home) => {
+    const project = newRepo(join(home, "project"));
+    project.commit("start", { a: "1\n", b: "1\n", ".gitignore": ".env\n" });
+    project.git("worktree", "add", "-q", "-b", "qm/fox", join(home, "fox"));
+    const fox = repoAt(join(home, "fox"));
+    own = [
+      fox.commit("shared", { shared: "1\n" }),
+      fox.commit("door", { door: "1\n", b: "2\n" }),
+      fox.commit("lock", { lock: "1\n" }),
+    ];
+    old = own[2]!;
+    project.git("checkout", "-q", "--orphan", "anew");
+    project.commit("rewritten start", { a: "1\n", b: "1\n", ".gitignore": ".env\n" });
+    project.commit("shared", { shared: "1\n" });
+    project.git("branch", "-f", "main", "anew");
+  },
+  ["fox/.git", "project/.git/worktrees/fox/gitdir"],
+);
+
 beforeEach(() => {
-  project = newRepo();
-  project.commit("start", { a: "1\n", b: "1\n", ".gitignore": ".env\n" });
-  const cwd = join(tempFolder(), "fox");
-  project.git("worktree", "add", "-q", "-b", "qm/fox", cwd);
-  fox = repoAt(cwd);
-  own = [
-    fox.commit("shared", { shared: "1\n" }),
-    fox.commit("door", { door: "1\n", b: "2\n" }),
-    fox.commit("lock", { lock: "1\n" }),
-  ];
-  old = own[2]!;
-  project.git("checkout", "-q", "--orphan", "anew");
-  project.commit("rewritten start", { a: "1\n", b: "1\n", ".gitignore": ".env\n" });
-  project.commit("shared", { shared: "1\n" });
-  project.git("branch", "-f", "main", "anew");
+  const home = tempFolder();
+  copyBoth(home);
+  project = refreshed(repoAt(join(home, "project")));
+  fox = refreshed(repoAt(join(home, "fox")));
 });
 afterEach(removeTempFolders);
 

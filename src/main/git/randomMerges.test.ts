@@ -115,7 +115,7 @@ async function round(seed: number): Promise<string> {
   else {
     expect(after.merging, story).toBe(false);
     if (!hook?.length) {
-      expect(after.status, story).toBe(before.status);
+      expect(after.changes, story).toEqual(before.changes);
       expect(repo.git("rev-parse", "HEAD^{tree}").trim(), story).toBe(tree);
     }
   }

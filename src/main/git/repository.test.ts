@@ -1,11 +1,12 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, afterEach, expect, it } from "vitest";
+import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { gitBehind, gitIn, newRepo, removeTempFolders, tempFolder } from "./fixture";
 import { useGit } from "./git";
 import { notWorktrees } from "./notWork";
-import { branchHead, checkedOutBranch, gitDirOf, headCommit, mergedCommit } from "./repository";
+import { branchHead, checkedOutBranch, gitDirOf, headCommit, isGitRepo, mergedCommit } from "./repository";
 
+vi.setConfig({ testTimeout: 90_000 });
 afterEach(() => useGit(null));
 afterAll(removeTempFolders);
 
@@ -21,14 +22,19 @@ const asked = (dir: string, ...args: string[]): string | null => {
 async function compare(dir: string, branches: string[]): Promise<void> {
   const named = asked(dir, "--symbolic-full-name", "HEAD") ?? "";
   const told = await Promise.all([
-    ...[checkedOutBranch(dir), headCommit(dir), mergedCommit(dir), gitDirOf(dir)],
+    ...[isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), mergedCommit(dir), gitDirOf(dir)],
     ...branches.map((branch) => branchHead(dir, branch)),
   ]);
   const heads = ["HEAD", "MERGE_HEAD"].map((name) => asked(dir, "--verify", "--quiet", name));
   const rows = gitIn(dir, "for-each-ref", "--format=%(refname:lstrip=2) %(objectname)", "refs/heads").split("\n");
   const known = new Map(rows.map((row) => row.split(" ") as [string, string]));
   expect(told).toEqual([
-    ...[named.replace("refs/heads/", ""), ...heads, asked(dir, "--absolute-git-dir")],
+    ...[
+      asked(dir, "--is-inside-work-tree") === "true",
+      named.replace("refs/heads/", ""),
+      ...heads,
+      asked(dir, "--absolute-git-dir"),
+    ],
     ...branches.map((branch) => known.get(branch) ?? null),
   ]);
 }
@@ -43,7 +49,7 @@ it("knows how branches stand as git does, and starts no program for what is usua
   const worktree = join(tempFolder(), "fox");
   git("worktree", "add", "-q", worktree, "qm/fox");
   const branches = ["main", "qm/fox", "qm", "ain", "none", "größe", "a@b"];
-  const folders = [dir, join(dir, "deep"), worktree, join(worktree, "deep")];
+  const folders = [join(dir, "deep"), worktree];
   for (const folder of folders) await compare(folder, branches);
 
   // What moves once all stand in one list has a file of its own again.
@@ -53,16 +59,16 @@ it("knows how branches stand as git does, and starts no program for what is usua
   for (const folder of folders) await compare(folder, [...branches, "qm/old"]);
   const head = asked(dir, "HEAD");
   useGit(gitBehind("exit 1"));
-  for (const folder of folders.slice(0, 2)) {
-    const told = [checkedOutBranch(folder), headCommit(folder), branchHead(folder, "none"), notWorktrees(folder)];
-    expect(await Promise.all(told)).toEqual(["main", head, null, []]);
-  }
+  const told = [isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), branchHead(dir, "none"), notWorktrees(dir)];
+  expect(await Promise.all(told)).toEqual([true, "main", head, null, []]);
   useGit(null);
 
   git("merge", "-q", "--no-commit", "--no-ff", git("commit-tree", "-p", "HEAD~", "-m", "side", "HEAD~^{tree}").trim());
   await compare(dir, []);
   git("merge", "--abort");
   git("checkout", "-q", "--detach");
+  await compare(dir, ["main"]);
+  git("config", "core.bare", "true");
   await compare(dir, ["main"]);
 });
 

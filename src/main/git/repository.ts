@@ -2,10 +2,12 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { git, lines, raw } from "./git";
-import { branchIn, gitFolders, headIn } from "./gitFiles";
+import { branchIn, gitFolders, headIn, isCheckout } from "./gitFiles";
 
 /** Whether the folder lies in a git work tree. */
 export async function isGitRepo(dir: string): Promise<boolean> {
+  const folders = await gitFolders(dir);
+  if (folders && (await isCheckout(folders))) return true;
   return (await git(dir, "rev-parse", "--is-inside-work-tree").catch(() => "")) === "true";
 }
 

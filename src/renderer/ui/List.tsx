@@ -33,7 +33,7 @@ export function List({ label, className = "", children }: ListProps) {
   return (
     <div
       ref={list}
-      className={`list ${className}`}
+      className={`list fade-below ${className}`}
       role="group"
       aria-label={label}
       onKeyDown={(event) => moveFocus(event, ".list-row:enabled")}

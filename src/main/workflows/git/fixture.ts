@@ -5,7 +5,7 @@ import { onTestFinished } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../shared/workflows/definition";
 import { run } from "../../base/run";
-import { gitIn, newRepo, removeTempFolders, tempFolder } from "../../git/fixture";
+import { copied, gitIn, newRepo, refreshed, removeTempFolders, repoAt, tempFolder } from "../../git/fixture";
 import { startMcpServer } from "../../office/mcpServer";
 import type { WorkflowsDeps } from "../core";
 import { testEngine } from "../fixture";
@@ -18,6 +18,19 @@ import { createGitHooks } from "./scripts";
 
 const AUTHOR = { GIT_AUTHOR_NAME: "Fox", GIT_AUTHOR_EMAIL: "fox@example.org" };
 const COMMITTER = { GIT_COMMITTER_NAME: "Fox", GIT_COMMITTER_EMAIL: "fox@example.org" };
+
+/** A project with a remote. */
+const copyProject = copied(
+  (home) => {
+    const project = newRepo(join(home, "project"));
+    project.commit("Start", { "door.ts": "1\n", "packages/a/a.ts": "1\n" });
+    const origin = join(home, "origin.git");
+    gitIn(home, "clone", "-q", "--bare", project.dir, origin);
+    project.git("remote", "add", "origin", origin);
+    project.git("fetch", "-q");
+  },
+  ["project/.git/config", "origin.git/config"],
+);
 
 export async function agentWithGit({
   workflow = toRunWorkflow(STANDARD),
@@ -34,12 +47,10 @@ export async function agentWithGit({
   enabled?: () => boolean;
 } = {}) {
   const home = tempFolder();
-  const project = newRepo(join(home, "project"));
-  project.commit("Start", { "door.ts": "1\n", "packages/a/a.ts": "1\n" });
+  copyProject(home);
+  const project = repoAt(join(home, "project"));
   const origin = join(home, "origin.git");
-  gitIn(home, "clone", "-q", "--bare", project.dir, origin);
-  project.git("remote", "add", "origin", origin);
-  project.git("fetch", "-q");
+  refreshed(project);
   const worktree = inPlace ? project.dir : join(home, "fox");
   if (!inPlace) project.git("worktree", "add", "-q", "--no-track", "-b", "qm/fox", worktree);
   const agent: AgentRecord = {

@@ -3,20 +3,24 @@
 # Its variables have names of their own: the repository's hooks see whatever was exported.
 qm_name=${0##*/}
 
-# The repository that called. The hooks of the agent's own folder were looked up when it was launched.
+# The repository that called. The hooks of the agent's own folder were looked up when it was launched; where they are the
+# repository's, they are those of its other folders, too.
 qm_repo=${GIT_DIR:-.git}
 case $qm_repo in /*) ;; *) qm_repo=$PWD/$qm_repo ;; esac
 qm_own=$QM_ORIG_HOOKS
-[ "$qm_repo" = "$QM_GIT_DIR" ] || qm_own=$(GIT_CONFIG_COUNT=0 git rev-parse --git-path hooks 2>/dev/null)
+[ "$qm_repo" = "$QM_GIT_DIR" ] || [ "${qm_repo%/worktrees/*}/hooks" = "$qm_own" ] ||
+  qm_own=$(GIT_CONFIG_COUNT=0 git rev-parse --git-path hooks 2>/dev/null)
 qm_own=$qm_own/$qm_name
 [ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || qm_own=
 
-# Leaves in $qm_input what git says. A rebase speaks of its own notes ten times for each commit: the shell reads those
-# itself, since each program that it starts holds git up. Of real refs there can be thousands.
+# Leaves in $qm_input what git says. The shell reads the first lines itself, since each program that it starts holds git up:
+# mostly there is one, and a rebase calls ten times for each commit. There can be thousands.
 listen() {
+  qm_lines=
   while IFS= read -r qm_line; do
     qm_rest=
-    case $qm_line in *' refs/'*) qm_rest=$(cat) ;; esac
+    qm_lines=$qm_lines.
+    case $qm_lines in .....) qm_rest=$(cat) ;; esac
     qm_input="$qm_input$qm_line
 ${qm_rest:+$qm_rest
 }"

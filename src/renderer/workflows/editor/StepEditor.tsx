@@ -207,7 +207,7 @@ function Settings({ place, onClose, onLeave, children }: SettingsProps) {
     };
   }, []);
   return (
-    <aside ref={panel} className="step-settings" role="dialog" aria-label={`Settings of step ${place + 1}`}>
+    <aside ref={panel} className="step-settings fade-below" role="dialog" aria-label={`Settings of step ${place + 1}`}>
       <header>
         <strong>Step {place + 1}</strong>
         <IconButton icon="cross" className="small" label="Close the settings" tip="Esc" onClick={onClose} />
@@ -220,7 +220,7 @@ function Settings({ place, onClose, onLeave, children }: SettingsProps) {
 function Steps({ workflow, skills, states, change, undoing }: StepsProps) {
   const { steps } = workflow;
   return (
-    <div className="plain-steps">
+    <div className="plain-steps fade-below">
       {undoing}
       <ol aria-label="Steps">
         {steps.map(({ id }, place) => (
