@@ -29,6 +29,7 @@ export default async function measure(): Promise<Figure[]> {
       agent: (): AgentRecord => record,
       setBase: () => {},
       merged: async () => {},
+      identityFor: async () => ({}),
       listFolderFiles: async () => [],
     });
     const ask = async () => handlers["code:changes"]!({ id: "" }, "scout");

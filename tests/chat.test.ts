@@ -462,11 +462,18 @@ test("a message that is begun after an answer, or with nothing in the keyboard's
   await soon(box).toBe("2 more and thens 30 days");
 });
 
-test("what is typed to a sleeping agent waits for it", async () => {
-  page = await stage.open("chat/asleep");
+test("what is typed to a sleeping agent waits for it, and Enter wakes it", async () => {
+  await page.evaluate(() => {
+    const { live } = window as unknown as Held;
+    const onWake = () => live.set({ activity: "idle", asleep: false });
+    live.set({ activity: "asleep", asleep: true, onWake });
+  });
   await page.getByText("ann is asleep.").waitFor();
   await page.keyboard.type("Look at 3 more orders");
   await page.locator(".composer.asleep q", { hasText: "Look at 3 more orders" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.locator(".composer .cm-content:focus").waitFor();
+  await soon(box).toBe("Look at 3 more orders");
 });
 
 test("a double click selects the word under it, though its line then shows its markers", async () => {

@@ -256,7 +256,13 @@ test("the palette turns remote control on after a question, which Esc answers wi
   await ask();
   await page.keyboard.press("Escape");
   await question.waitFor({ state: "detached" });
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    line.ask = (channel, args) => (channel === "procs:list" ? Promise.resolve([{}]) : ask(channel, args));
+  });
   await ask();
+  await question.getByText("A command it is running will be stopped.").waitFor();
   await question.getByRole("button", { name: "Restart and turn on" }).click();
   await question.waitFor({ state: "detached" });
   expect(await asked("agent:set-remote")).toEqual([["agent-0", true]]);

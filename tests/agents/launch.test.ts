@@ -255,9 +255,12 @@ test("remote control that a program says nothing about is given up; a link that 
     "starting",
     expect.stringMatching(/^Claude Code says nothing about remote control\. .+login/),
   ]);
+  const maySleep = () => office.agents.awake().map(({ idle }) => idle);
+  expect(maySleep()).toEqual([true]);
   program.write("\r\nhttps://claude.ai/code/session_late\r\n");
   await office.until(() => told().length === 3);
   expect(office.of("remote").at(-1)).toEqual([id, { state: "on", link: "https://claude.ai/code/session_late" }]);
+  expect(maySleep()).toEqual([false]);
 
   await office.ask("agent:sleep", id);
   await asleep(id);

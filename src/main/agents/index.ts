@@ -256,9 +256,10 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id }, stint, turn }) => ({
+        .map(({ record: { id }, stint, turn, remote }) => ({
           id,
-          idle: !stint.scheduled && (turn.activity === undefined || turn.activity === "idle"),
+          // From a phone nobody can wake it.
+          idle: !stint.scheduled && remote?.state !== "on" && (turn.activity === undefined || turn.activity === "idle"),
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
         })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),

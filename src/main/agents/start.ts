@@ -100,7 +100,7 @@ export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Prom
 }
 
 /** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */
-export function startRounds({ agents, records, noteRunning, prefs, quit }: Started): void {
+export function startRounds({ agents, records, identity, noteRunning, prefs, quit }: Started): void {
   const sleeper = createSleeper({
     agents: agents.awake,
     afterMs: () => Number(process.env.QM_SLEEP_AFTER_MS) || prefs.get().sleepIdleMinutes * 60_000,
@@ -121,7 +121,10 @@ export function startRounds({ agents, records, noteRunning, prefs, quit }: Start
         listProcs: agents.processes.list,
         stopProc: agents.processes.stop,
         dirty: async (folder) => (await shortStatus(folder, [".", ...(await notWork(folder))])).length > 0,
-        commit: commitAll,
+        commit: async (folder, message) => {
+          const project = records.all().find(({ cwd }) => cwd === folder)?.repoPath ?? folder;
+          await commitAll(folder, message, await identity.envFor(project));
+        },
       },
       { timeoutMs: 10_000, commit: !developmentPage },
     );

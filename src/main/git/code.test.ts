@@ -26,12 +26,15 @@ afterAll(removeTempFolders);
 
 const agents = new Map<string, AgentRecord>();
 const landed: string[][] = [];
+/** Who commits in a project. */
+const identities = new Map<string, Record<string, string>>();
 const handlers = createGitRequests({
   agent: (id) => agents.get(id),
   setBase: (id, base) => {
     agents.get(id)!.base = base;
   },
   merged: async ({ id }, head) => void landed.push([id, head]),
+  identityFor: async (folder) => identities.get(folder) ?? {},
   listFolderFiles: async () => ["walked"],
 });
 /** Asks as a window does. */
@@ -337,6 +340,19 @@ describe("landing", () => {
     own.write("a", "1");
     hire("unknown", own.dir);
     await expect(ask("code:commit", "unknown", "x")).rejects.toThrow(/^Git doesn't know who commits here/);
+    const who = { name: "Kim", email: "kim@work.example" };
+    identities.set(own.dir, {
+      ...{ GIT_AUTHOR_NAME: who.name, GIT_AUTHOR_EMAIL: who.email },
+      ...{ GIT_COMMITTER_NAME: who.name, GIT_COMMITTER_EMAIL: who.email },
+    });
+    const last = (dir: string) => repoAt(dir).git("log", "-1", "--format=%s, %an, %ce").trim();
+    await ask("code:commit", "unknown", "x");
+    expect(last(own.dir)).toBe("x, Kim, kim@work.example");
+    repoAt(made.path).write("b", "2");
+    await ask("code:commit", "anon", "by its agent's panel");
+    expect(last(made.path)).toBe("by its agent's panel, Kim, kim@work.example");
+    await ask("code:merge", "anon");
+    expect(last(own.dir)).toBe(`Merge branch '${made.branch}', Kim, kim@work.example`);
     vi.unstubAllEnvs();
   });
 

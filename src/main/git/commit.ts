@@ -28,8 +28,8 @@ async function withPaths(cwd: string, paths: string[], command: () => string[] |
 /** The plan file again, as a pattern: beside a plain name that is ignored, git adds everything and then fails. */
 const BUT_THE_PLAN = ":(exclude)[.]quillmoor/plan.md";
 
-/** Stages everything but the plan file and commits it. */
-export async function commitAll(cwd: string, message: string): Promise<void> {
+/** Stages everything but the plan file and commits it; `env` says who commits, where that isn't git's own setting. */
+export async function commitAll(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
   const text = messageText(message);
   const open = await conflicts(cwd);
   refuseTorn(open);
@@ -45,11 +45,11 @@ export async function commitAll(cwd: string, message: string): Promise<void> {
   if (!left && !merging) throw new Refusal("Nothing to commit.");
   // In a project that is a subfolder of its repository, what someone staged outside of it stays staged.
   const only = !merging && (await folderPrefix(cwd)) ? everything : [];
-  await git(cwd, "commit", "-m", text, ...only);
+  await gitRun(cwd, ["commit", "-m", text, ...only], { env });
 }
 
 /** Commits what is staged and nothing else. */
-export async function commitStaged(cwd: string, message: string): Promise<void> {
+export async function commitStaged(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
   const text = messageText(message);
   const staged = async (...where: string[]) =>
     pieces(await raw(cwd, "diff", "--cached", "--name-only", "-z", "--no-renames", ...where));
@@ -64,7 +64,7 @@ export async function commitStaged(cwd: string, message: string): Promise<void> 
     const others = all.filter((path) => !path.startsWith(prefix)).join(", ");
     throw new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
   }
-  await git(cwd, "commit", "-m", text);
+  await gitRun(cwd, ["commit", "-m", text], { env });
 }
 
 function messageText(message: string): string {

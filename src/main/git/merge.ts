@@ -93,6 +93,8 @@ interface MergeOptions {
   squash?: boolean;
   /** The squashed commit's. */
   message?: string;
+  /** Who commits the merge, where that isn't git's own setting. */
+  env?: Record<string, string>;
 }
 
 const merges = new Map<string, InTurn>();
@@ -224,6 +226,7 @@ async function attempt(
     const command = `quillmoor.merge=${randomUUID()}`;
     const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
+      env: options.env,
       async undo(failure) {
         await undo(failure);
         if (edits || isEdited) throw failure;

@@ -22,14 +22,22 @@ export interface GitRequestsDeps {
   setBase: (id: string, base: string) => void;
   /** That commit of the agent's branch was merged. */
   merged: (agent: AgentRecord, head: string) => Promise<void>;
+  /** Under whom commits are made in that folder of a project. */
+  identityFor: (folder: string) => Promise<Record<string, string>>;
   /** The files of a folder that isn't a repository. */
   listFolderFiles: (folder: string) => Promise<string[]>;
 }
 
-export function createGitRequests({ agent, setBase, merged, listFolderFiles }: GitRequestsDeps): Handlers {
+export function createGitRequests({ agent, setBase, merged, identityFor, listFolderFiles }: GitRequestsDeps): Handlers {
   const { agentOf, worktreeOf, folderOf } = createLookup(agent);
   const filesOf = async (found: AgentRecord) =>
     (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
+
+  /** A worktree lies outside of its project. */
+  const commit = async (make: typeof commitAll, id: string, message: string, repo?: string | null) => {
+    const { branch, repoPath, cwd } = await folderOf(id, repo);
+    await make(cwd, message, await identityFor(branch ? repoPath : cwd));
+  };
 
   return inSentences({
     "git:info": () => gitInfo(),
@@ -76,8 +84,8 @@ export function createGitRequests({ agent, setBase, merged, listFolderFiles }: G
     "code:stage": async (_, id, paths, repo) => stage((await folderOf(id, repo)).cwd, paths),
     "code:unstage": async (_, id, paths, repo) => unstage((await folderOf(id, repo)).cwd, paths),
     "code:discard": async (_, id, path, repo) => discardFile((await folderOf(id, repo)).cwd, path),
-    "code:commit": async (_, id, message, repo) => commitAll((await folderOf(id, repo)).cwd, message),
-    "code:commit-staged": async (_, id, message, repo) => commitStaged((await folderOf(id, repo)).cwd, message),
+    "code:commit": (_, id, message, repo) => commit(commitAll, id, message, repo),
+    "code:commit-staged": (_, id, message, repo) => commit(commitStaged, id, message, repo),
 
     "code:log": async (_, id, options, repo) => {
       const { cwd, branch, base, repoPath, hiredAt } = await folderOf(id, repo);
@@ -97,7 +105,7 @@ export function createGitRequests({ agent, setBase, merged, listFolderFiles }: G
       const found = await worktreeOf(id);
       const { repoPath, cwd, branch, base } = found;
       try {
-        await merged(found, await mergeInto(repoPath, branch, base));
+        await merged(found, await mergeInto(repoPath, branch, base, { env: await identityFor(repoPath) }));
       } catch (error) {
         if (!(error instanceof NothingToMerge)) throw error;
         throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));

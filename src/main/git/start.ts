@@ -16,6 +16,7 @@ import { pvdHint } from "./worktrees";
 interface CodeNeeds extends Frame {
   records: Records;
   projects: { all(): string[] };
+  identity: { envFor: GitRequestsDeps["identityFor"] };
   merged: GitRequestsDeps["merged"];
   services: Services;
 }
@@ -23,7 +24,8 @@ interface CodeNeeds extends Frame {
 export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
-export function startCode({ home, desktop, dispatch, quit, records, projects, merged, services }: CodeNeeds): void {
+export function startCode(app: CodeNeeds): void {
+  const { home, desktop, dispatch, quit, records, projects, identity, merged, services } = app;
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one.
   const settle = async (folder: string) => {
@@ -45,6 +47,7 @@ export function startCode({ home, desktop, dispatch, quit, records, projects, me
         if (agent) records.change(agent, { base });
       },
       merged,
+      identityFor: identity.envFor,
       listFolderFiles: (folder) => listFolderFiles(folder),
     }),
   );

@@ -20,16 +20,17 @@ function Sites() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => void run(load), []);
 
-  const clear = (site?: string) =>
+  const clear = (one?: PreviewSite) =>
     run(async () => {
       const sure = await ask({
-        title: site ? `Clear ${site}?` : "Clear all sites?",
-        body: "You are signed out there, for all agents, and asked again before it opens.",
+        title: one ? `Clear ${one.site}?` : "Clear all sites?",
+        // About servers on this computer nobody is asked.
+        body: `You are signed out there, for all agents${one?.allowed === null ? "" : ", and asked again before it opens"}.`,
         confirm: "Clear",
         danger: true,
       });
       if (!sure) return;
-      await (site ? qm.clearPreviewSite(site) : qm.clearPreviewSites());
+      await (one ? qm.clearPreviewSite(one.site) : qm.clearPreviewSites());
       await load();
     });
 
@@ -49,26 +50,32 @@ function Sites() {
       </div>
       {sites.length > 0 && (
         <ul className="web-sites more">
-          {sites.map(({ site, allowed, cookies }) => (
-            <li key={site}>
-              <span className="cut grow" title={site}>
-                {site}
-              </span>
-              <span className="note">
-                {[allowed === null ? undefined : ANSWERS.get(allowed), cookies ? counted(cookies, "cookie") : undefined]
-                  .filter(Boolean)
-                  .join(" · ")}
-              </span>
-              <button
-                type="button"
-                className="btn small quiet"
-                aria-label={`Clear ${site}`}
-                onClick={() => clear(site)}
-              >
-                Clear
-              </button>
-            </li>
-          ))}
+          {sites.map((one) => {
+            const { site, allowed, cookies } = one;
+            return (
+              <li key={site}>
+                <span className="cut grow" title={site}>
+                  {site}
+                </span>
+                <span className="note">
+                  {[
+                    allowed === null ? undefined : ANSWERS.get(allowed),
+                    cookies ? counted(cookies, "cookie") : undefined,
+                  ]
+                    .filter(Boolean)
+                    .join(" · ")}
+                </span>
+                <button
+                  type="button"
+                  className="btn small quiet"
+                  aria-label={`Clear ${site}`}
+                  onClick={() => clear(one)}
+                >
+                  Clear
+                </button>
+              </li>
+            );
+          })}
         </ul>
       )}
     </section>

@@ -1,3 +1,5 @@
+import { useEffect, useState } from "react";
+import { commandsToo } from "../state/agentActions";
 import { agentOf } from "../state/agents";
 import { isAsleep, isBusy } from "../state/fold";
 import { useWorld } from "../state/world";
@@ -10,10 +12,13 @@ export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: bo
   const name = agentOf(agentId)?.name ?? "this agent";
   const state = useWorld(({ world }) => world.get(agentId));
   const working = isBusy(state);
+  const [stopped, setStopped] = useState<string>();
+  useEffect(() => void commandsToo(agentId).then(setStopped, () => setStopped("")), [agentId]);
+  if (stopped === undefined) return null;
   const turn = on ? "on" : "off";
   const restarts =
     `${name} restarts on the same session to ${on ? "take the phone link" : "let go of it"}. ` +
-    `A turn in progress ends, and ${name} starts again where it was.`;
+    `A turn in progress ends, and ${name} starts again where it was.${stopped}`;
   return (
     <ConfirmDialog
       title={`Turn ${turn} remote control for ${name}?`}
@@ -22,7 +27,7 @@ export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: bo
           ? `${name} is asleep. The change waits until it wakes.`
           : working
             ? restarts
-            : `${name} is idle. It restarts on the same session now, and nothing is lost.`
+            : `${name} is idle. It restarts on the same session now${stopped ? `.${stopped}` : ", and nothing is lost."}`
       }
       confirm={`${working ? "Restart and turn" : "Turn"} ${turn}`}
       onAnswer={(yes) => {

@@ -19,7 +19,7 @@ export function AtWork() {
       />
       <SettingLine
         name="Put quiet agents to sleep"
-        about="A sleeping agent needs no memory. It wakes when you write to it, in the same conversation."
+        about="A sleeping agent needs no memory. Wake it, and it goes on with its conversation."
       >
         <WholeNumber
           label="Minutes of quiet"

@@ -215,7 +215,7 @@ export function sleepOrWakeSelected(): void {
 }
 
 /** What else ends with an agent's terminal. */
-async function commandsToo(id: string): Promise<string> {
+export async function commandsToo(id: string): Promise<string> {
   const running = (await qm.listProcs(id)).length;
   if (running === 0) return "";
   return running === 1

@@ -3,7 +3,7 @@ import { every, type Stop } from "../../base/timers";
 
 export interface SleeperAgent {
   id: string;
-  /** Its last activity is idle, or it had none, and nothing is to wake it later. */
+  /** Its last activity is idle, or it had none, and nothing is to wake it later, nor is it followed from a phone. */
   idle: boolean;
   /** The latest of: it worked, its program was started, the person typed into its terminal. */
   quietSince: number;

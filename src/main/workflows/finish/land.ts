@@ -20,7 +20,7 @@ interface LandDeps {
   /** Removes an agent whose branch was merged at that commit. */
   remove(agentId: string, merged: string): Promise<Removal>;
   environment(): Promise<Environment>;
-  /** Under whom a project's agents push. */
+  /** Under whom a project's agents push, and merges are made. */
   identityFor(folder: string): Promise<Record<string, string>>;
 }
 
@@ -44,7 +44,8 @@ export function createLand(deps: LandDeps) {
       await deps.attachCommits(agent);
       if (!options.anyway) workflows.landing.assertLandable(agentId, head, { auditable: await deps.canAsk() });
 
-      await mergeInto(repoPath, branch, base, { squash: options.squash, message: options.message, head });
+      const { squash, message } = options;
+      await mergeInto(repoPath, branch, base, { squash, message, head, env: await deps.identityFor(repoPath) });
       await landed.record(agent, head, "merge");
       if (!options.cleanup) return { base, removed: false };
       const removed = await deps.remove(agentId, head).catch((error) => {

@@ -63,7 +63,7 @@ const keysHint = () =>
 const waiting = (count: number, thing: string) => (count ? ` ${counted(count, thing)} waiting.` : "");
 
 interface AsleepProps extends ComposerProps {
-  /** Has the keyboard in place of the message box: what is typed there wakes nobody, and waits. */
+  /** Has the keyboard in place of the message box: what is typed there waits, and only Enter wakes the agent. */
   line: RefObject<HTMLParagraphElement | null>;
 }
 
@@ -86,6 +86,11 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         aria-label={`Message ${agentName} when it is awake`}
         value={text}
         onChange={({ target }) => box.typed(target.value, "type", target.selectionStart)}
+        onKeyDown={(event) => {
+          if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          onWake();
+        }}
       />
       <p
         ref={line}
