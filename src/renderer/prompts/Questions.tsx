@@ -57,7 +57,7 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
         <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
       </p>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have a name */}
-      <div className="options" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
+      <div className="options fade-below" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
         {options.map(({ label, description }, i) => {
           const { title, recommended } = splitRecommended(label);
           const chosen = !draft.useOther && draft.picks.includes(i);

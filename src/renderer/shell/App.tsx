@@ -77,12 +77,19 @@ function Main({ behind }: { behind: boolean }) {
   const noOffice = officeOff && !nobody && !grid;
   const shown = noOffice || (tiled ? peek : narrow ? drawer || nobody : panelOpen);
   const widest = widestPanel(width, narrow);
+  // Code takes nearly all of a small window: too little is left of the office to steer it.
+  const reading = useLayout(({ view }) => view === "code") && current !== undefined;
+  const buried = reading && narrow && shown && !noOffice && panelW === undefined;
   const covered = narrow && shown && !noOffice && !tiled ? Math.min(panelW ?? 560, widest) : 0;
   return (
     <>
       <Header panel={shown} panelStays={noOffice || (narrow && nobody)} />
       <Each of="Notice" />
-      <main inert={inLobby} style={{ "--covered": `${covered}px` } as React.CSSProperties}>
+      <main
+        className={buried ? "buried" : undefined}
+        inert={inLobby}
+        style={{ "--covered": `${covered}px` } as React.CSSProperties}
+      >
         {noOffice && <Rail />}
         <Stage noOffice={noOffice} behind={behind} windowWidth={width} inPanel={shown ? current?.id : undefined} />
         <Each of="Beside" />

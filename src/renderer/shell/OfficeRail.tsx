@@ -136,7 +136,7 @@ export function OfficeRail(props: OfficeRailProps) {
                   <span className="cut">{name}</span>
                   <small className={ask ? "ask" : mark === "done" ? "done" : ""}>{word}</small>
                 </span>
-                {STATES[state].bubble && (
+                {STATES[state].bubble && mark !== "done" && (
                   <span className={`bubble ${state}`} aria-hidden="true">
                     {STATES[state].bubble}
                   </span>
