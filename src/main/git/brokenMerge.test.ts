@@ -26,7 +26,9 @@ beforeEach(() => {
 afterEach(() => useGit(null));
 
 describe("a merge that breaks off leaves the checkout as it was", () => {
-  it.each([{ squash: false }, { squash: true }])(
+  // As a project's profile names them, where git's own settings name nobody.
+  const env = { GIT_AUTHOR_NAME: "Kim", GIT_COMMITTER_NAME: "Kim" };
+  it.each([{ squash: false }, { squash: true, env }])(
     "with a hook that edits files and then refuses: %o",
     async (options) => {
       repo.git("checkout", "-q", "qm/scout");
@@ -38,6 +40,7 @@ describe("a merge that breaks off leaves the checkout as it was", () => {
         repo.write(`.git/hooks/${name}`, hook);
         chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
       }
+      if (options.env) repo.git("config", "user.name", "");
       const before = state();
       await expect(mergeInto(repo.dir, "qm/scout", "main", options)).rejects.toThrow(
         /^The merge did not go through, and main is unchanged: no way\. What was edited in the merged files meanwhile is in git's stash\.$/,

@@ -22,9 +22,10 @@ export async function gitFolders(folder: string): Promise<GitFolders | undefined
   if (!isFolder(folder)) return undefined;
   let top = realFolder(folder);
   while (!statOf(join(top, ".git"))) {
-    // A folder with such a file may be a repository without a checkout.
-    if (top === dirname(top) || isFile(join(top, "HEAD"))) return undefined;
-    top = dirname(top);
+    const above = dirname(top);
+    // A folder with such a file may be a repository without a checkout, and on another disk git doesn't look for one.
+    if (top === above || isFile(join(top, "HEAD")) || statOf(above)?.dev !== statOf(top)?.dev) return undefined;
+    top = above;
   }
   const entry = join(top, ".git");
   const elsewhere = /^gitdir: (.+)\n$/.exec((await readPlainFile(entry)) ?? "")?.[1];

@@ -83,4 +83,7 @@ it("never takes a repository around another one, or around a folder that is gone
   mkdirSync(join(empty, ".git"), { recursive: true });
   await compare(empty, ["main"]);
   expect(await branchHead(join(repo.dir, "gone"), "main")).toBe(null);
+  vi.stubEnv("PATH", "");
+  expect(await isGitRepo(repo.dir)).toBe(false);
+  vi.unstubAllEnvs();
 });

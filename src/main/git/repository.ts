@@ -1,12 +1,13 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { git, lines, raw } from "./git";
+import { git, gitProgram, lines, raw } from "./git";
 import { branchIn, gitFolders, headIn, isCheckout } from "./gitFiles";
 
 /** Whether the folder lies in a git work tree. */
 export async function isGitRepo(dir: string): Promise<boolean> {
-  const folders = await gitFolders(dir);
+  // On a computer without git it is as good as none.
+  const folders = gitProgram() && (await gitFolders(dir));
   if (folders && (await isCheckout(folders))) return true;
   return (await git(dir, "rev-parse", "--is-inside-work-tree").catch(() => "")) === "true";
 }

@@ -116,13 +116,15 @@ async function untrackedIn(top: string, folders: string[], env?: Record<string, 
 }
 
 const STASHED = "Edited during a merge that was refused";
+/** Who keeps it doesn't matter, and git's own settings may name nobody. */
+const ANYBODY = ["-c", "user.name=Quillmoor", "-c", "user.email=quillmoor@localhost"];
 
 /** Keeps both as `git stash` does, which can't where a file took a folder's place. */
 async function stash(top: string, { staged, there }: Trees): Promise<string> {
   const message = ["-m", STASHED];
   const head = ["-p", "HEAD"];
-  const index = await git(top, "commit-tree", staged, ...head, ...message);
-  const edits = await git(top, "commit-tree", there, ...head, "-p", index, ...message);
+  const index = await git(top, ...ANYBODY, "commit-tree", staged, ...head, ...message);
+  const edits = await git(top, ...ANYBODY, "commit-tree", there, ...head, "-p", index, ...message);
   await git(top, "stash", "store", ...message, edits);
   return edits;
 }

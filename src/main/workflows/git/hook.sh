@@ -21,7 +21,7 @@ listen() {
   while IFS= read -r qm_line; do
     qm_rest=
     qm_lines=$qm_lines.
-    case $qm_lines in .....) qm_rest=$(cat) qm_moved=$qm_rest ;; esac
+    case $qm_lines in .....) qm_rest=$(cat) qm_moved=$qm_moved$qm_rest ;; esac
     case $qm_line in
       *" refs/heads/$QM_BRANCH") ;;
       *' refs/heads/'* | *' refs/remotes/'*) qm_moved=1 ;;

@@ -100,7 +100,8 @@ test("without the office git goes on, and a foreign address gets nothing", async
   engine.plans.decide(run, "released");
   expect(await type(commit)).toBe("");
   expect([asked.includes("git-ref"), asked.includes("git-landed")]).toEqual([true, false]);
-  expect(await type("git branch idea")).toBe("");
+  const refs = ["heads/idea", "tags/a", "tags/b", "tags/c", "tags/d"].map((name) => `refs/${name}`);
+  expect(await type(`printf 'create %s HEAD\\n' ${refs.join(" ")} | git update-ref --stdin`)).toBe("");
   expect(asked).toContain("git-landed");
 });
 
