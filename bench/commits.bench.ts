@@ -71,14 +71,15 @@ export default async function measure(): Promise<Figure[]> {
     createGitHooks(hooks, () => true).mend();
     const resting = join(folder, "resting-hooks");
     createGitHooks(resting, () => false).mend();
-    const environments = await Promise.all(agents.map(({ cwd }) => launchEnv({}, hooks, cwd)));
+    const environments = await Promise.all(agents.map((agent) => launchEnv({}, hooks, agent)));
     let text = 0;
     /** All of them commit at once; one program starts them, so that this process only answers. */
     const commit = (url: string, count: number) => {
       const each = agents.slice(0, count).map(({ id, cwd }, at) => {
         writeFileSync(join(cwd, "door.ts"), `${text++}\n`);
-        const { QM_GIT_DIR } = environments[at]!;
-        return `(cd '${cwd}' && QM_AGENT_TOKEN=${id} QM_GIT_DIR='${QM_GIT_DIR}' git commit -qam door) &`;
+        const { QM_GIT_DIR, QM_BRANCH } = environments[at]!;
+        const own = `QM_AGENT_TOKEN=${id} QM_GIT_DIR='${QM_GIT_DIR}' QM_BRANCH='${QM_BRANCH}'`;
+        return `(cd '${cwd}' && ${own} git commit -qam door) &`;
       });
       const env = { ...process.env, ...environments[0], QM_MCP_URL: url };
       return timed(() => run("/bin/sh", ["-c", `${each.join("\n")}\nwait`], { env }));
@@ -96,7 +97,7 @@ export default async function measure(): Promise<Figure[]> {
     }
     const rebases = await rebaseTimes(folder, agents[0]!, {
       office: { ...process.env, ...environments[0], QM_MCP_URL: office, QM_AGENT_TOKEN: agents[0]!.id },
-      resting: { ...process.env, ...(await launchEnv({}, resting, agents[0]!.cwd)) },
+      resting: { ...process.env, ...(await launchEnv({}, resting, agents[0]!)) },
       idle: { ...process.env, ...gitEnv({}, idleHooks(folder), "") },
       none: process.env,
     });

@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import { findBrowser } from "../src/desktop/find.js";
 import { giveUp, root } from "./prepare.mjs";
 
+const LIGHT = "chromium-headless-shell";
 const ASK = "Install Chromium or Google Chrome, or set QM_BROWSER to the path of one, then start again.";
 
 /** The browser's path; without one the program ends with a sentence that says what to install. */
@@ -19,8 +20,23 @@ export function prepareBrowser() {
   return findBrowser() ?? giveUp(`Chromium could not be installed${why ? ` (${why})` : ""}. ${ASK}`);
 }
 
-/** What installs a browser here, as root or where sudo asks for no password; it gives the reason when it fails. */
-function installer() {
+/**
+ * The tests open most of their pages in a Chromium without windows of its own: there they cost half the time. Where it
+ * can't be had, they take the whole one.
+ */
+export function prepareTestBrowser() {
+  if (process.env.QM_BROWSER || findBrowser(LIGHT)) return;
+  const install = installer(LIGHT);
+  if (!install) return;
+  console.log("Installing Chromium's headless shell, which makes the tests quicker (only now)…");
+  install();
+}
+
+/**
+ * What installs a browser here, as root or where sudo asks for no password; it gives the reason when it fails. There is
+ * none where the system doesn't have that one.
+ */
+function installer(program = "chromium") {
   let system = "";
   try {
     system = readFileSync("/etc/os-release", "utf8");
@@ -33,6 +49,7 @@ function installer() {
   const apt = (...args) => run(...prefix, "apt-get", "-o", "DPkg::Lock::Timeout=600", ...args);
   // Ubuntu's own package is a snap, which needs a running snapd.
   if (/^ID(_LIKE)?=.*\bubuntu\b/m.test(system)) {
+    if (program === LIGHT) return null;
     return () => {
       apt("check");
       return run(process.execPath, `${root}/node_modules/playwright-core/cli.js`, "install", "chrome");
@@ -40,7 +57,7 @@ function installer() {
   }
   return () => {
     apt("update", "-qq");
-    return apt("install", "-y", "-qq", "--no-install-recommends", "chromium");
+    return apt("install", "-y", "-qq", "--no-install-recommends", "--no-remove", program);
   };
 }
 

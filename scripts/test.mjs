@@ -4,12 +4,13 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, relative } from "node:path";
-import { prepareBrowser } from "./browser.mjs";
+import { prepareBrowser, prepareTestBrowser } from "./browser.mjs";
 import { preparePackages, root } from "./prepare.mjs";
 import { alone } from "./real.mjs";
 
 await preparePackages();
 prepareBrowser();
+prepareTestBrowser();
 
 const bin = (name) => join(root, "node_modules/.bin", process.platform === "win32" ? `${name}.cmd` : name);
 const results = mkdtempSync(join(tmpdir(), "quillmoor-tests-"));

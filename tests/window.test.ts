@@ -116,6 +116,29 @@ test("an agent's program hasn't said its permission mode yet: it is the one that
   await page.locator(".chat:visible").getByRole("button", { name: "Permission mode" }).getByText("Plan").waitFor();
 });
 
+test("a change that starts an agent's program again asks first when that stops a command", async () => {
+  page = await stage.open("window/resting");
+  let running = [{}];
+  const sonnet = async () => {
+    await page.evaluate((procs) => {
+      const { line } = (window as unknown as { stage: Stage }).stage;
+      const { ask } = line;
+      line.ask = (channel, args) => (channel === "procs:list" ? Promise.resolve(procs) : ask(channel, args));
+    }, running);
+    await page.locator(".chat:visible").getByRole("button", { name: "Model and effort" }).click();
+    await page.getByRole("menuitemradio", { name: "Sonnet" }).click();
+  };
+  const changes = () => askedOf(page, "agent-reconfigure");
+  await sonnet();
+  const question = page.getByRole("alertdialog", { name: "Restart ann?" });
+  await question.getByText("A command it is running will be stopped.").waitFor();
+  await question.getByRole("button", { name: "Cancel" }).click();
+  expect(await changes()).toEqual([]);
+  running = [];
+  await sonnet();
+  await expect.poll(changes).toEqual([["agent-0", { model: "sonnet" }]]);
+});
+
 test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {
   page = await stage.open("window/terminals");
   const palette = page.locator("dialog.palette input:focus");

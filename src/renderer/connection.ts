@@ -16,12 +16,13 @@ if (line) connect(line);
 /** The small window of the notes: it asks for what it shows by itself. */
 export const isNotes = location.hash === "#notes";
 
-/** What can't be told now is asked for again by the window. */
-const beginning = () =>
-  Promise.allSettled([beginProjects(), qm.listAgents().then(takeAgents), qm.getPrefs().then(setPrefs)]);
-
-/** Settles when the window knows what it begins with, or that takes too long. */
-export const told: Promise<unknown> =
-  line && !isNotes
-    ? Promise.race([beginning(), new Promise((resolve) => setTimeout(resolve, LONGEST_MS))])
-    : Promise.resolve();
+/**
+ * Settles when the window knows what it begins with, or that takes too long. What can't be told now is asked for again by
+ * the window.
+ */
+export const beginning = (): Promise<unknown> =>
+  Promise.race([
+    Promise.allSettled([beginProjects(), qm.listAgents().then(takeAgents), qm.getPrefs().then(setPrefs)]),
+    new Promise((resolve) => setTimeout(resolve, LONGEST_MS)),
+  ]);
+export const told = line && !isNotes ? beginning() : Promise.resolve();

@@ -1,6 +1,7 @@
 // Mounts the scene that the address names: "?scene=kit/buttons". Without a name it lists them all.
 import { type ReactNode, useEffect } from "react";
 import { createRoot } from "react-dom/client";
+import { beginning } from "../../src/renderer/connection";
 import { watchDevice } from "../../src/renderer/ui/device";
 import { watchHints } from "../../src/renderer/ui/hints";
 import { loadLateViews } from "../../src/renderer/ui/late";
@@ -45,6 +46,8 @@ if (wanted) {
   const stage = makeStage(scene.answers ?? {});
   connect(stage.line);
   Object.assign(window, { stage });
+  // As the app's page does, which else shows for a moment what an empty window has.
+  if (scene.answers?.["workspaces:get"]) await beginning();
   const play = async () => {
     await scene.play?.(stage);
     document.documentElement.dataset.ready = "";

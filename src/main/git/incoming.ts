@@ -48,7 +48,6 @@ export async function tryMerge(
 
 /** The same in a folder and an index of its own, which gets only the files that the merge writes. */
 async function mergeAside(repo: string, branch: string, base: string): Promise<{ tree: string; conflicts: string[] }> {
-  // Fails where there is none.
   const forks = lines(await git(repo, "merge-base", "--all", base, branch));
   const [gitDir, place] = [await git(repo, "rev-parse", "--absolute-git-dir"), await mkdtemp(join(tmpdir(), "merge-"))];
   // No git takes a file of that name for work.

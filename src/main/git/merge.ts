@@ -7,7 +7,7 @@ import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
-import { GitError, git, gitOk, gitRun, gitSaid, raw } from "./git";
+import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { notWork } from "./notWork";
 import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
@@ -20,12 +20,15 @@ export class NothingToMerge extends Refusal {
   }
 }
 
-/** Whether git finds no common ancestor. */
-const noMergeBase = async (cwd: string, branch: string, base: string): Promise<boolean> =>
-  !(await gitOk(cwd, "merge-base", base, branch));
-
-const commitsAhead = async (cwd: string, branch: string, base: string): Promise<number> =>
-  Number(await git(cwd, "rev-list", "--count", `${base}..${branch}`, "--"));
+/** How many commits the branch has beyond its base, and whether the two have no common history, or one isn't there. */
+async function compare(cwd: string, branch: string, base: string): Promise<{ ahead: number; unrelated: boolean }> {
+  const printed = await git(cwd, "rev-list", "--boundary", `${base}..${branch}`, "--").catch(() => null);
+  if (printed === null) return { ahead: 0, unrelated: true };
+  const rows = lines(printed);
+  // Those of the base that a new one stands on have a dash before them.
+  const ahead = rows.filter((row) => !row.startsWith("-")).length;
+  return { ahead, unrelated: ahead > 0 && ahead === rows.length };
+}
 
 /** What stands between a branch in the worktree `cwd` and its base in the person's checkout `repo`; changes nothing. */
 export async function finishReadiness(
@@ -35,18 +38,17 @@ export async function finishReadiness(
   base: string,
 ): Promise<FinishReadiness> {
   const onto = await revision(cwd, base);
-  const tried = async (ahead: number) => {
-    if (ahead === 0) return { ahead, conflicts: [], unrelated: false };
-    // Git tries no merge without common history.
-    const merged = await tryMerge(repo, branch, onto).catch(() => null);
-    const unrelated = !merged && (await noMergeBase(cwd, branch, onto));
-    return { ahead: unrelated ? 0 : ahead, conflicts: merged?.conflicts ?? [], unrelated };
+  const tried = async () => {
+    const { ahead, unrelated } = await compare(cwd, branch, onto);
+    if (unrelated) return { ahead: 0, conflicts: [], unrelated };
+    const merged = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
+    return { ahead, conflicts: merged ? merged.conflicts : [], unrelated };
   };
   const [mine, isFree, current, merge] = await Promise.all([
     notWork(cwd).then((others) => shortStatus(cwd, [".", ...others])),
     takesMerges(repo),
     checkedOutBranch(repo),
-    commitsAhead(cwd, branch, onto).then(tried),
+    tried(),
   ]);
   return { ...merge, uncommitted: mine.length, baseReady: current === base && isFree };
 }
@@ -136,8 +138,9 @@ async function mergeNow(
     options.head ??
     (await branchHead(repo, branch)) ??
     (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
-  if (await noMergeBase(repo, from, onto)) throw new Refusal(unrelatedMessage(branch, base));
-  if ((await commitsAhead(repo, from, onto)) === 0) throw new NothingToMerge(branch, base);
+  const { ahead, unrelated } = await compare(repo, from, onto);
+  if (unrelated) throw new Refusal(unrelatedMessage(branch, base));
+  if (ahead === 0) throw new NothingToMerge(branch, base);
   // A commit, where the agent was hired on no branch, or a branch of a remote.
   if (onto === base) {
     throw new Refusal(

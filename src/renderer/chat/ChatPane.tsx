@@ -5,6 +5,7 @@ import { parseHandoff } from "../../shared/handoff";
 import {
   askReview,
   askToRemove,
+  changeProgram,
   clone,
   openHandbook,
   restart,
@@ -45,8 +46,8 @@ function useActions(agent: ListedAgent): AgentActions {
     () => ({
       roles,
       reviewers: awake.filter((one) => one.id !== id).map(({ id, name }) => ({ id, name })),
-      switchTo: (change) => run(() => qm.reconfigure(id, change)),
-      setRole: (role) => run(async () => changeAgent(id, { options: await qm.setRole(id, role) })),
+      switchTo: (change) => changeProgram(id, ask, () => qm.reconfigure(id, change)),
+      setRole: (role) => changeProgram(id, ask, async () => changeAgent(id, { options: await qm.setRole(id, role) })),
       compact: () => run(() => qm.chatSend(id, "/compact")),
       handbook() {
         turnPanelTo(id);

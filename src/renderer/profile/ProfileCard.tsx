@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useContext, useRef, useState } from "react";
 import { accountColor, accountName, OWN_LOGIN } from "../../shared/accounts";
 import type { AgentProfile, ListedAgent } from "../../shared/agents";
 import { dollars, grouped, shortCount } from "../../shared/amounts";
@@ -8,7 +8,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { ago, durationLabel } from "../../shared/times";
 import { ModeChip } from "../chat/composer/ModeChip";
 import { ModelChip } from "../chat/composer/ModelChip";
-import { rename } from "../state/agentActions";
+import { changeProgram, rename } from "../state/agentActions";
 import { type AgentInfo, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useMode } from "../state/agents";
 import { useStanding } from "../state/attention";
@@ -17,6 +17,7 @@ import { lookLimits } from "../state/limits";
 import { useSetting } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
+import { AskContext } from "../ui/AskContext";
 import { shareLeft } from "../ui/allowance";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
@@ -55,6 +56,7 @@ function Name({ agent }: { agent: ListedAgent }) {
 /** The login that the agent runs on, where there are several. */
 function LoginChip({ agent }: { agent: ListedAgent }) {
   const { id, provider = DEFAULT_PROVIDER, account = "" } = agent;
+  const ask = useContext(AskContext);
   const accounts = useSetting("accounts");
   const ownNames = useSetting("ownNames");
   const providers = useProviders();
@@ -64,7 +66,7 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
   const named = (login: string) => accountName(accounts, login, provider, ownNames) || OWN_LOGIN;
   const dot = (login: string) => <span className="dot" style={{ color: accountColor(accounts, login) }} />;
   const choose = (login: string) =>
-    run(async () => {
+    changeProgram(id, ask, async () => {
       await qm.setAccount(id, login);
       changeAgent(id, { account: login || undefined });
       await lookLimits(true);
@@ -107,6 +109,7 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
 /** What the agent runs with; each can be changed here. */
 function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
   const { id, options = {} } = agent;
+  const ask = useContext(AskContext);
   const mode = useMode(id);
   const shown = {
     ...info,
@@ -120,7 +123,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
         info={shown}
         actions={{
           switchTo: (change) =>
-            void run(async () => {
+            void changeProgram(id, ask, async () => {
               await qm.reconfigure(id, change);
               changeAgent(id, { options: { ...options, ...change } });
             }),

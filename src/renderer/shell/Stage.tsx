@@ -132,7 +132,12 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
   const covered = termOpen && !noOffice ? termH : 0;
   const away = noOffice || behind || grid;
 
+  // It takes longer than the rest of the window, so it is made when it is first seen.
+  const [begun, setBegun] = useState(!away);
+  if (!away && !begun) setBegun(true);
+
   useEffect(() => {
+    if (!begun) return;
     // Whoever clicks a figure wants to see that agent, also after hiding the panel.
     const meet = (id: string) => {
       select(id);
@@ -140,7 +145,7 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
       showCard();
     };
     return openOffice(stage.current!, meet, setOffice);
-  }, []);
+  }, [begun]);
   useEffect(() => office?.setShown(!away), [office, away]);
   useEffect(() => office?.setInset(covered), [office, covered]);
 

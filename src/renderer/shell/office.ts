@@ -116,9 +116,9 @@ export function openOffice(
   // The office's renderer is large: the rest of the window doesn't wait for it.
   const make = () =>
     import("../world/OfficeWorld")
-      .then(({ OfficeWorld }) => OfficeWorld.create(stage, onSelect, { handbook, forgotten }))
+      .then(({ OfficeWorld }) => (gone ? null : OfficeWorld.create(stage, onSelect, { handbook, forgotten })))
       .then((office) => {
-        if (gone) return office.destroy();
+        if (!office || gone) return office?.destroy();
         const unfeed = feed(office);
         ready(office);
         stop = () => {

@@ -31,6 +31,10 @@ import { VIEWS } from "./views";
 
 const AGAIN_MS = 1000;
 
+// The first draw can already have a chat in it.
+fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
+fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
+
 /** Without these the window can't begin: a failed load is asked again until it works. */
 async function insist<T>(load: () => Promise<T>, stopped: () => boolean): Promise<T> {
   for (;;) {
@@ -110,8 +114,6 @@ export function startWindow(): () => void {
   const gone = () => stopped;
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
-  fillChats(VIEWS.flatMap(({ chat }) => chat ?? []));
-  fillSettings(VIEWS.flatMap(({ settings = [] }) => settings));
   recallLayout();
   load(insist(beginProjects, gone));
   const onProject = () => {

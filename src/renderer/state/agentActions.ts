@@ -223,6 +223,19 @@ export async function commandsToo(id: string): Promise<string> {
     : ` ${running} commands it is running will be stopped.`;
 }
 
+/** A change for which its program starts again. The person is asked first where that stops commands. */
+export function changeProgram(id: string, ask: Ask, change: () => Promise<unknown>): Promise<void> {
+  return run(async () => {
+    const stopped = await commandsToo(id).catch(() => "");
+    const question = {
+      title: `Restart ${agentOf(id)?.name}?`,
+      body: `Its program starts again for this change, on the same conversation.${stopped}`,
+      confirm: "Restart",
+    };
+    if (!stopped || (await ask(question))) await change();
+  });
+}
+
 export function restart(id: string, ask: Ask): Promise<void> {
   return run(async () => {
     const stopped = await commandsToo(id);

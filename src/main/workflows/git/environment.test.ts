@@ -24,13 +24,14 @@ test("the repository's own hooks are found from any folder in it", async () => {
   onTestFinished(removeTempFolders);
   const repo = newRepo();
   repo.commit("Start", { "deep/er/file": "" });
-  const own = async (folder = "deep/er") => (await launchEnv({}, "/hooks", join(repo.dir, folder))).QM_ORIG_HOOKS;
+  const own = async (cwd = join(repo.dir, "deep/er")) =>
+    (await launchEnv({}, "/hooks", { cwd, branch: null })).QM_ORIG_HOOKS;
   expect(await own()).toBe(join(repo.dir, ".git/hooks"));
   repo.git("config", "core.hooksPath", ".husky/_");
   expect(await own()).toBe(join(repo.dir, ".husky/_"));
   repo.git("config", "core.hooksPath", "~/hooks");
   expect(await own()).toBe(join(homedir(), "hooks"));
-  expect((await launchEnv({}, "/hooks", tempFolder())).QM_ORIG_HOOKS).toBe("");
+  expect(await own(tempFolder())).toBe("");
 });
 
 test("git's log is read line by line, whatever the subjects hold", () => {

@@ -1,5 +1,6 @@
 // What an agent's git gets to know at the launch: the office's hooks, through its environment alone, so that neither the
 // repository nor the person's own settings change.
+import type { AgentRecord } from "../../../shared/agents";
 import type { Environment } from "../../providers/provider";
 import { checkoutAt, originalHooks } from "./checkout";
 
@@ -19,8 +20,12 @@ export function gitEnv(
 }
 
 /** The same for the program of an agent that works in that folder. */
-export async function launchEnv(environment: Environment, hooksDir: string, cwd: string): Promise<Environment> {
+export async function launchEnv(
+  environment: Environment,
+  hooksDir: string,
+  { cwd, branch }: Pick<AgentRecord, "cwd" | "branch">,
+): Promise<Environment> {
   const checkout = await checkoutAt(cwd);
   const own = checkout ? await originalHooks(checkout) : "";
-  return { ...gitEnv(environment, hooksDir, own), QM_GIT_DIR: checkout?.gitDir ?? "" };
+  return { ...gitEnv(environment, hooksDir, own), QM_GIT_DIR: checkout?.gitDir ?? "", QM_BRANCH: branch ?? "" };
 }

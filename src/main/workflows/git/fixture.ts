@@ -117,7 +117,7 @@ export async function agentWithGit({
   }
   const env = {
     ...{ ...process.env, HOME: home, GIT_CONFIG_NOSYSTEM: "1", GIT_EDITOR: "true", ...AUTHOR, ...COMMITTER },
-    ...(await launchEnv({}, hooks, agent.cwd)),
+    ...(await launchEnv({}, hooks, agent)),
     ...{ QM_MCP_URL: server.url, QM_AGENT_TOKEN: "fox-token" },
   };
 

@@ -14,13 +14,18 @@ qm_own=$qm_own/$qm_name
 [ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || qm_own=
 
 # Leaves in $qm_input what git says. The shell reads the first lines itself, since each program that it starts holds git up:
-# mostly there is one, and a rebase calls ten times for each commit. There can be thousands.
+# mostly there is one, and a rebase calls ten times for each commit. There can be thousands. Something in
+# $qm_moved says that another branch may move than the agent's own.
 listen() {
   qm_lines=
   while IFS= read -r qm_line; do
     qm_rest=
     qm_lines=$qm_lines.
-    case $qm_lines in .....) qm_rest=$(cat) ;; esac
+    case $qm_lines in .....) qm_rest=$(cat) qm_moved=$qm_rest ;; esac
+    case $qm_line in
+      *" refs/heads/$QM_BRANCH") ;;
+      *' refs/heads/'* | *' refs/remotes/'*) qm_moved=1 ;;
+    esac
     qm_input="$qm_input$qm_line
 ${qm_rest:+$qm_rest
 }"
@@ -103,6 +108,7 @@ hold() {
 }
 
 qm_input=
+qm_moved=
 case $qm_name in reference-transaction | pre-push) [ "$1$qm_own" = aborted ] || listen ;; esac
 case $qm_name-$1 in
   pre-commit-*)
@@ -131,9 +137,8 @@ case $qm_name-$1 in
     fi
     ;;
   reference-transaction-committed)
-    case $qm_input in *' refs/heads/'* | *' refs/remotes/'*)
-      ask git-landed "$(branches '^refs/(heads|remotes)/')"
-    esac
+    # Nothing lands on the agent's own branch.
+    [ "$qm_moved" ] && ask git-landed "$(branches '^refs/(heads|remotes)/')"
     ;;
 esac
 

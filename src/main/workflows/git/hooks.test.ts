@@ -82,7 +82,7 @@ test("an installer that writes its hooks into the office's folder changes nothin
 
 test("without the office git goes on, and a foreign address gets nothing", async () => {
   const { engine, type, asked } = await agentWithGit();
-  engine.tasks.begin("fox", "Door");
+  const run = engine.tasks.begin("fox", "Door");
   const commit = "echo 2 >> door.ts && git commit -qam door";
   for (const [name, value] of [
     ["QM_AGENT_TOKEN", ""],
@@ -96,6 +96,12 @@ test("without the office git goes on, and a foreign address gets nothing", async
   // The person's web proxy never hears of it.
   const proxy = { http_proxy: "http://127.0.0.1:1", HTTP_PROXY: "http://127.0.0.1:1", ALL_PROXY: "http://127.0.0.1:1" };
   expect(await type(commit, "", proxy)).toMatch(COMMIT_HELD);
+  // Nor does the office of what can't have landed.
+  engine.plans.decide(run, "released");
+  expect(await type(commit)).toBe("");
+  expect([asked.includes("git-ref"), asked.includes("git-landed")]).toEqual([true, false]);
+  expect(await type("git branch idea")).toBe("");
+  expect(asked).toContain("git-landed");
 });
 
 test("the hooks that slow git down most lie there only while somebody listens", () => {

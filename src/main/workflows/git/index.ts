@@ -35,8 +35,8 @@ export function joinGit(deps: GitGlueDeps) {
 
   const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
   const landed = createLanded({ ...deps, attachCommits });
-  services.addToLaunch(async ({ cwd }) => {
-    const env = await launchEnv(await deps.environment(), folder, cwd);
+  services.addToLaunch(async (agent) => {
+    const env = await launchEnv(await deps.environment(), folder, agent);
     hooks.mend(env.QM_ORIG_HOOKS);
     return { env };
   });
