@@ -2,8 +2,10 @@ import type { Page } from "playwright-core";
 import { type OfficePages, officePages } from "../tests/office/page";
 import type { Figure } from "./measure";
 
-const SETTLE_MS = 3_000;
-const MEASURE_MS = 6_000;
+const SETTLE_MS = 2_000;
+const MEASURE_MS = 3_000;
+/** Many short ones: somebody's walk, or a pose that is painted for the first time, then counts in few of them. */
+const ROUNDS = 9;
 /** A machine without a graphics card paints in software; what is measured is our own work. */
 const SMALL = { width: 480, height: 390, ratio: 1 };
 
@@ -41,7 +43,7 @@ export default async function measure(): Promise<Figure[]> {
       await look(focused);
       return (await scriptCost(page)).perSecond;
     };
-    const spent = await inTurns(5, async () => ({ of: await costWhile(false), to: await costWhile(true) }));
+    const spent = await inTurns(async () => ({ of: await costWhile(false), to: await costWhile(true) }));
     const life = await lifeCost(pages);
     return [
       {
@@ -73,11 +75,11 @@ interface Pair {
   to: number;
 }
 
-/** The middle one of several comparisons: whoever just takes a walk, and what is drawn for the first time, counts in one. */
-async function inTurns(rounds: number, compare: () => Promise<Pair>): Promise<Pair> {
+/** The middle one of several comparisons. */
+async function inTurns(compare: () => Promise<Pair>): Promise<Pair> {
   const pairs: Pair[] = [];
-  for (let round = 0; round < rounds; round++) pairs.push(await compare());
-  return pairs.sort((a, b) => a.of / a.to - b.of / b.to)[rounds >> 1]!;
+  for (let round = 0; round < ROUNDS; round++) pairs.push(await compare());
+  return pairs.sort((a, b) => a.of / a.to - b.of / b.to)[ROUNDS >> 1]!;
 }
 
 async function lifeCost(pages: OfficePages): Promise<Pair> {
@@ -90,7 +92,7 @@ async function lifeCost(pages: OfficePages): Promise<Pair> {
     await page.evaluate((on) => window.harness.world.setOfficeLife(on), life);
     return (await scriptCost(page)).perFrame;
   };
-  const cost = await inTurns(3, async () => ({ of: await costWith(true), to: await costWith(false) }));
+  const cost = await inTurns(async () => ({ of: await costWith(true), to: await costWith(false) }));
   await page.close();
   return cost;
 }

@@ -53,7 +53,7 @@ export default async function start() {
       (name) => `${name} ${Math.round(median(app.map((each) => each[name])))}`,
     );
     const detail = `${Math.round(ours)} ms (${pieces.join(", ")}) against ${Math.round(theirs)} ms for an empty page`;
-    return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 2, detail }];
+    return [{ name: "Window can be used after start", ratio: ours / theirs, limit: 1.5, detail }];
   } finally {
     await removeHome(home);
     await standins.close();

@@ -41,7 +41,7 @@ export interface Desktop {
   readonly origin: string;
   /** The port of the app's own loopback server. */
   readonly port: number;
-  /** Settles when the first page has loaded, or the browser can't be started. */
+  /** Settles when the first page has loaded and had time for its first screen, or the browser can't be started. */
   readonly loaded: Promise<void>;
   /** Opens a window on the app's page; resolves once its page is attached and loading. */
   openWindow(options?: WindowOptions): Promise<DesktopWindow>;

@@ -14,6 +14,8 @@ import type { Wish } from "./windowPlace";
 
 /** When so much dies within a minute, nothing is opened again. */
 const DEATHS = 4;
+/** So long after a page has loaded the app works for its first screen alone: each program that it starts holds answers up. */
+const FIRST_SCREEN_MS = 200;
 const LEAVING_MS = 1_500;
 /** How long a window may take to be ready for its page, also on a computer with much else to do. */
 const READY_MS = 15_000;
@@ -21,7 +23,7 @@ const READY_MS = 15_000;
 interface Windows {
   /** Starts the browser with a window that waits for the first `open`. */
   begin(size?: Size): void;
-  /** Settles when a page has loaded, or none can. */
+  /** Settles when a page has loaded and had time for its first screen, or none can load. */
   readonly loaded: Promise<void>;
   open(options?: WindowOptions): Promise<DesktopWindow>;
   all(): OwnWindow[];
@@ -83,7 +85,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
         }),
       log,
     });
-    own.window.on("loaded", loaded.open);
+    own.window.on("loaded", () => void setTimeout(loaded.open, FIRST_SCREEN_MS));
     windows.set(own.window.id, own);
     return own;
   }
