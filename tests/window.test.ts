@@ -132,8 +132,20 @@ test("a change that starts an agent's program again asks first when that stops a
   await sonnet();
   const question = page.getByRole("alertdialog", { name: "Restart ann?" });
   await question.getByText("A command it is running will be stopped.").waitFor();
+  expect(await page.getByText("Restarting…").count()).toBe(0);
   await question.getByRole("button", { name: "Cancel" }).click();
   expect(await changes()).toEqual([]);
+
+  const mode = async (name: string) => {
+    await page.locator(".chat:visible").getByRole("button", { name: "Permission mode" }).click();
+    await page.getByRole("menuitemradio", { name }).click();
+  };
+  const modes = () => askedOf(page, "chat:set-mode");
+  await mode("Don't ask");
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await mode("Plan");
+  await expect.poll(modes).toEqual([["agent-0", "plan"]]);
+
   running = [];
   await sonnet();
   await expect.poll(changes).toEqual([["agent-0", { model: "sonnet" }]]);

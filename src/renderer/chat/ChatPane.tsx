@@ -46,7 +46,11 @@ function useActions(agent: ListedAgent): AgentActions {
     () => ({
       roles,
       reviewers: awake.filter((one) => one.id !== id).map(({ id, name }) => ({ id, name })),
-      switchTo: (change) => changeProgram(id, ask, () => qm.reconfigure(id, change)),
+      switchTo: (change, onBegin) =>
+        changeProgram(id, ask, () => {
+          onBegin();
+          return qm.reconfigure(id, change);
+        }),
       setRole: (role) => changeProgram(id, ask, async () => changeAgent(id, { options: await qm.setRole(id, role) })),
       compact: () => run(() => qm.chatSend(id, "/compact")),
       handbook() {

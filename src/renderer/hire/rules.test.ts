@@ -68,8 +68,9 @@ test("only what the program has is asked for", () => {
     role: "Explorer",
   });
   expect(optionsOf(all, agy, undefined, undefined)).toEqual({ provider: "agy", remote: true });
-  for (const budget of ["2,50", "$2.5", " 2.5 USD"])
-    expect(optionsOf({ ...fields, budget }, claude, undefined, undefined).budgetUsd).toBe(2.5);
+  const sums = { "2,50": 2.5, "$2.5": 2.5, " 2.5 USD": 2.5, "0,125": 0.125, "$1,000": 1000, "1,200,000.50": 1200000.5 };
+  for (const [budget, sum] of Object.entries(sums))
+    expect(optionsOf({ ...fields, budget }, claude, undefined, undefined).budgetUsd).toBe(sum);
   for (const budget of ["0", "-1", "none"])
     expect(optionsOf({ ...fields, budget }, claude, undefined, undefined)).toEqual({ provider: "claude" });
 });

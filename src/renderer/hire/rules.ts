@@ -86,6 +86,15 @@ export function chosenAccount(
   return defaultAccount && exists(defaultAccount) ? defaultAccount : "";
 }
 
+/** A sum as people write it: "$5", "2,50", "1,000". */
+const sumOf = (text: string) =>
+  Number.parseFloat(
+    text
+      .replace(/^\s*\$/, "")
+      .replace(/(?<=[1-9][\d,]*),(?=\d{3}\b)/g, "")
+      .replace(",", "."),
+  );
+
 /** What the hire asks for: only what the person chose and the program has. `account` is set when there is a choice. */
 export function optionsOf(
   fields: Fields,
@@ -95,8 +104,7 @@ export function optionsOf(
 ): HireOptions {
   const { model, effort, mode, chrome, remote, inPlace } = fields;
   const can = program?.capabilities;
-  // As people write sums: "$5", "2,50".
-  const budget = Number.parseFloat(fields.budget.replace(/^\s*\$/, "").replace(",", "."));
+  const budget = sumOf(fields.budget);
   const instructions = fields.instructions.trim();
   return {
     ...(program && { provider: program.id }),

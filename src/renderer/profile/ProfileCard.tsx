@@ -122,8 +122,9 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
       <ModelChip
         info={shown}
         actions={{
-          switchTo: (change) =>
+          switchTo: (change, onBegin) =>
             void changeProgram(id, ask, async () => {
+              onBegin();
               await qm.reconfigure(id, change);
               changeAgent(id, { options: { ...options, ...change } });
             }),

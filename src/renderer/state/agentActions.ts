@@ -223,16 +223,23 @@ export async function commandsToo(id: string): Promise<string> {
     : ` ${running} commands it is running will be stopped.`;
 }
 
-/** A change for which its program starts again. The person is asked first where that stops commands. */
+/** Whether its program may start again for a change. The person is asked where that stops commands. */
+export async function mayRestart(id: string, ask: Ask): Promise<boolean> {
+  // In the middle of a turn the change is refused anyway.
+  if (isBusy(useWorld.getState().world.get(id))) return true;
+  const stopped = await commandsToo(id).catch(() => "");
+  if (!stopped) return true;
+  return ask({
+    title: `Restart ${agentOf(id)?.name}?`,
+    body: `Its program starts again for this change, on the same conversation.${stopped}`,
+    confirm: "Restart",
+  });
+}
+
+/** A change for which its program starts again. */
 export function changeProgram(id: string, ask: Ask, change: () => Promise<unknown>): Promise<void> {
   return run(async () => {
-    const stopped = await commandsToo(id).catch(() => "");
-    const question = {
-      title: `Restart ${agentOf(id)?.name}?`,
-      body: `Its program starts again for this change, on the same conversation.${stopped}`,
-      confirm: "Restart",
-    };
-    if (!stopped || (await ask(question))) await change();
+    if (await mayRestart(id, ask)) await change();
   });
 }
 

@@ -42,13 +42,16 @@ export interface AgentInfo {
   liveLimits?: boolean;
   models?: ModelEntry[];
   modes?: readonly ModeInfo[];
-  /** The modes it can only be started again into. */
+  /** The modes it can be moved to while it runs. */
+  live?: string[];
+  /** Those it can be started again into. */
   relaunch?: string[];
 }
 
 /** What a chat can do to its agent. Each tells its own failure; one that is absent is not offered. */
 export interface AgentActions {
-  switchTo(change: Pick<HireOptions, "model" | "effort">): void;
+  /** `onBegin` is called once nothing is asked any more. */
+  switchTo(change: Pick<HireOptions, "model" | "effort">, onBegin: () => void): void;
   roles: Role[];
   setRole(role: Role | null): void;
   /** The other agents that are awake. */
@@ -102,6 +105,7 @@ export function infoOf({ agent, activity, reading, budgetAlert, program, hasHelp
     liveLimits: program?.capabilities.liveLimits,
     models: program?.models,
     modes: program?.modes,
+    live: program?.liveModes,
     relaunch: program?.relaunchModes,
   };
 }

@@ -1,7 +1,9 @@
-import { useState } from "react";
+import { useContext, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { isRisky, modeInfo, PICKABLE_MODES } from "../../../shared/modes";
+import { mayRestart } from "../../state/agentActions";
 import type { AgentInfo } from "../../state/agentInfo";
+import { AskContext } from "../../ui/AskContext";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
@@ -23,10 +25,12 @@ interface ModeChipProps {
 
 /** How much the agent may do without asking. */
 export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipProps) {
+  const ask = useContext(AskContext);
   const [switching, setSwitching] = useState(false);
   const { label, color } = modeInfo(mode);
   const choose = async (id: string) => {
     if (id === mode) return;
+    if (info.live?.includes(id) === false && !(await mayRestart(agentId, ask))) return;
     setSwitching(true);
     await qm.setMode(agentId, id).catch((error) => onError(errText(error)));
     setSwitching(false);

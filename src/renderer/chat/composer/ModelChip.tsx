@@ -57,8 +57,7 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<Ag
     running ? one === running : shown !== undefined && (shown.includes(one.value) || shown === one.label.toLowerCase());
   const choose = (close: () => void, change: { model: string } | { effort: Effort }) => {
     close();
-    wait();
-    actions.switchTo(change);
+    actions.switchTo(change, wait);
   };
 
   return (
