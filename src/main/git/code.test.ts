@@ -348,9 +348,12 @@ describe("landing", () => {
     const last = (dir: string) => repoAt(dir).git("log", "-1", "--format=%s, %an, %ce").trim();
     await ask("code:commit", "unknown", "x");
     expect(last(own.dir)).toBe("x, Kim, kim@work.example");
-    repoAt(made.path).write("b", "2");
-    await ask("code:commit", "anon", "by its agent's panel");
-    expect(last(made.path)).toBe("by its agent's panel, Kim, kim@work.example");
+    hire("its subagent", own.dir, { cwd: made.path });
+    for (const id of ["anon", "its subagent"]) {
+      repoAt(made.path).write("b", id);
+      await ask("code:commit", id, id);
+      expect(last(made.path)).toBe(`${id}, Kim, kim@work.example`);
+    }
     await ask("code:merge", "anon");
     expect(last(own.dir)).toBe(`Merge branch '${made.branch}', Kim, kim@work.example`);
     vi.unstubAllEnvs();

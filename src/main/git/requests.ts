@@ -2,6 +2,7 @@ import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { staysBehind } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
+import { isInside } from "../base/folders";
 import { assertBranch, branches, placeOf, repoInfo, reposIn } from "./branches";
 import { changes, listFiles, staleHint } from "./changes";
 import { commitAll, commitStaged, stage, unstage } from "./commit";
@@ -33,10 +34,10 @@ export function createGitRequests({ agent, setBase, merged, identityFor, listFol
   const filesOf = async (found: AgentRecord) =>
     (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
 
-  /** A worktree lies outside of its project. */
+  /** A worktree, which subagents may share, lies outside of its project. */
   const commit = async (make: typeof commitAll, id: string, message: string, repo?: string | null) => {
-    const { branch, repoPath, cwd } = await folderOf(id, repo);
-    await make(cwd, message, await identityFor(branch ? repoPath : cwd));
+    const { repoPath, cwd } = await folderOf(id, repo);
+    await make(cwd, message, await identityFor(isInside(repoPath, cwd) ? cwd : repoPath));
   };
 
   return inSentences({
