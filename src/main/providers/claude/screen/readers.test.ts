@@ -306,6 +306,8 @@ describe("Claude Code's screens", () => {
     const rows = screenOf("dialog: auto mode without its checks").split("\n").slice(0, 24);
     const shownOf = (last: string) => ui.isCut(shown([...rows, last].join("\n")));
     expect([shownOf(""), shownOf("  enter to stay in auto mode · esc to cancel")]).toEqual([true, false]);
+    // A long conversation fills it to the last line.
+    expect(ui.isCut(shown(shown(screenOf("transcript view")).text.trimEnd()))).toBe(false);
   });
 
   test("of a list that is longer than the terminal nothing can be chosen", () => {

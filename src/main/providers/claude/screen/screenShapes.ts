@@ -111,7 +111,8 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
 /** A notice that reaches the terminal's end without a word about keys goes on below it. */
 function goesOn(lines: readonly string[], { rows }: { rows: string[] }): boolean {
   const last = lines.findLastIndex((line) => !isBlank(line));
-  return last >= lines.length - 2 && !KEY_HINT.test(lines[last]!) && !rows.some((row) => /^\s*❯/.test(row));
+  const namesKeys = KEY_HINT.test(lines[last]!) || /\bctrl\+\w/i.test(lines[last]!);
+  return last >= lines.length - 2 && !namesKeys && !rows.some((row) => /^\s*❯/.test(row));
 }
 
 /** The terminal is too small for what is open. */
