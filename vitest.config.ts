@@ -15,7 +15,7 @@ const expect = { poll: { timeout: 20_000 } };
 
 /** These take longest, so they begin first: one that begins last keeps everybody waiting while all others are done. */
 const LONGEST =
-  /(?:src\/.*\/git\/(?:merge|refusedMerge|brokenMerge|randomMerges|landings|landingMerges|code|commits)|tests\/(?:real\/)?(?:window|panels|terminalView|code|looks|chat|grid|morning|preview|gates|agents|office|todos|waits|workflow-editor|settings|claude))\.test/;
+  /(?:src\/.*\/git\/(?:merge|refusedMerge|brokenMerge|randomMerges|landings|landingMerges|code|commits)|tests\/(?:real\/)?(?:accounts|workflows|window|panels|terminalView|code|looks|chat|grid|morning|preview|gates|agents|office|todos|waits|workflow-editor|settings|claude))\.test/;
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
@@ -64,7 +64,7 @@ export default defineConfig({
           expect,
           testTimeout: 240_000,
           hookTimeout: 300_000,
-          maxWorkers: "50%",
+          maxWorkers: "75%",
         },
       },
     ],

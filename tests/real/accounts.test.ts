@@ -1,6 +1,6 @@
 // Agents that move from one login to another and back, with the real program.
 import { execFileSync } from "node:child_process";
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { SwitchReport } from "../../src/shared/accounts";
@@ -161,8 +161,9 @@ test("a login whose folder is deleted while an agent runs there still takes othe
   const folder = join(home, "accounts", "work");
   await app.ask((qm, id) => qm.sleepAgent(id), ids.cy!);
   await expect.poll(() => activity("cy"), LONG).toBeNull();
-  // The others' programs go on writing there.
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
+  // The others' programs go on writing there: one that is still being emptied would fill again.
+  renameSync(folder, `${folder}-gone`);
+  rmSync(`${folder}-gone`, { recursive: true });
   await send("bob", "say bob goes on");
   await heard("bob goes on");
   const file = join(folder, ".claude.json");
