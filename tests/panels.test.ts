@@ -201,6 +201,14 @@ test("a file dropped on an agent in the office stands in its message box", async
   expect(await asked("pty-write")).toEqual([]);
 });
 
+/** From now on each agent runs a command. */
+const runCommand = () =>
+  page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    line.ask = (channel, args) => (channel === "procs:list" ? Promise.resolve([{}]) : ask(channel, args));
+  });
+
 test("a program's own list is changed only once the person has read how, and a refused restart is told", async () => {
   page = await stage.open("office/strip");
   const strip = page.locator(".office-strip");
@@ -213,6 +221,18 @@ test("a program's own list is changed only once the person has read how, and a r
   await press("Run");
   await press("Restart ann");
   await strip.getByText("Wait until it finishes its turn.").waitFor();
+  const refused = await asked("agent-reconfigure");
+  await runCommand();
+  await page.evaluate(() => {
+    const idle = { type: "activity", agentId: "agent-0", sessionId: "session-0", activity: "idle" } as const;
+    (window as unknown as { stage: Stage }).stage.push("agent-event", idle);
+  });
+  await page.getByRole("region", { name: "Selected agent" }).getByText("idle").waitFor();
+  await press("Restart ann");
+  const question = page.getByRole("alertdialog", { name: "Restart ann?" });
+  await question.getByText("A command it is running will be stopped.").waitFor();
+  await question.getByRole("button", { name: "Cancel" }).click();
+  expect(await asked("agent-reconfigure")).toEqual(refused);
   expect(await asked("agent:office-repair")).toEqual([["agent-0"]]);
   await press("Later");
   await page.getByRole("button", { name: "Next agent" }).click();
@@ -256,11 +276,7 @@ test("the palette turns remote control on after a question, which Esc answers wi
   await ask();
   await page.keyboard.press("Escape");
   await question.waitFor({ state: "detached" });
-  await page.evaluate(() => {
-    const { line } = (window as unknown as { stage: Stage }).stage;
-    const { ask } = line;
-    line.ask = (channel, args) => (channel === "procs:list" ? Promise.resolve([{}]) : ask(channel, args));
-  });
+  await runCommand();
   await ask();
   await question.getByText("A command it is running will be stopped.").waitFor();
   await question.getByRole("button", { name: "Restart and turn on" }).click();

@@ -20,10 +20,12 @@ export class NothingToMerge extends Refusal {
   }
 }
 
-/** How many commits the branch has beyond its base, and whether the two have no common history, or one isn't there. */
+/** How many commits the branch has beyond its base, and whether the two have no common history. */
 async function compare(cwd: string, branch: string, base: string): Promise<{ ahead: number; unrelated: boolean }> {
-  const printed = await git(cwd, "rev-list", "--boundary", `${base}..${branch}`, "--").catch(() => null);
-  if (printed === null) return { ahead: 0, unrelated: true };
+  const printed = await git(cwd, "rev-list", "--boundary", `${base}..${branch}`, "--").catch(async (error) => {
+    for (const name of [base, branch]) await assertBranch(cwd, name);
+    throw error;
+  });
   const rows = lines(printed);
   // Those of the base that a new one stands on have a dash before them.
   const ahead = rows.filter((row) => !row.startsWith("-")).length;

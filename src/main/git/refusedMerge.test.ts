@@ -170,7 +170,9 @@ describe("a refused merge leaves the checkout as it was", () => {
     repo.git("branch", "-f", "main", "fresh");
     await refuses("qm/scout does not come from main's history: reset it onto main before landing.");
     expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ unrelated: true, ahead: 0 });
-    await expect(mergeInto(repo.dir, "qm/scout", "gone")).rejects.toThrow("There is no branch called gone.");
+    const isGone = "There is no branch called gone.";
+    await expect(mergeInto(repo.dir, "qm/scout", "gone")).rejects.toThrow(isGone);
+    await expect(finishReadiness(repo.dir, repo.dir, "qm/scout", "gone")).rejects.toThrow(isGone);
     // An agent that was hired on no branch is compared with the commit.
     const commit = repo.git("rev-parse", "qm/scout^").trim();
     await expect(mergeInto(repo.dir, "qm/scout", commit)).rejects.toThrow("compare with a branch first");

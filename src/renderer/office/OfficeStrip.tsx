@@ -1,9 +1,11 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useContext, useEffect, useState } from "react";
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 import type { OfficeCheck } from "../../shared/providers";
 import { showUnseen } from "../../shared/unseen";
 import type { Here } from "../chat/parts";
+import { renew } from "../state/agentActions";
+import { AskContext } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import "./office-strip.css";
 
@@ -20,6 +22,7 @@ type Phase = "warn" | "confirm" | "running" | "done" | "error";
 
 /** Says that an agent's program has no way to the office's tools, and mends that once the person has seen how. */
 export function OfficeStrip({ agentId, agentName }: Here) {
+  const ask = useContext(AskContext);
   const [phase, go] = useState<Phase>("warn");
   const [check, setCheck] = useState<OfficeCheck>();
   const [refusal, setRefusal] = useState("");
@@ -54,8 +57,7 @@ export function OfficeStrip({ agentId, agentName }: Here) {
   const restart = async () => {
     setRefusal("");
     try {
-      await qm.reconfigure(agentId, {});
-      putAway(agentId);
+      if (await renew(agentId, ask)) putAway(agentId);
     } catch (error) {
       setRefusal(errText(error));
     }

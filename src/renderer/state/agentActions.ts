@@ -223,17 +223,24 @@ export async function commandsToo(id: string): Promise<string> {
     : ` ${running} commands it is running will be stopped.`;
 }
 
-/** Whether its program may start again for a change. The person is asked where that stops commands. */
+/** Whether its program may start again. The person is asked where that stops commands. */
 export async function mayRestart(id: string, ask: Ask): Promise<boolean> {
-  // In the middle of a turn the change is refused anyway.
+  // In the middle of a turn it is refused anyway.
   if (isBusy(useWorld.getState().world.get(id))) return true;
   const stopped = await commandsToo(id).catch(() => "");
   if (!stopped) return true;
   return ask({
     title: `Restart ${agentOf(id)?.name}?`,
-    body: `Its program starts again for this change, on the same conversation.${stopped}`,
+    body: `Its program starts again on the same conversation.${stopped}`,
     confirm: "Restart",
   });
+}
+
+/** Starts its program again with what is new since it began; false when the person would rather not. Fails with the refusal. */
+export async function renew(id: string, ask: Ask): Promise<boolean> {
+  const may = await mayRestart(id, ask);
+  if (may) await qm.reconfigure(id, {});
+  return may;
 }
 
 /** A change for which its program starts again. */

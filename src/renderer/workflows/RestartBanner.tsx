@@ -1,4 +1,6 @@
-import { useEffect, useRef, useState } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
+import { renew } from "../state/agentActions";
+import { AskContext } from "../ui/AskContext";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 import "./restart.css";
@@ -11,6 +13,7 @@ type Stale = { id: string; name: string };
 
 /** Agents get the workflow tools as they start: those that run since before need a restart. */
 export function RestartBanner({ folder }: { folder: string | null }) {
+  const ask = useContext(AskContext);
   const [stale, setStale] = useState<readonly Stale[]>([]);
   const [restarting, setRestarting] = useState(false);
   const [failed, setFailed] = useState<readonly string[]>([]);
@@ -33,7 +36,7 @@ export function RestartBanner({ folder }: { folder: string | null }) {
   const restart = async () => {
     setRestarting(true);
     const busy: string[] = [];
-    for (const { id, name } of stale) await qm.reconfigure(id, {}).catch(() => busy.push(name));
+    for (const { id, name } of stale) await renew(id, ask).catch(() => busy.push(name));
     setFailed(busy);
     setRestarting(false);
     setTimeout(() => look.current(), SETTLED_MS);

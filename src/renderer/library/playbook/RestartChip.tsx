@@ -1,6 +1,7 @@
-import { useState } from "react";
+import { useContext, useState } from "react";
 import { counted } from "../../../shared/words";
-import { qm } from "../../ui/qm";
+import { renew } from "../../state/agentActions";
+import { AskContext } from "../../ui/AskContext";
 import { toast } from "../../ui/toasts";
 import { loadHolders, useLibrary } from "../known";
 import { restartRefusal, restartWhenIdle } from "./restart";
@@ -11,6 +12,7 @@ const SETTLED_MS = 1500;
 /** Agents that began before the playbook changed, and the way to bring them up to date. */
 export function RestartChip() {
   const holders = useLibrary((known) => known.holders);
+  const ask = useContext(AskContext);
   const [restarting, setRestarting] = useState(false);
   const stale = holders.filter((holder) => holder.stale);
   if (stale.length === 0) return null;
@@ -19,7 +21,7 @@ export function RestartChip() {
 
   const restart = async () => {
     setRestarting(true);
-    const refused = await restartWhenIdle(stale, (id) => qm.reconfigure(id, {}));
+    const refused = await restartWhenIdle(stale, (id) => renew(id, ask));
     setRestarting(false);
     if (refused.length > 0) toast(restartRefusal(refused));
     setTimeout(loadHolders, SETTLED_MS);
