@@ -13,14 +13,21 @@ const env: Record<string, string> = light ? { QM_LIGHT_BROWSER: resolve("tests/s
 /** What has to be seen comes late on a busy machine. */
 const expect = { poll: { timeout: 20_000 } };
 
-/** These take longest, so they begin first: one that begins last keeps everybody waiting while all others are done. */
-const LONGEST =
-  /(?:src\/.*\/git\/(?:merge|refusedMerge|brokenMerge|randomMerges|landings|landingMerges|code|commits)|tests\/(?:real\/)?(?:accounts|workflows|window|panels|terminalView|code|looks|chat|grid|morning|preview|gates|agents|office|todos|waits|workflow-editor|settings|claude))\.test/;
+/** These take longest, in this order, and begin first: one that begins late keeps everybody waiting at the end. */
+const LONGEST = [
+  ..."code brokenMerge landingMerges landings randomMerges commits refusedMerge finish merge move".split(" "),
+  ..."agents/chat previews window looks start grid chat morning waits panels previewTab widgets desktop".split(" "),
+  ..."agents/launch office pictures agents/menus quit workflow-editor agents/hire bar moving todos notes".split(" "),
+  ..."settings workflows accounts agents gates preview claude keyboard subagents said usage".split(" "),
+];
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
-    const isLong = ({ moduleId }: TestSpecification) => Number(LONGEST.test(moduleId));
-    return (await super.sort(files)).sort((a, b) => isLong(b) - isLong(a));
+    const placeOf = ({ moduleId }: TestSpecification) => {
+      const place = LONGEST.findIndex((name) => moduleId.endsWith(`/${name}.test.ts`));
+      return place < 0 ? LONGEST.length : place;
+    };
+    return (await super.sort(files)).sort((a, b) => placeOf(a) - placeOf(b));
   }
 }
 
@@ -51,7 +58,7 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 120_000,
           isolate: false,
-          maxWorkers: "100%",
+          maxWorkers: "125%",
         },
       },
       {

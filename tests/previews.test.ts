@@ -218,6 +218,7 @@ test("a site is signed in on its own page, not inside another's, and still after
 test("a site outside is asked about once; the page stands still meanwhile", async () => {
   const preview = previews.of("asks");
   await preview.load(at("/here"));
+  await expect.poll(() => preview.state().url).toBe(at("/here"));
   void preview.load("http://other.test/");
   await expect.poll(() => preview.state().questions).toMatchObject([{ site: "other.test" }]);
   const loading = preview.load("http://shop.test/a");
