@@ -180,7 +180,7 @@ function week(office: Office, at = Date.now()): WeekReport {
     workByHour: days.map((day) =>
       Array.from({ length: 24 }, (_, hour) => {
         const share = hour < 8 || hour > 21 ? 0 : Math.max(0, Math.sin(((hour - 7) / 15) * Math.PI));
-        return cost(0, day) * share * 0.5 * HOUR;
+        return add(office.agents.map((_, who) => cost(who, day))) * share * 0.1 * HOUR;
       }),
     ),
     agents,
