@@ -232,7 +232,7 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   const agent = await standins.run(1);
   const tool = await chromium.connectOverCDP(agent.env.QM_BROWSER_CDP!);
   const [own] = tool.contexts()[0]!.pages();
-  const atWork = page.getByRole("status").filter({ hasText: "ann uses this page" });
+  const atWork = page.getByRole("status").filter({ hasText: /^ann .+ this page/ });
   expect(await atWork.count()).toBe(0);
   await app.ask(async (qm, url) => qm.loadPreview((await qm.listAgents())[0]!.id, url), `http://localhost:${port}/`);
   await page.getByRole("alert").waitFor({ state: "detached" });

@@ -132,7 +132,7 @@ export interface PreviewPicture {
 /** What an agent does with its browser tool. */
 export interface BrowserActivity {
   agentId: string;
-  /** In a few words, such as "click"; null when only the connections changed. */
+  /** What the agent does to the page, such as "clicks on"; null when only the connections changed. */
   action: string | null;
   /** Tools connected now. They stay so long after their last command. */
   connections: number;

@@ -1,25 +1,25 @@
-/** What a command of the browser tool does, in a word for the person; undefined for what they wouldn't notice. */
+/** What a command of the browser tool does to the page, such as "scrolls"; undefined for what nobody would notice. */
 export function actionOf(method: string, params: Record<string, unknown>): string | undefined {
   switch (method) {
     case "Page.navigate":
-      return "open";
+      return "opens";
     case "Page.reload":
-      return "reload";
+      return "reloads";
     case "Input.dispatchMouseEvent":
-      if (params.type === "mousePressed") return "click";
-      return params.type === "mouseWheel" ? "scroll" : "point";
+      if (params.type === "mousePressed") return "clicks on";
+      return params.type === "mouseWheel" ? "scrolls" : "points at";
     case "Input.insertText":
     case "Input.dispatchKeyEvent":
-      return "type";
+      return "types into";
     case "Page.captureScreenshot":
-      return "look";
+      return "looks at";
     case "Accessibility.getFullAXTree":
-      return "read";
+      return "reads";
     case "Emulation.setDeviceMetricsOverride":
-      return "resize";
+      return "resizes";
     case "Runtime.evaluate":
     case "Runtime.callFunctionOn":
-      return "run";
+      return "runs a script in";
     default:
       return undefined;
   }

@@ -82,7 +82,7 @@ function AtWork({ agent, activity }: { agent: ListedAgent; activity: BrowserActi
     <div className="web-work" role="status">
       <span className="dot" />
       <span className="cut grow">
-        <strong>{agent.name}</strong> uses this page{activity.action && ` · ${activity.action}`}
+        <strong>{agent.name}</strong> {activity.action ?? "uses"} this page
       </span>
       <button
         type="button"

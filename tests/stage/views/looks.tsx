@@ -82,18 +82,19 @@ const PACKED: ChatMod = {
     ],
   },
 };
-/** It has a widget that wants data from two sites. */
-const FEED: ChatMod = {
+/** It has a widget that wants data from these sites. */
+const feed = (...urls: string[]): ChatMod => ({
   ...WARM,
   widgets: [
     {
       ...{ id: "prices", slot: "window-bottom", height: 28, html: "<p>–</p>", meters: [], series: [] },
-      fetch: ["https://finance.example.com/chart?of=a", "https://weather.example.org/now"].map((url, i) => ({
-        ...{ id: `f${i}`, url, every: 60 },
-      })),
+      fetch: urls.map((url, i) => ({ id: `f${i}`, url, every: 60 })),
     },
   ],
-};
+});
+const SITES = ["https://finance.example.com/chart?of=a", "https://weather.example.org/now"];
+const FEED = feed(...SITES);
+const FEEDS = feed(...SITES, "https://trains.example.net/", "https://news.example.com/", "https://tides.example.org/");
 const packed = (open: boolean): Scene => ({
   ...request({ current: PACKED }, async () => {
     await pause(300);
@@ -115,7 +116,7 @@ export const scenes: Record<string, Scene> = {
   "pane-warm": pane({ versions: VERSIONS, current: WARM }),
   draft: request({ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "ann", draftWhy: "Warmer colours" }),
   "draft-long": request({
-    ...{ versions: VERSIONS, draft: FEED, draftId: "1", draftBy: "cleo-who-draws-all" },
+    ...{ versions: VERSIONS, draft: FEEDS, draftId: "1", draftBy: "cleo-who-draws-all" },
     draftWhy: "Warm colours from the picture you sent, a line beside each reply, and <b>three</b> share prices below",
   }),
   "draft-aside": request({

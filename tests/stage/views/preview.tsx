@@ -108,7 +108,13 @@ export const scenes: Record<string, Scene> = {
   phone: tab({ memory: { "qm.previewDevice": "phone" } }),
   work: tab({
     play: (stage) =>
-      stage.push("browser-activity", { agentId: AGENT, action: "click", connections: 1, size: null, at: Date.now() }),
+      stage.push("browser-activity", {
+        agentId: AGENT,
+        action: "clicks on",
+        connections: 1,
+        size: null,
+        at: Date.now(),
+      }),
   }),
   start: tab({ state: null, answers: { "get-servers": servers } }),
   empty: tab({ state: null }),

@@ -220,7 +220,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
         onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))}
       />
       <div className="ways">
-        <button type="button" className="btn merge" onClick={() => void merge()}>
+        <button type="button" className="btn merge" disabled={!changes?.files.length} onClick={() => void merge()}>
           <span className="cut">Merge into {base}</span>
         </button>
         <DropMenu

@@ -13,8 +13,9 @@ import "./bar.css";
 const hostOf = (url: string): string => (URL.canParse(url) ? new URL(url).hostname.toLowerCase() : "?");
 
 /** Where a look's widgets load from, each once. */
-const hostsOf = ({ widgets }: ChatMod): string =>
-  [...new Set(widgets.flatMap(({ fetch }) => fetch.map(({ url }) => hostOf(url))))].join(", ");
+const hostsOf = ({ widgets }: ChatMod): string[] => [
+  ...new Set(widgets.flatMap(({ fetch }) => fetch.map(({ url }) => hostOf(url)))),
+];
 
 const end = () => setComparing(false);
 
@@ -55,7 +56,20 @@ function Compare() {
   );
 }
 
-function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
+/** A long list is counted until somebody is at the bar. */
+function Hosts({ hosts }: { hosts: string[] }) {
+  if (hosts.length < 3) return hosts.join(", ");
+  const [first, ...more] = hosts;
+  return (
+    <>
+      {first}
+      <span className="counted"> and {more.length} more</span>
+      <span className="told">, {more.join(", ")}</span>
+    </>
+  );
+}
+
+function Words({ state, hosts }: { state: ChatModState; hosts: string[] }) {
   if (useComparing())
     return (
       <p className="words">
@@ -69,9 +83,9 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string }) {
         <b>{draftBy || "An agent"}</b> changed how the chat looks{draftWhy && `: ${draftWhy}`}
       </p>
       {aside.draft && <small>The window got stuck under this look, so it isn't shown.</small>}
-      {hosts && !aside.draft && (
+      {hosts.length > 0 && !aside.draft && (
         <small>
-          Loads data from {hosts}
+          Loads data from <Hosts hosts={hosts} />
           {!draftData && " once you allow it."}
         </small>
       )}
@@ -120,11 +134,11 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
             Show it again
           </button>
         )}
-        {!aside.draft && hosts && !draftData && (
+        {!aside.draft && hosts.length > 0 && !draftData && (
           <button
             type="button"
             className="btn"
-            title={`Let this look load data from ${hosts} now, before you keep it`}
+            title={`Let this look load data from ${hosts.join(", ")} now, before you keep it`}
             onClick={() => run(() => qm.chatModLoadData(draftId))}
           >
             Load data
