@@ -316,7 +316,7 @@ test("a window made too small grows back, each time", async () => {
   const window = await running.desktop.openWindow({ least: { width: 980, height: 640 } });
   for (const width of [500, 500]) {
     await window.setBounds({ width, height: 700 });
-    await expect.poll(async () => (await window.bounds()).width, { timeout: 5_000 }).toBe(980);
+    await expect.poll(async () => (await window.bounds()).width).toBe(980);
     expect((await window.bounds()).height).toBe(700);
     // It hears of its own growth, too.
     await new Promise((resolve) => setTimeout(resolve, 500));

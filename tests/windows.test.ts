@@ -88,7 +88,11 @@ test("what is typed right after the terminals were opened runs whole", async () 
   await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
   await app.ask((qm, folder) => qm.activateWorkspace(folder), folder);
   await page.reload();
-  await page.getByRole("button", { name: /Terminal$/ }).waitFor();
+  // Until then "Getting ready…" stands over it, and no key is heard.
+  await page
+    .locator(".window:not([inert])")
+    .getByRole("button", { name: /Terminal$/ })
+    .waitFor();
   await page.keyboard.press("Control+`");
   await page.keyboard.type("echo one two | tr ' ' - > typed\n");
   await expect
