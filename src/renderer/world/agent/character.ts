@@ -43,13 +43,11 @@ export class Character {
   leaving = false;
   doing: Doing = "";
   doingAt = 0;
-  /** How far its name is moved down; null while there is no place for it. */
-  tagDy: number | null = 0;
+  tagDy = 0;
   bubbleDy = 0;
   /** Whether no name lies over its scene's caption. */
   captioned = true;
   private lens: Lens = { scale: 1, tag: 1 };
-  private pointed = false;
   private seated = false;
   private top = STAND_Y;
   private colors: Colors;
@@ -79,12 +77,6 @@ export class Character {
     this.view.hitArea = new Rectangle(0, STAND_Y - 2, 16, 26);
     this.overlay.hitArea = { contains: (x, y) => this.overlayHolds(x, y) };
     this.view.on("pointertap", tap);
-    this.view.on("pointerover", () => {
-      this.pointed = true;
-    });
-    this.view.on("pointerout", () => {
-      this.pointed = false;
-    });
     this.overlay.on("pointertap", tap);
     this.tag.view.on("pointertap", tap);
   }
@@ -133,19 +125,6 @@ export class Character {
   /** A subagent at its agent's desk has none: the agent's own carries the count. */
   get tagShownNow(): boolean {
     return this.gathered === null;
-  }
-
-  /** Selected or under the pointer: its name shows, if need be over others. */
-  get sought(): boolean {
-    return this.selected || this.pointed;
-  }
-
-  placeTag(dy: number | null): void {
-    const { view, box } = this.tag;
-    this.tagDy = dy;
-    view.visible = dy !== null;
-    view.y = box.y + (dy ?? 0);
-    view.zIndex = Number(this.sought);
   }
 
   /** What floats at its head and can be moved up, in office pixels. */

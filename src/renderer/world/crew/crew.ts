@@ -281,7 +281,7 @@ export class Crew {
   /** Where names stand, as last drawn. */
   names(): Area[] {
     return [...this.figures.values()].flatMap(({ tag, tagDy, tagShownNow, waiting }) =>
-      tagShownNow && !waiting && tagDy !== null ? { ...tag.box, y: tag.box.y + tagDy } : [],
+      tagShownNow && !waiting ? { ...tag.box, y: tag.box.y + tagDy } : [],
     );
   }
 

@@ -81,7 +81,4 @@ test("boxes move apart in one direction, the first in it stays, and fixed ones n
   expect(spread([bubble], -1, tags).get("bubble")).toBe(-14);
   const crowd = Array.from({ length: 12 }, (_, i) => ({ id: `${i}`, x: i, y: 0, w: 20, h: 7 }));
   expect([...spread(crowd, 1).values()]).toEqual(crowd.map((_, i) => 7 * i));
-  // Whoever finds no place near leaves the room to the next.
-  const below = { id: "below", x: 0, y: 14, w: 20, h: 7 };
-  expect(Object.fromEntries(spread([...crowd, below], 1, [], 10))).toEqual({ 0: 0, 1: 7, below: 0 });
 });

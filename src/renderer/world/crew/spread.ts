@@ -8,16 +8,8 @@ export function overlap(a: Area, b: Area): boolean {
   return a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h;
 }
 
-/**
- * How far each box has to move down (1) or up (-1) so that none covers another.
- * One that finds no place within `reach` is missing, and leaves the room to others.
- */
-export function spread(
-  boxes: readonly Box[],
-  dir: 1 | -1,
-  fixed: readonly Area[] = [],
-  reach = Number.POSITIVE_INFINITY,
-): Map<string, number> {
+/** How far each box has to move down (1) or up (-1) so that none covers another. */
+export function spread(boxes: readonly Box[], dir: 1 | -1, fixed: readonly Area[] = []): Map<string, number> {
   const placed: Area[] = [...fixed];
   const offsets = new Map<string, number>();
   for (const box of [...boxes].sort((a, b) => (a.y - b.y) * dir || a.x - b.x)) {
@@ -28,10 +20,8 @@ export function spread(
       if (!blocker) break;
       moved = { ...moved, y: dir > 0 ? blocker.y + blocker.h : blocker.y - moved.h };
     }
-    const offset = moved.y - box.y;
-    if (Math.abs(offset) > reach) continue;
     placed.push(moved);
-    offsets.set(box.id, offset);
+    offsets.set(box.id, moved.y - box.y);
   }
   return offsets;
 }
