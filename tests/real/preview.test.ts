@@ -151,7 +151,7 @@ test("it finds a fault in its page and mends it while the person writes to anoth
   expect(readdirSync(join(home, "browser-tool")).filter((name) => name.endsWith(".stream"))).toEqual([]);
 
   await run("reload", "wait 4000", "get title");
-  await expect.poll(() => page.evaluate(() => activity.at(-1)?.action), { timeout: 30_000 }).toBe("reload");
+  await expect.poll(() => page.evaluate(() => activity.at(-1)?.action), { timeout: 30_000 }).toBe("reloads");
   await page.evaluate((id) => (window as unknown as { qm: Qm }).qm.browserDisconnect(id), agent!.id);
   await expect.poll(results, { timeout: 30_000 }).toContain("403");
 

@@ -64,7 +64,7 @@ function Hosts({ hosts }: { hosts: string[] }) {
     <>
       {first}
       <span className="counted"> and {more.length} more</span>
-      <span className="told">, {more.join(", ")}</span>
+      <span className="more-sites">, {more.join(", ")}</span>
     </>
   );
 }
