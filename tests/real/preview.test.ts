@@ -150,8 +150,10 @@ test("it finds a fault in its page and mends it while the person writes to anoth
   // The tool writes down a port at which web pages could give it orders.
   expect(readdirSync(join(home, "browser-tool")).filter((name) => name.endsWith(".stream"))).toEqual([]);
 
+  await page.evaluate(() => void activity.splice(0));
   await run("reload", "wait 4000", "get title");
-  await expect.poll(() => page.evaluate(() => activity.at(-1)?.action), { timeout: 30_000 }).toBe("reloads");
+  const actions = () => page.evaluate(() => activity.map(({ action }) => action));
+  await expect.poll(actions, { timeout: 30_000 }).toContain("reloads");
   await page.evaluate((id) => (window as unknown as { qm: Qm }).qm.browserDisconnect(id), agent!.id);
   await expect.poll(results, { timeout: 30_000 }).toContain("403");
 
