@@ -88,11 +88,8 @@ test("what is typed right after the terminals were opened runs whole", async () 
   await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
   await app.ask((qm, folder) => qm.activateWorkspace(folder), folder);
   await page.reload();
-  // Until then "Getting ready…" stands over it, and no key is heard.
-  await page
-    .locator(".window:not([inert])")
-    .getByRole("button", { name: /Terminal$/ })
-    .waitFor();
+  // Until then no key is heard: "Getting ready…" stands over the window.
+  await page.waitForFunction(() => performance.getEntriesByName("usable").length);
   await page.keyboard.press("Control+`");
   await page.keyboard.type("echo one two | tr ' ' - > typed\n");
   await expect
