@@ -58,6 +58,7 @@ export default defineConfig({
           environment: "node",
           env,
           globalSetup,
+          setupFiles: ["tests/support/models.ts"],
           expect,
           testTimeout: 120_000,
           hookTimeout: 120_000,

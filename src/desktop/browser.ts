@@ -37,8 +37,13 @@ const FEATURES = [
   // A frame takes the keyboard only when the person clicked in it.
   "BlockingFocusWithoutUserActivation",
 ];
-/** With it the browser keeps compiled code, finds it again, and compiles all anew beside it. */
-const REFUSED = ["BackgroundResourceFetch"];
+const REFUSED = [
+  // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
+  "BackgroundResourceFetch",
+  // Each window with an address bar, which nobody sees here, would load a page for the list under it.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+];
 /** The window asks for its page as soon as it is there, not only once another process runs that asks for it. */
 const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 /** A process in reserve would come up beside that of the window's page, and take its time. */
