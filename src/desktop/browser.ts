@@ -8,6 +8,8 @@ import type { Wish } from "./windowPlace";
 
 /** Of the app's pages, where nobody asks for another. */
 export const ZOOM = 1.2;
+/** What a hidden window shows first: some browsers answer nothing about a page that waits for its address. */
+export const EMPTY = "about:blank";
 
 export interface RunningBrowser extends Connection {
   close(): Promise<void>;
@@ -37,8 +39,13 @@ const FEATURES = [
   // A frame takes the keyboard only when the person clicked in it.
   "BlockingFocusWithoutUserActivation",
 ];
-/** With it the browser keeps compiled code, finds it again, and compiles all anew beside it. */
-const REFUSED = ["BackgroundResourceFetch"];
+const REFUSED = [
+  // With it the browser keeps compiled code, finds it again, and compiles all anew beside it.
+  "BackgroundResourceFetch",
+  // Each window with an address bar, which nobody sees here, would load a page for the list under it.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+];
 /** The window asks for its page as soon as it is there, not only once another process runs that asks for it. */
 const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 /** A process in reserve would come up beside that of the window's page, and take its time. */
@@ -78,7 +85,7 @@ export async function startBrowser(
     async openApp(next, where) {
       if (options.hidden) {
         const { width, height } = where;
-        await running.send("Target.createTarget", { url: next, newWindow: true, width, height }).catch(unlessGone);
+        await running.send("Target.createTarget", { url: EMPTY, newWindow: true, width, height }).catch(unlessGone);
         return;
       }
       // A second start on the same folder hands the address to the running browser and ends.
@@ -101,7 +108,7 @@ export async function startPageBrowser(home: string, wanted?: string): Promise<R
   const program = programFor(wanted);
   const folder = profileFolder(home, program, "pages");
   await prepareProfile(folder, PAGES_PROFILE);
-  return launch(program, [...argsFor(folder, FEATURES, REFUSED), ...HIDDEN, "about:blank"]);
+  return launch(program, [...argsFor(folder, FEATURES, REFUSED), ...HIDDEN, EMPTY]);
 }
 
 function programFor(wanted?: string): string {

@@ -114,6 +114,8 @@ export interface AgentRecord {
   queueSince?: number;
   /** How long that conversation was then: the clock may have been set back since. */
   queueFrom?: { sessionId: string; bytes: number };
+  /** Shell commands said to that program: its queue keeps them without their mark. */
+  shellLines?: string[];
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
   /** What it is to be told as soon as it is free. */

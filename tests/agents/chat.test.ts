@@ -84,7 +84,7 @@ describe("what waits in a program's queue when that ends", () => {
     office.agents = createAgents({ ...given!, records: createRecords(file) });
     await office.agents.listen(claudeProgram);
     await office.agents.launch(id);
-    await hears(2, "then\nthis", "ls");
+    await hears(2, "then\nthis", "!ls");
   });
 });
 

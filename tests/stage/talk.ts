@@ -50,7 +50,7 @@ export const turn = () =>
     .call("Edit", { file_path: "src/cart/total.ts", old_string: OLD, new_string: NEW }, "The file has been updated.")
     .call("Bash", { command: "npm test -- cart --run", description: "Run the cart's tests" }, "Tests  14 passed (14)")
     .says(
-      "All 14 tests of the cart pass. The three orders from your report now add up:\n\n| Order | Before | Now |\n|---|---|---|\n| 1041 | 19.99 | **20.00** |\n| 1044 | 7.51 | **7.50** |\n\nOne thing I left alone: `src/invoice.ts` rounds the same way, and changing it would change invoices that were sent.",
+      "All 14 tests of the cart pass. The two orders from your report now add up:\n\n| Order | Before | Now |\n|---|---|---|\n| 1041 | 19.99 | **20.00** |\n| 1044 | 7.51 | **7.50** |\n\nOne thing I left alone: `src/invoice.ts` rounds the same way, and changing it would change invoices that were sent.",
     );
 
 export const REPLY = `There are two places where this could live, and they differ in what happens when a window closes in the middle of a payment.

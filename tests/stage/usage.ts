@@ -64,6 +64,9 @@ export const BUSY: Office = {
   since: 140,
 };
 
+/** The agents' as the crew has them; everything else goes by its name. */
+const idOf = (name: string) => (BUSY.agents.includes(name) ? `agent-${BUSY.agents.indexOf(name)}` : name);
+
 const MODELS = ["Opus 4.8", "Sonnet 5.1", "Haiku 4.5"];
 
 /** The same figures each time, some days quiet. */
@@ -98,7 +101,7 @@ function daily(office: Office, count: number): DailyReport {
       .map((name, place): DailySpender => {
         const own = agents.flatMap((_, who) => (who % names.length === place ? [of(who)] : []));
         const { total, daily } = sums(days.map((_, n) => add(own.map((values) => values[n]!))));
-        return { key: name, name, ...total, daily, ...more };
+        return { key: idOf(name), name, ...total, daily, ...more };
       })
       .filter(({ usd }) => usd > 0)
       .sort((a, b) => b.usd - a.usd);
@@ -137,6 +140,9 @@ function overview(office: Office, count: number): Overview {
   };
 }
 
+/** Of each login's week by now: the rest is left. */
+const USED = [74, 21, 12];
+
 function share(office: Office, year: number, month: number): ShareReport {
   const length = new Date(year, month + 1, 0).getDate();
   const days = Array.from({ length }, (_, n) => new Date(year, month, n + 1).getTime());
@@ -146,7 +152,10 @@ function share(office: Office, year: number, month: number): ShareReport {
       provider: "claude",
       account,
       group: "Claude Code",
-      peaks: days.map((day, n) => (day > Date.now() || n % 9 === 8 ? null : (((n % 7) + 1) * (97 - at * 30)) / 7)),
+      peaks: days.map((day, n) => {
+        if (day > Date.now() || n % 9 === 8) return null;
+        return day === midnight(Date.now()) ? USED[at]! : (((n % 7) + 1) * (97 - at * 30)) / 7;
+      }),
     })),
   };
 }
@@ -163,7 +172,7 @@ function week(office: Office, at = Date.now()): WeekReport {
   const of = (names: readonly string[], more: Partial<Spender> = {}) =>
     names
       .map((name, place) => ({
-        ...{ key: name, name, ...more },
+        ...{ key: idOf(name), name, ...more },
         ...figures(add(sums.filter((_, who) => who % names.length === place))),
       }))
       .filter(({ usd }) => usd > 0)

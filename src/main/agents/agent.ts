@@ -25,8 +25,6 @@ export interface Agent {
   readonly output: KeptOutput;
   /** Where what is said to it in its chat waits for what was said before. */
   readonly inTurn: InTurn;
-  /** Shell commands said to it: its program's queue keeps them without their mark. */
-  readonly shellLines: Set<string>;
   /** When its conversation began afresh: what was said before that is not for this one. */
   renewedAt: number;
   size?: Size;

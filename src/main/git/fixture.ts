@@ -84,21 +84,23 @@ export function removeTempFolders(): void {
   for (const dir of made.splice(0)) rmSync(dir, { recursive: true, force: true });
 }
 
-const models: string[] = [];
-afterAll(() => {
-  for (const dir of models.splice(0)) rmSync(dir, { recursive: true, force: true });
-});
+const models = new Map<(dir: string) => void, string>();
+
+export function removeModels(): void {
+  for (const dir of models.values()) rmSync(dir, { recursive: true, force: true });
+  models.clear();
+}
+afterAll(removeModels);
 
 /**
  * What many tests begin with is made once for a file of tests and then copied, which starts no programs. In `pointing`,
  * files say where the folder lies.
  */
 export function copied(make: (dir: string) => void, pointing: string[] = []): (dir: string) => void {
-  let model = "";
   return (dir) => {
-    if (!model) {
-      model = realpathSync(mkdtempSync(join(tmpdir(), "qm-model-")));
-      models.push(model);
+    const model = models.get(make) ?? realpathSync(mkdtempSync(join(tmpdir(), "qm-model-")));
+    if (!models.has(make)) {
+      models.set(make, model);
       make(model);
     }
     cpSync(model, dir, { recursive: true });

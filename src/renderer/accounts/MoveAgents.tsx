@@ -1,9 +1,11 @@
-import { useEffect, useState } from "react";
+import { useContext, useEffect, useState } from "react";
 import { accountColor, accountName, isUsable, planSwitch, type SwitchAgent } from "../../shared/accounts";
 import type { Account, AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
+import { commandsToo } from "../state/agentActions";
 import { useSetting } from "../state/preferences";
 import { folderName } from "../state/projects";
+import { AskContext } from "../ui/AskContext";
 import { Check, Labelled, Spinner } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { OutlineIcon } from "../ui/Icons";
@@ -48,6 +50,7 @@ function useLogins() {
 const keyOf = ({ provider, id }: Account) => `${provider}/${id}`;
 
 function Plan({ onClose }: { onClose(): void }) {
+  const ask = useContext(AskContext);
   const known = useLogins();
   const [chosen, choose] = useState<string>();
   /** Undefined until the person picks: all that aren't there. */
@@ -80,9 +83,16 @@ function Plan({ onClose }: { onClose(): void }) {
     else next.delete(top.id);
     setPicked(next);
   };
-  const go = () => {
+  const go = async () => {
     const leaving = [...(stopWorking ? plan.stop : []), ...plan.quiet];
-    void sendOff(leaving, target.id, target.name, stopWorking);
+    const running = leaving.filter(({ online }) => online).map(({ id }) => id);
+    const stopped = await commandsToo(...running).catch(() => "");
+    const question = {
+      title: `Move ${counted(moving, "agent")}?`,
+      body: `Whoever is awake starts again on the same conversation.${stopped}`,
+      confirm: "Move",
+    };
+    if (!stopped || (await ask(question))) await sendOff(leaving, target.id, target.name, stopWorking);
   };
   const projects = [...new Set(families.map(({ top }) => top.project))];
   return (

@@ -50,7 +50,7 @@ export function Mode({ agentId }: { agentId: string }) {
   if (!mode || mode === "default") return null;
   const { label, color } = modeInfo(mode);
   return (
-    <span className="mode cut" style={{ color: cssColor(color) }}>
+    <span className="mode cut-whole" style={{ color: cssColor(color) }}>
       {label}
     </span>
   );

@@ -54,20 +54,20 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
           <div className="choices">
             <button
               type="button"
-              className="btn small"
-              disabled={busy}
-              onClick={() => (work.length > 0 ? onAsk(true) : onChoose("replace"))}
-            >
-              Remove it and hire
-            </button>
-            <button
-              type="button"
               className="btn small primary"
               disabled={busy || why !== ""}
               title={why || `Hire onto ${branch}, with the work in it`}
               onClick={() => onChoose("reuse")}
             >
               Hire on it
+            </button>
+            <button
+              type="button"
+              className="btn small"
+              disabled={busy}
+              onClick={() => (work.length > 0 ? onAsk(true) : onChoose("replace"))}
+            >
+              Remove it and hire
             </button>
           </div>
         </>

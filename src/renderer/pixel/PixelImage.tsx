@@ -1,20 +1,19 @@
 import { useMemo } from "react";
-import { paintColors } from "./canvas";
+import { canvasOf, pixelsIn } from "./canvas";
 import { textPixels } from "./font";
 import { paletteFor } from "./palette";
 import "./pixel.css";
 import { characterPixels, type Role } from "./sprites";
 
 interface Picture {
-  src: string | undefined;
+  src: string;
   width: number;
   height: number;
 }
 
-function pictureOf(canvas: HTMLCanvasElement): Picture {
-  // A canvas without a width has no picture data.
-  const src = canvas.width ? canvas.toDataURL("image/png") : undefined;
-  return { src, width: canvas.width, height: canvas.height };
+function pictureOf(pixels: ImageData): Picture {
+  const { width, height } = pixels;
+  return { src: canvasOf(pixels).toDataURL("image/png"), width, height };
 }
 
 function PixelImage({ picture, scale, alt }: { picture: Picture; scale: number; alt?: string }) {
@@ -34,14 +33,14 @@ const GOLD = { "#": 0xf2c230 };
 
 /** A word in the office's pixel font. */
 export function PixelWord({ text, scale = 3 }: { text: string; scale?: number }) {
-  const picture = useMemo(() => pictureOf(paintColors(textPixels(text), GOLD)), [text]);
+  const picture = useMemo(() => pictureOf(pixelsIn(textPixels(text), GOLD)), [text]);
   return <PixelImage picture={picture} scale={scale} alt={text} />;
 }
 
 /** An agent's office figure, standing and facing the reader; the name picks its look. */
 export function PixelSprite({ name, role, scale = 4 }: { name: string; role: Role; scale?: number }) {
   const picture = useMemo(
-    () => pictureOf(paintColors(characterPixels(name, role, "front", "stand"), paletteFor(name, role))),
+    () => pictureOf(pixelsIn(characterPixels(name, role, "front", "stand"), paletteFor(name, role))),
     [name, role],
   );
   return <PixelImage picture={picture} scale={scale} />;

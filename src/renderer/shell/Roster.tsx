@@ -85,17 +85,15 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
           </span>
         )}
       </span>
-      {ask ? (
+      {ask && (
         <span className="pill ask" title="Waiting for you: click to answer">
           {ask}
         </span>
-      ) : (
-        <span />
       )}
       <span className="role" title={ROLES[role]}>
         {role}
       </span>
-      <span className="act">{!ask && word}</span>
+      {!ask && <span className="act">{word}</span>}
       <span className="cost">{cost === undefined ? "" : dollars(cost)}</span>
     </button>
   );

@@ -214,13 +214,12 @@ export function sleepOrWakeSelected(): void {
   void (sleepOrWake(activityOf(selected)) === "wake" ? wake(selected) : sleep(selected));
 }
 
-/** What else ends with an agent's terminal. */
-export async function commandsToo(id: string): Promise<string> {
-  const running = (await qm.listProcs(id)).length;
+/** What else ends with the terminals of agents. */
+export async function commandsToo(...ids: string[]): Promise<string> {
+  const running = (await Promise.all(ids.map((id) => qm.listProcs(id)))).flat().length;
   if (running === 0) return "";
-  return running === 1
-    ? " A command it is running will be stopped."
-    : ` ${running} commands it is running will be stopped.`;
+  const they = ids.length === 1 ? "it is" : "they are";
+  return ` ${running === 1 ? "A command" : `${running} commands`} ${they} running will be stopped.`;
 }
 
 /** Whether its program may start again. The person is asked where that stops commands. */

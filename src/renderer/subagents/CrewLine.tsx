@@ -42,7 +42,7 @@ export function CrewLine({ agentId, agentName }: Here) {
       )}
     >
       {needs > 0 && (
-        <span className="tag ask">
+        <span className="pill ask">
           {needs} {needs === 1 ? "needs" : "need"} you
         </span>
       )}

@@ -27,6 +27,7 @@ const LABEL: Record<SubagentState, string> = {
   done: "DONE",
   stopped: "STOPPED",
 };
+const TONE: Record<SubagentState, string> = { waiting: "", working: "work", done: "ok", stopped: "bad" };
 
 const storedWidth = () => {
   const width = Number(recall("qm.subw"));
@@ -87,10 +88,10 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="line">
-          <span className={`tag as-words sub-state ${asks ? "ask" : state}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
+          <span className={`pill as-words ${asks ? "ask" : TONE[state]}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
-          {worked !== undefined && <small>{elapsedLabel(worked)}</small>}
+          {worked !== undefined && <small className="worked">{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
           {state === "working" && (

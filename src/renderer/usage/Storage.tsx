@@ -37,6 +37,7 @@ function useStorage(): ShownStorage | undefined {
 
 const sum = (places: readonly StoragePlace[], of: (place: StoragePlace) => number) =>
   places.reduce((all, place) => all + of(place), 0);
+const REBUILT = "var(--data-4)";
 const regenOf = ({ regen }: StoragePlace) => regen;
 
 /** Each agent's subagents stand under it, one step further in. */
@@ -56,7 +57,7 @@ function Place({ place, places, most }: { place: StoragePlace; places: readonly 
       <td className="share">
         <span className="share-bar">
           <i style={{ ...share(bytes - regen), background: "var(--data)" }} />
-          <i style={{ ...share(regen), background: "var(--data-4)" }} />
+          <i style={{ ...share(regen), background: REBUILT }} />
         </span>
       </td>
       <td className="num faint">{regen > 0 && sizeText(regen)}</td>
@@ -74,7 +75,14 @@ function Area({ area, most }: { area: StorageArea; most: number }) {
             <strong>{area.name}</strong> <span className="faint">{area.path}</span>
           </th>
           <th className="share" aria-label="Share" />
-          <th className="num">{sum(area.places, regenOf) > 0 && "Can be rebuilt"}</th>
+          <th className="num">
+            {sum(area.places, regenOf) > 0 && (
+              <>
+                <i className="kind" style={{ background: REBUILT }} />
+                Can be rebuilt
+              </>
+            )}
+          </th>
           <th className="num">
             <strong>{sizeText(area.bytes)}</strong>
           </th>

@@ -1,5 +1,9 @@
 import { Rectangle, Texture } from "pixi.js";
+import { canvasOf } from "../pixel/canvas";
 import { crispTexture } from "./surface";
+
+/** A picture that was worked out, or drawn. */
+export type Painted = ImageData | HTMLCanvasElement;
 
 const SIDE = 512;
 
@@ -28,17 +32,18 @@ class Cells {
   ) {}
 
   /** A cell's last row and column stay empty, so that no neighbour shows at an edge. */
-  fits({ width, height }: HTMLCanvasElement): boolean {
+  fits({ width, height }: Painted): boolean {
     return width < this.w && height < this.h;
   }
 
-  put(picture: HTMLCanvasElement): Texture {
+  put(picture: Painted): Texture {
     if (!this.free.length) this.addSheet();
     const cell = this.free.pop()!;
     const { sheet, x, y } = cell;
     const context = sheet.canvas.getContext("2d")!;
     context.clearRect(x, y, this.w, this.h);
-    context.drawImage(picture, x, y);
+    if (picture instanceof ImageData) context.putImageData(picture, x, y);
+    else context.drawImage(picture, x, y);
     sheet.changed = true;
     const frame = new Rectangle(x, y, picture.width, picture.height);
     const texture = new Texture({ source: sheet.whole.source, frame });
@@ -72,8 +77,10 @@ const SIZES = [new Cells(32, 32), new Cells(128, 16), new Cells(128, 72)];
  * Pictures that lie together on one sheet are drawn in one go, and a figure that takes its next step doesn't make the
  * renderer begin anew. Large ones stand alone.
  */
-export function sheetTexture(picture: HTMLCanvasElement): Texture {
-  return SIZES.find((cells) => cells.fits(picture))?.put(picture) ?? crispTexture(picture);
+export function sheetTexture(picture: Painted): Texture {
+  const cells = SIZES.find((size) => size.fits(picture));
+  if (cells) return cells.put(picture);
+  return crispTexture(picture instanceof ImageData ? canvasOf(picture) : picture);
 }
 
 export function freeTexture(texture: Texture): void {

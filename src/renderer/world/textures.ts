@@ -1,12 +1,12 @@
 import { type Container, Sprite, Texture } from "pixi.js";
 import { withArms } from "../pixel/arms";
-import { paintColors } from "../pixel/canvas";
+import { pixelsIn } from "../pixel/canvas";
 import { textPixels } from "../pixel/font";
 import { type Colors, paletteFor } from "../pixel/palette";
 import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
 import { armsIn, type Gesture } from "./agent/gestures";
 import type { Area, Paint } from "./paint";
-import { freeTexture, sheetTexture } from "./sheets";
+import { freeTexture, type Painted, sheetTexture } from "./sheets";
 import { paintedCanvas } from "./surface";
 
 // Captions hold commands and file names, and every subagent has a look of its own: without a bound the cache would
@@ -35,10 +35,10 @@ function freeUnused(): void {
 
 /** The texture of a picture; under a known key the rows and colours are not looked at. */
 export function pixelTexture(rows: PixelRows, colors: Colors, cacheKey: string): Texture {
-  return cached(cacheKey, () => paintColors(rows, colors));
+  return cached(cacheKey, () => pixelsIn(rows, colors));
 }
 
-export function cached(cacheKey: string, paint: () => HTMLCanvasElement): Texture {
+export function cached(cacheKey: string, paint: () => Painted): Texture {
   const known = cache.get(cacheKey);
   if (known) {
     // The least recently asked for goes first.
@@ -102,7 +102,7 @@ export function characterTexture({ key, role, view, pose, eyesClosed = false, ge
     const colors = paletteFor(key, role);
     const body = characterPixels(key, role, view, pose);
     const rows = gesture ? withArms(body, armsIn(gesture, view), view === "side") : body;
-    return paintColors(rows, eyesClosed ? { ...colors, e: colors.S! } : colors);
+    return pixelsIn(rows, eyesClosed ? { ...colors, e: colors.S! } : colors);
   });
 }
 

@@ -105,5 +105,13 @@ export const scenes: Record<string, Scene> = {
     await pause(800);
   }),
   plan: scene(ADDED, plan),
+  stopping: {
+    ...scene(ADDED, async () => {
+      await plan();
+      button("Move ")?.click();
+      await pause(300);
+    }),
+    answers: { ...answers(ADDED), "procs:list": () => [{ pid: 7, command: "npm run dev", age: 60 }] },
+  },
   moving: scene(ADDED, sendOff),
 };

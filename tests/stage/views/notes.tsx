@@ -4,11 +4,11 @@ import { todo } from "../../../src/shared/todos/fixture";
 import type { Answers, Scene } from "../stage";
 
 const FOLDER = "/home/kim/shop";
-const NOTE = `## Before the **spring sale**
+const NOTE = `# Before the **spring sale**
 
 Prices change on Monday at *nine*. Ask Mia about [the list](https://example.org/prices).
 
-# Checkout
+## Checkout
 - [x] Gift cards at checkout (todo#12)
 - [ ] Say why a card was declined
   - [ ] also in the e-mail

@@ -29,6 +29,7 @@ const FIELDS: Tests<AgentRecord> = {
   tokensSeen: recordOf({ input: number, output: number }),
   planLines: recordOf({ added: number, removed: number }),
   queueFrom: recordOf({ sessionId: text, bytes: number }),
+  shellLines: listOf(text),
   unheard: listOf(text),
   owed: listOf(recordOf({ from: text, text })),
 };

@@ -33,7 +33,6 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
-      shellLines: new Set(),
       renewedAt: 0,
       views: 0,
       remote: { state: "off" },

@@ -86,7 +86,7 @@ export function createChat(
       if (!agent.stint) throw new Refusal(ASLEEP);
       if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
-      if (typed === "typed") return;
+      if (typed === "typed") return unheard.typed(agent, what.text);
       if (isOccupied(agent)) patience = 0;
       else if (typed === "menu" || steadyNow() >= patience) throw new Refusal(MENU);
     }
@@ -155,8 +155,6 @@ export function createChat(
         typed = true;
         // The turn was stopped for this message.
         await sayUnsaid(agent, say);
-        if (text.startsWith("!")) agent.shellLines.add(text.slice(1).trim());
-        else agent.shellLines.delete(text);
         if (clears) chats.clearNow(agent.record.id);
       });
       return typing.finally(() => stopped?.(typed));

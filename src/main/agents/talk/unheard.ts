@@ -23,6 +23,8 @@ export interface Unheard {
   waits(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
+  /** Its program was told that, and may have put it into its queue. */
+  typed(agent: Agent, text: string): void;
   next(agent: Agent): string | undefined;
   /** The next one has been said. */
   said(agent: Agent): void;
@@ -65,7 +67,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   async function look(agent: Agent, stint?: Stint) {
-    const { record, shellLines } = agent;
+    const { record } = agent;
     if (record.queueSince === undefined) return;
     const last = stint ? await cutOff(agent, stint) : [];
     const queued = await queueOf(agent);
@@ -73,7 +75,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     delete record.queueSince;
     delete record.queueFrom;
     if (!left.length) return roster.persistNews();
-    const texts = left.map((text) => (shellLines.has(text) ? `!${text}` : text));
+    const texts = left.map((text) => (record.shellLines?.includes(text) ? `!${text}` : text));
     keep(agent, [...(record.unheard ?? []), ...texts]);
   }
 
@@ -86,10 +88,19 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     begins({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();
+      delete record.shellLines;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
+    },
+    typed({ record }, text) {
+      const known = record.shellLines ?? [];
+      const isShell = text.startsWith("!");
+      const line = isShell ? text.slice(1).trim() : text;
+      if (known.includes(line) === isShell) return;
+      record.shellLines = isShell ? [...known, line] : known.filter((other) => other !== line);
+      roster.persistNews();
     },
     next: ({ record }) => record.unheard?.[0],
     said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),

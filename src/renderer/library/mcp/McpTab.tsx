@@ -4,6 +4,7 @@ import { grouped } from "../../../shared/amounts";
 import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { SearchField, Switch } from "../../ui/Controls";
+import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
 import { skillView } from "../usage/libraryUsage";
@@ -167,9 +168,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
     <div className="room-side shelf mcp-side">
       <div className="shelf-bar" role="group" aria-label="MCP servers">
         <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
-        <button type="button" className="btn small quiet" onClick={() => void load()}>
-          Refresh
-        </button>
+        <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
         <button
           type="button"
           className="btn small quiet"

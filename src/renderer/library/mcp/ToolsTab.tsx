@@ -2,6 +2,7 @@ import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Policy } from "../../../shared/mcp/tools";
 import { SearchField } from "../../ui/Controls";
+import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
 import { load, setRule, useMcp } from "./known";
@@ -47,9 +48,7 @@ export function ToolsTab() {
       <div className="room-side shelf mcp-side">
         <div className="shelf-bar" role="group" aria-label="Tools">
           <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
-          <button type="button" className="btn small quiet" onClick={() => void load()}>
-            Refresh
-          </button>
+          <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
         </div>
         <UseViews
           view={view}

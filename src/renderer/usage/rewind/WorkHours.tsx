@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useState } from "react";
 import { durationLabel, HOUR } from "../../../shared/times";
-import { clockLabel } from "../../ui/days";
 import { dayTitle } from "../chart/scale";
 
 const LABELS = [0, 6, 12, 18];
@@ -14,8 +13,8 @@ interface WorkHoursProps {
 
 /** The least shows, too. */
 const shade = (share: number) => `color-mix(in srgb, var(--data) ${Math.round(25 + 75 * share)}%, var(--panel-2))`;
-/** On a day when no clock changes. */
-const clock = (hour: number) => clockLabel(new Date(2000, 0, 1, hour).getTime());
+/** "6 AM": a full hour, on a day when no clock changes. */
+const clock = (hour: number) => new Date(2000, 0, 1, hour).toLocaleTimeString(undefined, { hour: "numeric" });
 
 /** When agents worked: a row for each day, brighter where more was done. */
 export function WorkHours({ days, hours }: WorkHoursProps) {

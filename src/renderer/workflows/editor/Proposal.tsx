@@ -92,7 +92,7 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
         <>
           <NameEdit name={workflow.name} lead={lead} disabled={busy || waits} onSave={rename} />
           <span className="tag">Draft</span>
-          <span className="faint cut">
+          <span className="faint cut-whole">
             {status} · {placeOf(view)}
           </span>
           <span className="choices">

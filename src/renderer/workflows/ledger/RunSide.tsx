@@ -79,24 +79,31 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
       )}
       <EndRun run={run} />
       {lines.length > 0 && <Steps lines={lines} pick={step} onPick={setStep} />}
-      <div className="seg small story-filter" role="group" aria-label="Events">
-        <button type="button" aria-pressed={!onlyTrouble} onClick={() => setOnlyTrouble(false)}>
-          All events
-        </button>
-        <button type="button" aria-pressed={onlyTrouble} disabled={troubles === 0} onClick={() => setOnlyTrouble(true)}>
-          Only trouble{troubles > 0 && ` · ${troubles}`}
-        </button>
+      <div className="story-bar">
+        <div className="seg small" role="group" aria-label="Events">
+          <button type="button" aria-pressed={!onlyTrouble} onClick={() => setOnlyTrouble(false)}>
+            All events
+          </button>
+          <button
+            type="button"
+            aria-pressed={onlyTrouble}
+            disabled={troubles === 0}
+            onClick={() => setOnlyTrouble(true)}
+          >
+            Only trouble{troubles > 0 && ` · ${troubles}`}
+          </button>
+        </div>
+        {run.workflow && (
+          <button
+            type="button"
+            className="btn small quiet flow-switch"
+            aria-expanded={withFlow}
+            onClick={() => setWithFlow(!withFlow)}
+          >
+            {withFlow ? "Hide the flow" : "Show the flow"}
+          </button>
+        )}
       </div>
-      {run.workflow && (
-        <button
-          type="button"
-          className="btn small quiet flow-switch"
-          aria-expanded={withFlow}
-          onClick={() => setWithFlow(!withFlow)}
-        >
-          {withFlow ? "Hide the flow" : "Show the flow"}
-        </button>
-      )}
       <RunStory story={story} onlyTrouble={onlyTrouble} step={step} />
       {run.workflow && withFlow && <Flow run={run} ctx={ctx} />}
       {!run.workflow && <p className="faint">This run followed no workflow: it was started from a commit.</p>}

@@ -7,7 +7,7 @@ import { Picture, pixelTexture, textTexture } from "../textures";
 import type { Lens } from "../zoom";
 import type { Point } from "./walk";
 
-const TAG_H = 7;
+const LETTER_H = 5;
 const GAUGE_H = 2;
 const BADGE_W = 8;
 const PLATE = 0x0c0a12;
@@ -32,40 +32,46 @@ interface TagState {
 /** The name under a figure, with its context gauge and the badge of its permission mode. */
 export class Tag {
   readonly view = new Container({ cursor: "pointer", eventMode: "static", interactiveChildren: false });
-  /** What it takes up in office pixels, as last placed: a pixel of air at its end and below keeps names apart. */
+  /** What it takes up in office pixels, as last placed: some air at its end and below keeps names apart. */
   box: Area = { x: 0, y: 0, w: 0, h: 0 };
   private readonly plate = new LivePaint();
   private readonly label = new Picture();
   private readonly badge = new Picture();
   private readonly size = new Rectangle();
   private key = "";
+  /** Between it and the next name below. */
+  private air = 1;
 
   constructor() {
-    this.label.position.set(2, 1);
     this.view.addChild(this.plate, this.label, this.badge);
     this.view.hitArea = this.size;
   }
 
   show({ text, color, selected, mode, contextPct, lens }: TagState): void {
-    // Only the letters need to be large: beside them the rest may stay as small as the office.
-    const fine = lens.tag >= 2 * lens.scale ? 0.5 : 1;
+    // Only the letters need to be large: beside them the rest may stay as small as the office, on whole pixels of the
+    // display. So names in a crowd stay near their people.
+    const large = lens.tag >= 2 * lens.scale;
+    const fine = large ? Math.floor(lens.tag / 2) / lens.tag : 1;
     const key = `${text}/${color}/${selected}/${mode}/${contextPct}/${fine}`;
     if (key === this.key) return;
     this.key = key;
-    const width = textWidth(text) + 4;
+    this.air = large ? 0 : 1;
+    const width = textWidth(text) + 4 * fine;
+    const plateH = LETTER_H + 2 * fine;
     this.label.wear(textTexture(text, color));
+    this.label.position.set(2 * fine, fine);
     this.plate.clear();
-    this.plate.rect(0, 0, width, TAG_H, PLATE, 0.82);
+    this.plate.rect(0, 0, width, plateH, PLATE, 0.82);
     if (contextPct !== null) {
       const share = Math.max(0, Math.min(100, contextPct));
-      this.plate.rect(0, TAG_H, width, GAUGE_H * fine, PLATE, 0.9);
+      this.plate.rect(0, plateH, width, GAUGE_H * fine, PLATE, 0.9);
       const bar = share > 80 ? 0xd83a3a : share > 60 ? 0xf2c230 : 0x5f9e5f;
-      this.plate.rect(0, TAG_H, Math.max(1, Math.round((width * share) / 100)), fine, bar);
+      this.plate.rect(0, plateH, Math.max(1, Math.round((width * share) / 100)), fine, bar);
     }
-    const height = TAG_H + (contextPct === null ? 0 : GAUGE_H * fine);
+    const height = plateH + (contextPct === null ? 0 : GAUGE_H * fine);
     if (selected) {
-      for (const y of [-1, height]) this.plate.rect(-1, y, width + 2, 1, color);
-      for (const x of [-1, width]) this.plate.rect(x, 0, 1, height, color);
+      for (const y of [-fine, height]) this.plate.rect(-fine, y, width + 2 * fine, fine, color);
+      for (const x of [-fine, width]) this.plate.rect(x, 0, fine, height, color);
     }
     this.plate.done();
     const texture = badgeTexture(mode);
@@ -89,7 +95,7 @@ export class Tag {
       x: left + this.size.x * zoom,
       y: top,
       w: (this.size.width + 1) * zoom,
-      h: (this.size.height + 1) * zoom,
+      h: (this.size.height + this.air) * zoom,
     };
     this.view.scale.set(zoom);
     this.view.position.set(left, top);

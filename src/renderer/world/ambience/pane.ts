@@ -1,5 +1,5 @@
 import type { Texture } from "pixi.js";
-import { paintColors } from "../../pixel/canvas";
+import { canvasOf, pixelsIn } from "../../pixel/canvas";
 import { INK } from "../../pixel/palette";
 import type { Paint } from "../paint";
 import { paintedCanvas } from "../surface";
@@ -72,7 +72,7 @@ export function paneTexture(phase: Phase, weather: Weather, bird: boolean, now: 
   const frame = weather === "rain" ? Math.floor(now / 130) % 4 : 0;
   return cached(`pane/${phase}/${weather}/${bird}/${frame}`, () => {
     const canvas = paintedCanvas({ x: -1, y: 0, ...PANE }, (g) => drawPane(g, phase, weather, frame));
-    if (bird) canvas.getContext("2d")!.drawImage(paintColors(LEDGE_BIRD, BIRD_COLORS), 4, 10);
+    if (bird) canvas.getContext("2d")!.drawImage(canvasOf(pixelsIn(LEDGE_BIRD, BIRD_COLORS)), 4, 10);
     return canvas;
   });
 }

@@ -25,8 +25,18 @@ beforeEach(() => {
     height = 1;
     getContext = () => nothing;
   }
+  class ImageData {
+    readonly data: Uint8ClampedArray;
+    constructor(
+      readonly width: number,
+      readonly height: number,
+    ) {
+      this.data = new Uint8ClampedArray(width * height * 4);
+    }
+  }
   vi.stubGlobal("navigator", { userAgent: "" });
   vi.stubGlobal("HTMLCanvasElement", HTMLCanvasElement);
+  vi.stubGlobal("ImageData", ImageData);
   vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "qm.clockHour" ? `${hour}` : null) });
   vi.stubGlobal("document", { createElement: () => new HTMLCanvasElement() });
   vi.useFakeTimers();

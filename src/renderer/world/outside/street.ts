@@ -1,5 +1,5 @@
 import { Container, Sprite, type Texture } from "pixi.js";
-import { paintColors } from "../../pixel/canvas";
+import { pixelsIn } from "../../pixel/canvas";
 import { paletteFor, shade } from "../../pixel/palette";
 import { bodyPixels, type Pose } from "../../pixel/sprites";
 import { TILE, type TileMap } from "../layout";
@@ -152,6 +152,6 @@ export class Street {
 function walkerTexture({ key, shirt, hair }: Walker, pose: Pose): Texture {
   return cached(`walker/${key}/${pose}`, () => {
     const colors = { ...paletteFor(key, "senior"), c: shirt, C: shade(shirt, 0.74), h: hair, H: shade(hair, 0.72) };
-    return paintColors(bodyPixels(key, "side", pose), colors);
+    return pixelsIn(bodyPixels(key, "side", pose), colors);
   });
 }

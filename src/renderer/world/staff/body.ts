@@ -1,5 +1,5 @@
 import { Container } from "pixi.js";
-import { paintColors } from "../../pixel/canvas";
+import { pixelsIn } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
 import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
@@ -25,7 +25,7 @@ const BEFORE: Readonly<Record<View, readonly [number, number]>> = { front: [8, 1
 
 function staffTexture(kind: StaffKind, view: View, pose: StaffPose, step?: "walk1" | "walk2") {
   const key = `staff/${kind}/${view}/${pose}/${step ?? ""}`;
-  return cached(key, () => paintColors(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
+  return cached(key, () => pixelsIn(staffPixels(kind, view, pose, step), STAFF_COLORS[kind]));
 }
 
 /** How somebody looks at a moment. */
