@@ -187,6 +187,16 @@ test.each([
   },
 );
 
+test("the window says that it isn't ready until it knows its project: before that, a key would do nothing", async () => {
+  page = await stage.open("window/late-project");
+  const starting = page.getByText("Getting ready…");
+  await starting.waitFor();
+  await page.evaluate(() => (window as unknown as { tellProject(): void }).tellProject());
+  await starting.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor();
+});
+
 test("of several open dialogs Esc closes the innermost, and one that is opened again comes to the front", async () => {
   page = await stage.open("window/three");
   await page.getByRole("button", { name: "+ Agent" }).click();

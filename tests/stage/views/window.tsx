@@ -127,6 +127,16 @@ export const scenes: Record<string, Scene> = {
     },
     play: (stage) => stir(stage, 3),
   }),
+  /** Which project it shows is told late. */
+  "late-project": app({
+    answers: {
+      ...crew(),
+      "workspaces:get": () =>
+        new Promise((tell) => {
+          Object.assign(window, { tellProject: () => tell(crew()["workspaces:get"]!()) });
+        }),
+    },
+  }),
   /** Which shells run is told late. */
   "late-terminals": app({
     answers: {
