@@ -16,6 +16,7 @@ const expect = { poll: { timeout: 20_000 } };
 /** These take longest, in this order, and begin first: one that begins late keeps everybody waiting at the end. */
 const LONGEST = [
   ..."code brokenMerge landingMerges landings randomMerges commits refusedMerge finish merge move".split(" "),
+  ..."worktrees begun git/hooks heldMerge goAhead git/history git/repository".split(" "),
   ..."agents/chat previews window looks start grid chat morning waits panels previewTab widgets desktop".split(" "),
   ..."agents/launch office pictures agents/menus quit workflow-editor agents/hire bar moving todos notes".split(" "),
   ..."settings workflows accounts agents gates preview claude keyboard subagents said usage".split(" "),
@@ -44,6 +45,9 @@ export default defineConfig({
           expect,
           setupFiles: ["tests/support/fresh.ts"],
           testTimeout: 20_000,
+          // The start of a process takes longer than most of these files.
+          isolate: false,
+          maxWorkers: "100%",
         },
       },
       {

@@ -27,6 +27,8 @@ const args = [
   "ci",
   "--include=dev",
   "--include=optional",
+  // What npm has fetched before is held to the lock file's checksums, whatever its age.
+  "--prefer-offline",
   "--no-audit",
   "--no-fund",
   "--loglevel=error",

@@ -35,20 +35,20 @@ function run(program, args, print) {
   });
 }
 
-/** A check has no tests to count, but where one fails the sum must not read as a good one. */
+/** Gives a check's outcome. It has no tests to count, but where one fails the sum must not read as a good one. */
 async function check(name, program, ...args) {
   let output = "";
   const ok = await run(program, args, (data) => (output += data));
-  console.log(ok ? `${name}: fine` : `${output.trimEnd()}\n${name}: failed`);
   if (!ok) failed += 1;
+  return ok ? `${name}: fine` : `${output.trimEnd()}\n${name}: failed`;
 }
 
 /** Runs a project's tests, or some of its files; gives each file's passed and failed tests. */
-async function runTests(project, { files = [], options = [], wrap = (...command) => command, print } = {}) {
+async function runTests(project, { files = [], wrap = (...command) => command } = {}) {
   runs += 1;
   const report = join(results, `${runs}.json`);
-  const args = ["run", ...files, ...options, "--project", project, "--reporter=default", "--reporter=json"];
-  const ok = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]), print);
+  const args = ["run", ...files, "--project", project, "--reporter=default", "--reporter=json"];
+  const ok = await run(...wrap(bin("vitest"), [...args, `--outputFile.json=${report}`]));
   let counts = [];
   try {
     counts = JSON.parse(readFileSync(report, "utf8")).testResults.map(({ name, status, assertionResults }) => {
@@ -84,22 +84,17 @@ function add(counts) {
   }
 }
 
-// Most of the time of a file that starts few programs is the start of its own process. Those about git start hundreds,
-// each of them faster from a small process.
-const git = ["src/main/git", "src/main/workflows/git", "src/main/workflows/finish"];
-const sharing = ["--no-isolate", ...git.map((folder) => `--exclude=${folder}/**`)];
-const printed = [];
-const quick = runTests("unit", { options: sharing, print: (data) => printed.push(data) });
-await Promise.all([
+// The unit tests take what the checks leave of the computer. Those are told afterwards, so that nothing runs together.
+const checks = Promise.all([
   check("Types", bin("tsc"), "--noEmit"),
   check("Lint", bin("biome"), "ci", "--error-on-warnings"),
   check("Arrows", process.execPath, "scripts/arrows.mjs"),
-  // What the app's tests begin with. They say so themselves where it fails.
-  run(process.execPath, ["tests/support/built.mjs"], () => {}),
 ]);
-add(await quick);
-for (const data of printed) process.stdout.write(data);
-add(await runTests("unit", { files: git }));
+// What the app's tests begin with. They say so themselves where it fails.
+const built = run(process.execPath, ["tests/support/built.mjs"], () => {});
+add(await runTests("unit"));
+for (const outcome of await checks) console.log(outcome);
+await built;
 await addOnceMore("app");
 if (process.argv.includes("--real")) await addOnceMore("real", alone);
 

@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -20,7 +20,7 @@ beforeAll(async () => {
     JSON.stringify({ active: folderOf("shop"), recent: [folderOf("shop"), folderOf("moor")] }),
   );
   standins = await startStandins();
-  app = await startApp(home, { ...wholeBrowser, ...standins.env, QM_NO_SETUP: "1" });
+  app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
   await withoutOffice(app.page);
   await app.page.getByRole("button", { name: "Notes", exact: true }).click();
   notes = (await app.windows(2)).find((page) => page.url().endsWith("#notes"))!;

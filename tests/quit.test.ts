@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { exitOf, freshHome, launch, removeHome, startApp, wholeBrowser } from "./support/app";
+import { exitOf, freshHome, launch, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 import { until } from "./support/window";
 
@@ -33,7 +33,7 @@ afterEach(async () => {
 });
 
 async function appWithWork() {
-  const app = await startApp(home, { ...env, ...wholeBrowser });
+  const app = await startApp(home, env);
   const agent = await app.ask((qm, folder) => qm.addAgent(folder), project);
   const program = await standins.run(1);
   writeFileSync(join(agent.cwd, "new.txt"), "half done");
@@ -66,7 +66,7 @@ test("killed, it takes the agents' programs along and loses nothing", async () =
   }, agent.id);
   app.process.kill("SIGKILL");
   await until(() => program.ended, 60_000, "the program's end");
-  const again = await startApp(home, { ...env, ...wholeBrowser });
+  const again = await startApp(home, env);
   expect((await again.ask((qm) => qm.listAgents())).map(({ id }) => id)).toEqual([agent.id]);
   expect((await standins.run(2)).cwd).toBe(agent.cwd);
   expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"] }]);

@@ -73,7 +73,7 @@ test("ends with the npm that started it", async () => {
 
 test("killed at any moment, it starts again with whole stores and no browser left over", async () => {
   for (const moment of [60, 300, 700, 1_200]) {
-    const child = launch(home);
+    const child = launch(home, wholeBrowser);
     await new Promise((resolve) => setTimeout(resolve, moment * (0.7 + Math.random() * 0.6)));
     child.kill("SIGKILL");
     await exitOf(child);

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Qm } from "../src/bridge/qm";
-import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
+import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "./support/app";
 
 let home: string;
 let app: RunningApp;
@@ -18,7 +18,6 @@ beforeAll(async () => {
   const meta = { n: 1, by: "ann", why: "More of it", at: 1, name: "Heavy" };
   writeFileSync(join(history, "000001.json"), JSON.stringify({ layout: { rules: [] }, css: CSS, widgets: [], meta }));
   app = await startApp(home, wholeBrowser);
-  await withoutOffice(app.page);
 });
 afterAll(async () => {
   await app?.quit();

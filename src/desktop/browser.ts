@@ -8,6 +8,8 @@ import type { Wish } from "./windowPlace";
 
 /** Of the app's pages, where nobody asks for another. */
 export const ZOOM = 1.2;
+/** What a hidden window shows first: some browsers answer nothing about a page that waits for its address. */
+export const EMPTY = "about:blank";
 
 export interface RunningBrowser extends Connection {
   close(): Promise<void>;
@@ -83,7 +85,7 @@ export async function startBrowser(
     async openApp(next, where) {
       if (options.hidden) {
         const { width, height } = where;
-        await running.send("Target.createTarget", { url: next, newWindow: true, width, height }).catch(unlessGone);
+        await running.send("Target.createTarget", { url: EMPTY, newWindow: true, width, height }).catch(unlessGone);
         return;
       }
       // A second start on the same folder hands the address to the running browser and ends.
@@ -106,7 +108,7 @@ export async function startPageBrowser(home: string, wanted?: string): Promise<R
   const program = programFor(wanted);
   const folder = profileFolder(home, program, "pages");
   await prepareProfile(folder, PAGES_PROFILE);
-  return launch(program, [...argsFor(folder, FEATURES, REFUSED), ...HIDDEN, "about:blank"]);
+  return launch(program, [...argsFor(folder, FEATURES, REFUSED), ...HIDDEN, EMPTY]);
 }
 
 function programFor(wanted?: string): string {

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { MINUTE } from "../shared/times";
-import { type Browser, startBrowser, ZOOM } from "./browser";
+import { type Browser, EMPTY, startBrowser, ZOOM } from "./browser";
 import { isIn } from "./documents";
 import { FIRST_WINDOW } from "./door";
 import { createEmbedded } from "./embedded";
@@ -130,8 +130,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
     started.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = started.session(sessionId);
       const { url, openerId } = targetInfo;
-      // A browser without windows of its own names a page only when that goes somewhere.
-      const own = url || openerId ? (ownerOf(url) ?? onTop.takeAsked(openerId)) : shown().find((one) => !one.target);
+      const isEmpty = !openerId && (!url || url === EMPTY);
+      const own = isEmpty ? shown().find((one) => !one.target) : (ownerOf(url) ?? onTop.takeAsked(openerId));
       if (own && !own.target) {
         // One that is reloaded before it is ready never will be: the browser then waits for the page, and that for us.
         const late = setTimeout(() => makeAnew(own, "A window didn't become ready."), READY_MS);

@@ -57,10 +57,14 @@ export const surroundings = (home: string) => ({
   QM_DEBUG: "1",
 });
 
+/** For tests of what only the whole browser has: sites beside the app's page, its own start and end. */
+export const wholeBrowser = { QM_BROWSER: process.env.QM_BROWSER ?? "" };
+const lightBrowser = { QM_BROWSER: process.env.QM_LIGHT_BROWSER ?? wholeBrowser.QM_BROWSER };
+
 /** Runs the start script; the app's output goes to `onOutput`. */
 export function launch(home: string, env: Record<string, string> = {}, onOutput = (_text: string) => {}): ChildProcess {
   const child = spawn(process.execPath, ["--import", WATCH, START], {
-    env: { ...surroundings(home), ...env },
+    env: { ...surroundings(home), ...lightBrowser, ...env },
     stdio: ["ignore", "pipe", "pipe"],
   });
   child.stdout?.on("data", (data) => onOutput(String(data)));
@@ -74,14 +78,10 @@ export const exitOf = (child: ChildProcess): Promise<number | null> =>
     else child.once("exit", resolve);
   });
 
-/** For tests of what only the whole browser has: several windows, sites beside the app's page, its own start and end. */
-export const wholeBrowser = { QM_BROWSER: process.env.QM_BROWSER ?? "" };
-
 export async function startApp(home: string, env: Record<string, string> = {}): Promise<RunningApp> {
   rmSync(join(home, "debug.json"), { force: true });
   let output = "";
-  const QM_BROWSER = process.env.QM_LIGHT_BROWSER ?? wholeBrowser.QM_BROWSER;
-  const child = launch(home, { QM_BROWSER, ...env }, (text) => {
+  const child = launch(home, env, (text) => {
     output += text;
   });
   const ended = exitOf(child).then((code) => {

@@ -1,4 +1,4 @@
-// Runs before each file of unit tests: those that share a process (`scripts/test.mjs`) share nothing else.
+// Runs before each file of unit tests: they share processes, and nothing else.
 import { vi } from "vitest";
 
 vi.useRealTimers();

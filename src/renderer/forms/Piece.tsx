@@ -1,4 +1,4 @@
-import { createElement, Fragment, type ReactNode, useId } from "react";
+import { type CSSProperties, createElement, Fragment, type ReactNode, useId } from "react";
 import { isObject } from "../../shared/formAnswer";
 import { showUnseen } from "../../shared/unseen";
 import { Check, Labelled } from "../ui/Controls";
@@ -84,6 +84,7 @@ function Slider({ component, data, set }: PieceProps) {
       </span>
       <input
         type="range"
+        style={{ "--share": `${(100 * (now - min)) / (max - min || 1)}%` } as CSSProperties}
         min={min}
         max={max}
         // Whole numbers would leave a share nothing between none and all.

@@ -81,7 +81,7 @@ export function IdentityPane() {
             about={
               <>
                 {login} · {gitName} · {gitEmail}
-                {isOut && <span className="wrong"> · signed out here: run gh auth login in a terminal</span>}
+                {isOut && <span className="out"> · signed out here: run gh auth login in a terminal</span>}
               </>
             }
             control={

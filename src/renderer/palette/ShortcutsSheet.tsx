@@ -39,7 +39,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
           ))}
         </div>
       </div>
-      <div className="sheet">
+      <div className="sheet fade-below">
         {groups.map(
           ([name, found]) =>
             found.length > 0 && (

@@ -1,6 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
-import { cssColor } from "../pixel/canvas";
 import type { Area, Paint } from "./paint";
+import { pixelPaint } from "./pixelPaint";
 
 /** A canvas-made texture that keeps its pixels square at any size. */
 export function crispTexture(canvas: HTMLCanvasElement): Texture {
@@ -9,19 +9,18 @@ export function crispTexture(canvas: HTMLCanvasElement): Texture {
   return texture;
 }
 
+/**
+ * Paints a canvas of that area. The office has hundreds of thousands of rectangles, most of them a pixel or two: filling
+ * them here takes half as long as that many calls of the browser.
+ */
 export function paintedCanvas(area: Area, draw: (g: Paint) => void): HTMLCanvasElement {
   const canvas = document.createElement("canvas");
   canvas.width = area.w;
   canvas.height = area.h;
   const context = canvas.getContext("2d")!;
-  context.translate(-area.x, -area.y);
-  draw({
-    rect(x, y, w, h, color, alpha = 1) {
-      context.globalAlpha = alpha;
-      context.fillStyle = cssColor(color);
-      context.fillRect(x, y, w, h);
-    },
-  });
+  const picture = context.createImageData(area.w, area.h);
+  draw(pixelPaint(new Uint32Array(picture.data.buffer), area));
+  context.putImageData(picture, 0, 0);
   return canvas;
 }
 

@@ -1,11 +1,12 @@
 import { Container, TilingSprite } from "pixi.js";
 import type { TileMap } from "../layout";
-import { ellipse, type Paint, rng } from "../paint";
+import { type Area, ellipse, type Paint, rng } from "../paint";
 import { crispTexture, paintedCanvas, still } from "../surface";
 import { CLEARINGS, clearingArea, drawClearing } from "./clearings";
 import { groundsArea } from "./grounds";
 
 const TILE_SIZE = 256;
+const TILE: Area = { x: 0, y: 0, w: TILE_SIZE, h: TILE_SIZE };
 const FAR = 2400;
 const EDGE = 46;
 const CLEARING = 14;
@@ -31,6 +32,11 @@ function crown(g: Paint, x: number, y: number, r: number, tones: Crown): void {
   ellipse(g, x - 2, y - r * 0.45, r * 0.36, r * 0.26, tones[2]);
 }
 
+/** How far the largest crown reaches from its middle. */
+const REACH = 16;
+const reaches = ({ x, y, w, h }: Area, cx: number, cy: number) =>
+  cx > x - REACH && cx < x + w + REACH && cy > y - REACH && cy < y + h + REACH;
+
 /** A seamless piece of treetops: what leaves at one side comes back at the other, and stands before what is behind it. */
 function treetops(g: Paint): void {
   const rand = rng(5);
@@ -43,7 +49,8 @@ function treetops(g: Paint): void {
       const r = 8 + Math.floor(rand() * 4);
       const tones = pick(rand);
       for (const dx of [-TILE_SIZE, 0, TILE_SIZE])
-        for (const dy of [-TILE_SIZE, 0, TILE_SIZE]) trees.push({ x: x + dx, y: y + dy, r, tones });
+        for (const dy of [-TILE_SIZE, 0, TILE_SIZE])
+          if (reaches(TILE, x + dx, y + dy)) trees.push({ x: x + dx, y: y + dy, r, tones });
     }
   trees.sort((a, b) => a.y - b.y || a.x - b.x);
   for (const { x, y, r, tones } of trees) crown(g, x, y, r, tones);
@@ -67,7 +74,7 @@ export function woods(map: TileMap): Container {
   // The boards on the north lawn need the sky behind them.
   const { x, y, w, h } = { ...grounds, y: grounds.y - CLEARING, h: grounds.h + CLEARING };
   const layer = new Container({ eventMode: "none", interactiveChildren: false });
-  const texture = crispTexture(paintedCanvas({ x: 0, y: 0, w: TILE_SIZE, h: TILE_SIZE }, treetops));
+  const texture = crispTexture(paintedCanvas(TILE, treetops));
   const strip = (sx: number, sy: number, width: number, height: number) => {
     const sprite = new TilingSprite({ texture, width, height });
     sprite.position.set(sx, sy);
@@ -97,9 +104,9 @@ export function woods(map: TileMap): Container {
     trees.push([x + w + 8 - rand() * 10, y + i, 9 + rand() * 4]);
   }
   trees.sort((a, b) => a[1] - b[1]);
-  const paint = (g: Paint) => {
+  const paint = (area: Area) => (g: Paint) => {
     for (const [i, [tx, ty, r]] of trees.entries())
-      crown(g, Math.round(tx), Math.round(ty), Math.round(r), CROWNS[i % CROWNS.length]!);
+      if (reaches(area, tx, ty)) crown(g, Math.round(tx), Math.round(ty), Math.round(r), CROWNS[i % CROWNS.length]!);
   };
   // Four borders rather than one picture, most of which would be blended for nothing.
   const border = { x: x - EDGE, w: w + 2 * EDGE };
@@ -109,6 +116,6 @@ export function woods(map: TileMap): Container {
     { x: x - EDGE, y: y + EDGE, w: 2 * EDGE, h: h - 2 * EDGE },
     { x: x + w - EDGE, y: y + EDGE, w: 2 * EDGE, h: h - 2 * EDGE },
   ])
-    layer.addChild(still(area, paint));
+    layer.addChild(still(area, paint(area)));
   return layer;
 }
