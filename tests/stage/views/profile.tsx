@@ -62,9 +62,17 @@ function Forms({ names }: { names?: string[] }) {
   const [agent] = makeAgents(1, undefined, names);
   const forms: CardForm[] = ["full", "compact", "docked"];
   return (
-    <div style={{ display: "flex", gap: 24, padding: 24, alignItems: "start" }}>
+    <div style={{ display: "flex", flexWrap: "wrap", gap: 24, padding: 24, alignItems: "start" }}>
       {forms.map((form) => (
-        <div key={form} style={{ display: "flex", maxHeight: form === "compact" ? 440 : 640, minWidth: 0 }}>
+        // The cards over something keep their width, as in the app; the docked one fills its panel.
+        <div
+          key={form}
+          style={{
+            display: "flex",
+            flex: form === "docked" ? "1 1 400px" : "none",
+            maxHeight: form === "compact" ? 440 : 640,
+          }}
+        >
           <ProfileCard
             agent={agent!}
             variant={form}

@@ -98,7 +98,12 @@ function decorationOf(mark: Mark, actions: LineActions): Range<Decoration> {
   switch (mark.kind) {
     case "line": {
       const names = mark.name.trim().split(/\s+/);
-      const style = mark.indent === undefined ? undefined : `padding-left: ${mark.indent * 5 + 2}px`;
+      // The first line begins with the item's blanks, each a good quarter of an em: what wraps stands as far in.
+      const blanks = `${(mark.indent ?? 0) * 0.28}em`;
+      const style =
+        mark.indent === undefined
+          ? undefined
+          : `padding-left: calc(${mark.indent * 5 + 2}px + ${blanks}); text-indent: calc(-20px - ${blanks})`;
       const look = { class: names.map((name) => `note-${name}`).join(" "), ...(style && { attributes: { style } }) };
       return Decoration.line(look).range(from);
     }
