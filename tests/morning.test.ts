@@ -3,7 +3,7 @@ import { lstatSync, mkdirSync, readdirSync, readFileSync, readlinkSync, writeFil
 import { dirname, join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
+import { freshHome, openProject, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -79,9 +79,8 @@ test.each(["mouse", "keyboard"])("found, edited, linked, exchanged, removed and 
   const before = below("person");
   standins = await startStandins();
   app = await startApp(home, { ...standins.env, QM_NO_SETUP: "1" });
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), join(home, "shop"));
+  await openProject(app, join(home, "shop"));
   const { page } = app;
-  await withoutOffice(page);
   const use = hand === "mouse" ? byMouse : byKeyboard(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
   const library = () => below("library/skills");

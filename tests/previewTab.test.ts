@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser, withoutOffice } from "./support/app";
+import { freshHome, openProject, type RunningApp, removeHome, startApp, wholeBrowser } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 import { read } from "./support/window";
 
@@ -70,11 +70,10 @@ beforeAll(async () => {
   });
   page = app.page;
   await app.ask(async (qm, folder) => {
-    await qm.activateWorkspace(folder);
     const { id } = await qm.addAgent(folder, {}, "ann");
     localStorage.setItem("qm.selected", id);
   }, project);
-  await withoutOffice(page);
+  await openProject(app, project);
 }, 60_000);
 afterAll(async () => {
   await app?.quit();

@@ -3,7 +3,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp, withoutOffice } from "./support/app";
+import { exitOf, freshHome, openProject, type RunningApp, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -16,8 +16,7 @@ async function open(): Promise<void> {
   app = await startApp(home, standins.env);
   page = app.page;
   await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
-  await app.ask((qm, folder) => qm.activateWorkspace(folder), folder);
-  await withoutOffice(page);
+  await openProject(app, folder);
 }
 beforeEach(async () => {
   home = freshHome();

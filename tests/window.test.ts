@@ -1,7 +1,7 @@
 // The window's frame in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, withGraphicsCard } from "./stage/browser";
+import { askedOf, type OpenStage, openStage, typedInto, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 
 let stage: OpenStage;
@@ -168,6 +168,33 @@ test("the keyboard comes back from the palette to the shell that had it, else to
   await palette.waitFor();
   await page.keyboard.press("Escape");
   await page.locator(".composer .cm-content:focus").waitFor();
+});
+
+test.each([
+  ["the shell that runs", ["term:1"], "term:1"],
+  ["a new one", [], "term:3"],
+])(
+  "what is typed after opening the terminals reaches %s, also before it is known which there are",
+  async (_, running, id) => {
+    page = await stage.open("window/late-terminals");
+    await page.waitForFunction(() => "tellShells" in window);
+    await page.keyboard.press("Control+`");
+    await page.keyboard.type("make");
+    await page.evaluate((ids) => (window as unknown as { tellShells(ids: string[]): void }).tellShells(ids), running);
+    await expect.poll(() => typedInto(page, id)).toBe("make");
+    await page.keyboard.type(" it");
+    await expect.poll(() => typedInto(page, id)).toBe("make it");
+  },
+);
+
+test("the window says that it isn't ready until it knows its project: before that, a key would do nothing", async () => {
+  page = await stage.open("window/late-project");
+  const starting = page.getByText("Getting ready…");
+  await starting.waitFor();
+  await page.evaluate(() => (window as unknown as { tellProject(): void }).tellProject());
+  await starting.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor();
 });
 
 test("of several open dialogs Esc closes the innermost, and one that is opened again comes to the front", async () => {

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { exitOf, freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "./support/app";
+import { exitOf, freshHome, type RunningApp, removeHome, startApp, usable, wholeBrowser } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
 let home: string;
@@ -89,7 +89,7 @@ test("what is typed right after the terminals were opened runs whole", async () 
   await app.ask((qm, folder) => qm.activateWorkspace(folder), folder);
   await page.reload();
   // Until then no key is heard: "Getting ready…" stands over the window.
-  await page.waitForFunction(() => performance.getEntriesByName("usable").length);
+  await usable(page);
   await page.keyboard.press("Control+`");
   await page.keyboard.type("echo one two | tr ' ' - > typed\n");
   await expect

@@ -103,9 +103,21 @@ export async function startApp(home: string, env: Record<string, string> = {}): 
   };
 }
 
+/** Waits until the window takes clicks and keys: before that, something stands over it. */
+export const usable = (page: Page) => page.waitForFunction(() => performance.getEntriesByName("usable").length > 0);
+
 /** For tests that don't look at the office: drawn without a graphics card it takes a processor of its own. */
 export async function withoutOffice(page: Page): Promise<void> {
-  await page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
+  await usable(page);
+  if (!(await page.evaluate(() => localStorage.getItem("qm.officeHidden")))) await page.keyboard.press("Control+Alt+o");
+}
+
+/** Turns the window to that project, and the office off. */
+export async function openProject({ ask, page }: RunningApp, folder: string): Promise<void> {
+  await ask(async (qm, folder) => {
+    await qm.activateWorkspace(folder);
+    localStorage.setItem("qm.officeHidden", "1");
+  }, folder);
   await page.reload();
 }
 

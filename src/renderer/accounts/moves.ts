@@ -39,8 +39,9 @@ export function hearMoves(): () => void {
   };
 }
 
-/** Moves just these; the dialog has said what becomes of each. */
+/** Moves just these; the dialog has said what becomes of each. Whoever is on their way isn't sent off once more. */
 export async function sendOff(agents: readonly SwitchAgent[], account: string, to: string, stopWorking: boolean) {
+  if (useMoves.getState().sent) return;
   const sent = { agents, to, arrived: false, stopping: false };
   useMoves.setState({ sent, reports: new Map() });
   await run(async () => {

@@ -8,6 +8,7 @@ import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
+import { type Hold, holdKeys } from "../ui/typeAhead";
 import { dragHeight, dragWidth, keyWidth } from "./sizes";
 import { useShells } from "./useShells";
 import "./drawer.css";
@@ -73,8 +74,8 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const [focusTick, setFocusTick] = useState(0);
   const focus = () => setFocusTick((tick) => tick + 1);
 
-  const start = async () => {
-    const id = await shells.start();
+  const start = async (typed?: Hold) => {
+    const id = await shells.start(typed);
     focus();
     return id;
   };
@@ -82,24 +83,30 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   useEffect(() => onCount(ids.length), [ids.length, onCount]);
 
   // Opening the drawer is asking for a terminal. One that stands open from before waits to be asked. At once: the next
-  // key is meant for it.
-  const wasOpen = useRef(open);
+  // key is meant for it, also while nobody knows yet which terminals there are.
+  const before = useRef({ folder, open });
+  const early = useRef<Hold>(undefined);
   useLayoutEffect(() => {
-    if (!loaded) {
-      wasOpen.current = open;
-      return;
+    const isSame = before.current.folder === folder;
+    const asked = open && isSame && !before.current.open;
+    before.current = { folder, open };
+    if (!open || !isSame) {
+      early.current?.end();
+      early.current = undefined;
     }
-    if (open && !wasOpen.current) {
-      if (ids.length) focus();
-      else void start();
-    }
-    wasOpen.current = open;
+    if (asked && !loaded) early.current = holdKeys();
+    if (!loaded || !(asked || early.current)) return;
+    const typed = early.current;
+    early.current = undefined;
+    if (!active) return void start(typed);
+    typed?.name(active);
+    focus();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: nobody asked for another project's terminals yet
   useEffect(() => setFocusTick(0), [folder]);
 
   const run = async (text: string) => {
-    wasOpen.current = true;
+    before.current.open = true;
     onShow();
     const target = active && !(await shells.busyNow(active)) ? active : await start();
     if (!target) return;

@@ -4,7 +4,7 @@ import { errText } from "../../bridge/errors";
 import { isBusy, type ShellProcess } from "../text/terminal/shells";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
-import { holdKeys } from "../ui/typeAhead";
+import { type Hold, holdKeys } from "../ui/typeAhead";
 
 const POLL_MS = 2000;
 const idsKey = (folder: string) => `qm.terms.${folder}`;
@@ -107,11 +107,11 @@ export function useShells(folder: string | null) {
     /** Asked afresh: something may have been started a moment ago. */
     busyNow: async (id: string) => busyIn(await qm.shellProcesses().catch(() => processes), id),
     choose: (id: string) => setTabs((before) => ({ ...before, active: id })),
-    /** Starts a shell and shows it; undefined when it couldn't start. */
-    async start(): Promise<string | undefined> {
+    /** Starts a shell and shows it; undefined when it couldn't start. It gets what is typed until then. */
+    async start(early?: Hold): Promise<string | undefined> {
       if (!folder) return undefined;
       setError("");
-      const typed = holdKeys();
+      const typed = early ?? holdKeys();
       try {
         const id = await qm.openShell(folder);
         if (shown.current !== folder) {

@@ -77,6 +77,7 @@ export class OfficeWorld {
   private lifeWanted = true;
   private last: number | null = null;
   private gathered = "";
+  private laidOut = false;
 
   /** Draws the office into an element; a click on a figure selects its agent. */
   static async create(
@@ -172,6 +173,7 @@ export class OfficeWorld {
     this.crew.sync(agents, anotherFloor);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
+    this.laidOut = false;
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
@@ -299,12 +301,7 @@ export class OfficeWorld {
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
-    this.items.update(this.files);
-    const gathered = JSON.stringify([this.items.bookCorners().map(({ agentId }) => agentId), gatheredIn(this.crew)]);
-    if (gathered !== this.gathered) {
-      this.gathered = gathered;
-      this.publishView();
-    }
+    this.layOut();
     this.mail.update(now, this.queued);
     untangle(this.crew.figures.values());
     this.drawScreens(now);
@@ -312,6 +309,17 @@ export class OfficeWorld {
     this.signs.hiring(this.crew.figures.size === 0);
     this.street.update(dt, now);
     this.canvas.render(this.scene.root, now);
+  }
+
+  /** What lies and stands at the desks follows from who sits there, which only `sync` changes. */
+  private layOut(): void {
+    if (this.laidOut) return;
+    this.laidOut = true;
+    this.items.update(this.files);
+    const gathered = JSON.stringify([this.items.bookCorners().map(({ agentId }) => agentId), gatheredIn(this.crew)]);
+    if (gathered === this.gathered) return;
+    this.gathered = gathered;
+    this.publishView();
   }
 
   /** In the canvas's own pixels, on which letters have to stand. */

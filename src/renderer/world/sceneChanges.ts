@@ -45,7 +45,10 @@ export interface Drawn extends Spot {
 const pixel = (edge: number): number => Math.ceil(edge - 0.5);
 
 export function boxAt({ x, y, sx, sy }: Place, left: number, top: number, w: number, h: number): Box {
-  const [x0, x1, y0, y1] = [x + left * sx, x + (left + w) * sx, y + top * sy, y + (top + h) * sy];
+  const x0 = x + left * sx;
+  const x1 = x + (left + w) * sx;
+  const y0 = y + top * sy;
+  const y1 = y + (top + h) * sy;
   return {
     left: pixel(Math.min(x0, x1)),
     top: pixel(Math.min(y0, y1)),

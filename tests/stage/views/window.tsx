@@ -127,6 +127,25 @@ export const scenes: Record<string, Scene> = {
     },
     play: (stage) => stir(stage, 3),
   }),
+  /** Which project it shows is told late. */
+  "late-project": app({
+    answers: {
+      ...crew(),
+      "workspaces:get": () =>
+        new Promise((tell) => {
+          Object.assign(window, { tellProject: () => tell(crew()["workspaces:get"]!()) });
+        }),
+    },
+  }),
+  /** Which shells run is told late. */
+  "late-terminals": app({
+    answers: {
+      ...crew(),
+      ...shells(),
+      "shell:list": () => new Promise((tell) => void Object.assign(window, { tellShells: tell })),
+    },
+    memory: { [`qm.terms.${FOLDER}`]: JSON.stringify(["term:1"]) },
+  }),
   long: app({
     answers: crew({ folder: "/home/kim/a-project-whose-name-is-rather-long-for-a-bar", names: LONG }),
     memory: selected,
