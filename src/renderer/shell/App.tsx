@@ -47,13 +47,13 @@ type Beginning = "starting" | "setup" | undefined;
 /** What stands before the window: nothing can be done in it without a program, and the first time without a setup. */
 function useBeginning(): Beginning {
   const prefs = usePrefs();
-  const projects = useProjects();
+  const hasProjects = useProjects((projects) => projects !== undefined);
   const providers = useProviders();
   const loaded = useTeam((team) => team.loaded);
   const nobody = useTeam((team) => team.all.length === 0);
   const again = useOpen("setup") !== undefined;
   // Whatever is opened belongs to a project: until that is known a key would do nothing.
-  if (!prefs || !projects) return "starting";
+  if (!prefs || !hasProjects) return "starting";
   if (!providers || !loaded) return prefs.setup.done ? undefined : "starting";
   const ready = providers.some((one) => one.detection.state === "ready");
   return again || (nobody && (!prefs.setup.done || !ready)) ? "setup" : undefined;

@@ -85,8 +85,8 @@ function month(count: number, now = Date.now()): Run[] {
   return Array.from({ length: count }, (_, at) => {
     const { id: agent, name } = agents[at % agents.length]!;
     const left = count - at;
-    // The newest ones are still under way.
-    const began = now - (left <= 4 ? left * 17 * MINUTE : (left / count) * 30 * 24 * 60 * MINUTE);
+    // The newest ones are still under way; the plan of the very last waits for the person.
+    const began = now - ([12, 34, 51, 68][left - 1] ?? (left / count) * 30 * 24 * 60) * MINUTE;
     const auto = at % 19 === 7;
     const told = auto
       ? [[0, { k: "commit", sha: "77aa31c0", subject: "Bump" }] as const, [0, { k: "done" }] as const]
