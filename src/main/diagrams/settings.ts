@@ -131,7 +131,7 @@ export const MERMAID_CONFIG: MermaidConfig = {
   fontFamily: "system-ui, -apple-system, 'Segoe UI', sans-serif",
   htmlLabels: false,
   flowchart: { htmlLabels: false },
-  // Else it is as wide as a window, and its words are too small in a chat.
-  gantt: { useWidth: 860 },
+  // Else it is as wide as a window, and its words are too small in a chat. The names of its sections need more room then.
+  gantt: { useWidth: 860, fontSize: 14, sectionFontSize: 14, barHeight: 24, leftPadding: 110 },
   gitGraph: { showCommitLabel: true, rotateCommitLabel: true },
 };

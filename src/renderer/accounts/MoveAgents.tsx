@@ -13,7 +13,7 @@ import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
 import { choiceOf } from "./AccountLine";
-import { type Family, familiesOf, progressOf, sumOf, works } from "./families";
+import { type Family, familiesOf, leavers, progressOf, sumOf, works } from "./families";
 import { forgetMoves, sendOff, stopMoves, useMoves } from "./moves";
 import "./accounts.css";
 
@@ -73,10 +73,10 @@ function Plan({ onClose }: { onClose(): void }) {
   const families = familiesOf(agents.filter(({ provider }) => provider === target.provider));
   const isPicked = ({ top, members }: Family) => picked?.has(top.id) ?? members.some((one) => !isOn(one, target));
   const going = families.filter(isPicked);
-  const ids = going.flatMap(({ members }) => members.map(({ id }) => id));
-  const plan = planSwitch(agents, target.id, ({ provider }) => provider === target.provider, ids);
   const busy = going.filter(works).length;
-  const moving = stopWorking ? going.length : going.length - busy;
+  const moving = leavers(going, stopWorking);
+  const ids = moving.flatMap(({ members }) => members.map(({ id }) => id));
+  const plan = planSwitch(agents, target.id, ({ provider }) => provider === target.provider, ids);
   const toggle = ({ top }: Family, on: boolean) => {
     const next = new Set(going.map((family) => family.top.id));
     if (on) next.add(top.id);
@@ -84,11 +84,11 @@ function Plan({ onClose }: { onClose(): void }) {
     setPicked(next);
   };
   const go = async () => {
-    const leaving = [...(stopWorking ? plan.stop : []), ...plan.quiet];
+    const leaving = [...plan.stop, ...plan.quiet];
     const running = leaving.filter(({ online }) => online).map(({ id }) => id);
     const stopped = await commandsToo(...running).catch(() => "");
     const question = {
-      title: `Move ${counted(moving, "agent")}?`,
+      title: `Move ${counted(moving.length, "agent")}?`,
       body: `Whoever is awake starts again on the same conversation.${stopped}`,
       confirm: "Move",
     };
@@ -152,14 +152,14 @@ function Plan({ onClose }: { onClose(): void }) {
       </div>
       <div className="dialog-foot">
         <p className="grow note">
-          {moving > 0 ? "Three move at a time" : "Nobody moves"}
+          {moving.length > 0 ? "Three move at a time" : "Nobody moves"}
           {busy > 0 && !stopWorking && ` · ${busy} at work ${busy === 1 ? "stays" : "stay"}`}
         </p>
         <button type="button" className="btn" onClick={onClose}>
           Cancel
         </button>
-        <button type="button" className="btn primary" disabled={moving === 0} onClick={go}>
-          Move {moving > 0 && counted(moving, "agent")}
+        <button type="button" className="btn primary" disabled={moving.length === 0} onClick={go}>
+          Move {moving.length > 0 && counted(moving.length, "agent")}
         </button>
       </div>
     </>

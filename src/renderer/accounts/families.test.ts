@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SwitchAgent, SwitchReport } from "../../shared/accounts";
-import { familiesOf, isWhole, progressOf, sumOf, works } from "./families";
+import { familiesOf, isWhole, leavers, progressOf, sumOf, works } from "./families";
 
 const agent = (id: string, parent?: string, activity: SwitchAgent["activity"] = "idle"): SwitchAgent => ({
   ...{ id, name: id, provider: "claude", account: "", project: "/shop", online: true, activity },
@@ -14,6 +14,9 @@ test("who works for an agent moves with it, and what went wrong for one of them 
     ["bob", ["bob"]],
   ]);
   expect(families.map(works)).toEqual([true, false]);
+  // "ann" is free, but stays with "low".
+  expect(leavers(families, false).map(({ top }) => top.id)).toEqual(["bob"]);
+  expect(leavers(families, true)).toEqual(families);
 
   const reports = new Map<string, SwitchReport>([["ann", { id: "ann", name: "ann", state: "moved" }]]);
   const told = () => families.map((family) => progressOf(family, reports, false).state);

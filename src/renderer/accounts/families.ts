@@ -21,6 +21,10 @@ export function familiesOf(agents: readonly SwitchAgent[]): Family[] {
 
 export const works = ({ members }: Family): boolean => members.some(isWorking);
 
+/** Who leaves of those picked: nobody moves away from one of theirs who is at work and stays. */
+export const leavers = (picked: readonly Family[], stopWorking: boolean): Family[] =>
+  picked.filter((family) => stopWorking || !works(family));
+
 const WORDS: Record<SwitchReport["state"], string> = {
   stopping: "Stopping its turn",
   starting: "Starting",

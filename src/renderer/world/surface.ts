@@ -11,7 +11,7 @@ export function crispTexture(canvas: HTMLCanvasElement): Texture {
 
 /**
  * Paints a canvas of that area. The office has hundreds of thousands of rectangles, most of them a pixel or two: filling
- * them here takes half as long as that many calls of the browser.
+ * them here takes two thirds of the time of that many calls of the browser.
  */
 export function paintedCanvas(area: Area, draw: (g: Paint) => void): HTMLCanvasElement {
   const canvas = document.createElement("canvas");

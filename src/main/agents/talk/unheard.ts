@@ -75,8 +75,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     delete record.queueSince;
     delete record.queueFrom;
     if (!left.length) return roster.persistNews();
-    const texts = left.map((text) => (record.shellLines?.includes(text) ? `!${text}` : text));
-    keep(agent, [...(record.unheard ?? []), ...texts]);
+    keep(agent, [...(record.unheard ?? []), ...left]);
   }
 
   // An app that was killed had no time to look.

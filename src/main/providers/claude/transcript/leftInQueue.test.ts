@@ -17,6 +17,7 @@ test.each([
   ["not what went into the running turn", ["+a", "+b", "xb"], ["a"]],
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
   ["what was taken out and cut off before its turn began", ["+a", "+/exit", "+b", "-", "-"], ["a", "b"]],
+  ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
@@ -30,9 +31,9 @@ test.each([
   });
   const file = join(folder, "talk.jsonl");
   writeFileSync(file, `${lines.map((line) => JSON.stringify(line)).join("\n")}\n{"type":"queue-oper`);
-  expect(await leftInQueue(file, { at: since })).toEqual(left);
+  expect(await leftInQueue(file, { at: since }, ["ls"])).toEqual(left);
   // A clock that was set back tells nothing; the place in the file does.
   const bytes = lines.findIndex(({ timestamp }) => Date.parse(timestamp) > since);
   const before = lines.slice(0, bytes).map((line) => `${JSON.stringify(line)}\n`);
-  expect(await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) })).toEqual(left);
+  expect(await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, ["ls"])).toEqual(left);
 });

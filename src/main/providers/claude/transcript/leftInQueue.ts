@@ -32,8 +32,15 @@ async function changesSince(file: string, since: QueueStart): Promise<(QueueItem
   }
 }
 
-/** What the person said since then and nobody took up: the program forgets its queue when it ends. */
-export async function leftInQueue(file: string, since: QueueStart): Promise<string[]> {
+/**
+ * What the person said since then and nobody took up: the program forgets its queue when it ends. It keeps shell commands
+ * without their mark; `shellLines` are those.
+ */
+export async function leftInQueue(
+  file: string,
+  since: QueueStart,
+  shellLines: readonly string[] = [],
+): Promise<string[]> {
   const queue: string[] = [];
   /** Out of the queue, and not in the conversation yet. */
   let taken: string[] = [];
@@ -42,7 +49,11 @@ export async function leftInQueue(file: string, since: QueueStart): Promise<stri
     if (change === "said") taken = [];
     else taken.push(...changeQueue(queue, change));
   }
-  // A command leaves no word in the conversation before it is done.
-  const cut = taken.filter((text) => !text.startsWith("/"));
-  return [...cut, ...queue].map((text) => unwrapPasted(text).trim()).filter(Boolean);
+  const asSaid = (queued: string) => {
+    const text = unwrapPasted(queued).trim();
+    return shellLines.includes(text) ? `!${text}` : text;
+  };
+  // A command leaves no word in the conversation before it is done: said again, it could be done twice.
+  const cut = taken.map(asSaid).filter((text) => !/^[/!]/.test(text));
+  return [...cut, ...queue.map(asSaid)].filter(Boolean);
 }
