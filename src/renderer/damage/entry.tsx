@@ -27,7 +27,7 @@ function DamagedFiles() {
         {more.length ? "The files are kept as they were." : "The file is kept as it was."}
       </span>
       <button type="button" className="btn link" onClick={() => run(() => qm.revealShow("", first.kept))}>
-        Show it
+        {more.length ? "Show the first" : "Show it"}
       </button>
     </NoticeLine>
   );
