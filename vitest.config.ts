@@ -15,11 +15,10 @@ const expect = { poll: { timeout: 20_000 } };
 
 /** These take longest, in this order, and begin first: one that begins late keeps everybody waiting at the end. */
 const LONGEST = [
-  ..."code brokenMerge landingMerges landings randomMerges commits refusedMerge finish merge move".split(" "),
-  ..."worktrees begun git/hooks heldMerge goAhead git/history git/repository".split(" "),
-  ..."agents/chat previews window looks start grid chat morning waits panels previewTab widgets desktop".split(" "),
-  ..."agents/launch office pictures agents/menus quit workflow-editor agents/hire bar moving todos notes".split(" "),
-  ..."settings workflows accounts agents gates preview claude keyboard subagents said usage".split(" "),
+  ..."window code looks previews agents/chat waits grid chat widgets morning start panels previewTab office".split(" "),
+  ..."brokenMerge landingMerges agents/launch landings randomMerges notes refusedMerge merge commits move".split(" "),
+  ..."finish worktrees begun hooks agents/menus pictures agents/hire workflow-editor desktop quit bar stuck".split(" "),
+  ..."heldMerge moving todos windows diagrams agents/app terminalView replies gates servers usage settings".split(" "),
 ];
 
 class LongestFirst extends BaseSequencer {
