@@ -116,7 +116,8 @@ const usageOf = ({ id, kind }: ListedItem, at: number): ItemUsage[] => {
     { key: "notes-1", used: Math.floor(used * 0.2) },
   ].filter((project) => project.used > 0);
   const agents = who.map(({ name }) => name);
-  return [{ id, used, last: Date.now() - (at + 2) * 3_600_000, days, agents, accounts: [], who, projects }];
+  const hoursAgo = used > 0 ? at + 2 : 24 * (at + 31);
+  return [{ id, used, last: Date.now() - hoursAgo * 3_600_000, days, agents, accounts: [], who, projects }];
 };
 
 const RULES: { global: PlaybookRule[]; workspace: PlaybookRule[] } = {
