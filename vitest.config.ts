@@ -18,7 +18,7 @@ const LONGEST = [
   ..."window code looks previews agents/chat waits grid chat widgets morning start panels previewTab office".split(" "),
   ..."brokenMerge landingMerges agents/launch landings randomMerges notes refusedMerge merge commits move".split(" "),
   ..."finish worktrees begun hooks agents/menus pictures agents/hire workflow-editor desktop quit bar stuck".split(" "),
-  ..."heldMerge moving todos windows diagrams agents/app terminalView replies gates servers usage settings".split(" "),
+  ..."heldMerge moving todos windows diagrams agents/app terminalView replies gates servers usage".split(" "),
 ];
 
 class LongestFirst extends BaseSequencer {
