@@ -30,7 +30,13 @@ const PAGE = `<!doctype html><meta charset="utf-8"><title>Shop</title>
   document.addEventListener("fullscreenchange", () => tell("full", document.fullscreenElement !== null));
 </script>`;
 
-const INSIDE = `<!doctype html><select onchange="fetch('/told', { method: 'POST', body: JSON.stringify(['inside', value]) })"><option>Mint<option>Sage</select>`;
+const INSIDE = `<!doctype html><select><option>Mint<option>Sage</select>
+<script>
+  const tell = (what, value) => fetch("/told", { method: "POST", body: JSON.stringify([what, value]) });
+  const choice = document.querySelector("select");
+  choice.onchange = () => tell("inside", choice.value);
+  choice.onmousemove = () => tell("over", true);
+</script>`;
 
 /** Its address never rests. */
 const MOVES = "<script>setInterval(() => history.replaceState(0, '', '#' + Math.random()), 50)</script>";
@@ -160,9 +166,12 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await click(200, 570);
   await soon(() => page.evaluate(() => navigator.clipboard.readText())).toBe("A link");
 
-  // Nobody's mouse jumps into a frame and clicks in the same instant.
-  await page.mouse.move(...(await at(540, 125)));
-  await page.waitForTimeout(200);
+  // The browser gives a frame of another process the mouse once that has been drawn.
+  const [x, y] = await at(530, 120);
+  await soon(async () => {
+    await page.mouse.move(x + Math.random() * 4, y);
+    return told.over;
+  }).toBe(true);
   await click(530, 120);
   await page.getByRole("listbox", { name: "Choose" }).selectOption("Sage");
   await page.keyboard.press("Enter");
