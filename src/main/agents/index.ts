@@ -218,7 +218,10 @@ export function createAgents(given: AgentsDeps): Agents {
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
     writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
-    reminderFor: services.promptContext,
+    reminderFor(id, prompt, origin) {
+      mailbox.heard(id, prompt);
+      return services.promptContext(id, prompt, origin);
+    },
     onTranscript: (id, sessionId, file) =>
       withAgent(id, ({ record }) => providerOf(record).transcript.noteFile(record, sessionId, file)),
     callerIsProgram: async (id, port) =>

@@ -227,6 +227,22 @@ test("what the person and the office have to say outlasts the app until it was t
   expect(kept.get("bob")).toEqual([]);
 });
 
+test("a turn that is over before its text is known to be typed was that text's", async () => {
+  mailbox.started("bob");
+  mailbox.fromOffice("bob", "Sent back.", "door");
+  mailbox.fromOffice("bob", "Approved.");
+  // The turn before this one may still tell something.
+  mailbox.heard("bob", "Hello");
+  expect(kept.get("bob")).toHaveLength(2);
+  mailbox.heard("bob", "[Quillmoor]  Sent back.\n");
+  expect(kept.get("bob")).toEqual([{ from: "office", text: "[Quillmoor] Approved." }]);
+  mailbox.busy("bob");
+  mailbox.turnEnded("bob");
+  expect(typed).toHaveLength(1);
+  await end();
+  expect(typed.at(-1)).toEqual(["bob", "[Quillmoor] Approved."]);
+});
+
 test("work that the person handed over waits for the agent's next start, also when the app has ended meanwhile", async () => {
   mailbox.send("ann", "bob", "Review this.", { byPerson: true });
   mailbox.send("ann", "bob", "hi");

@@ -6,6 +6,7 @@ import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
+import { unspaced } from "../../../shared/words";
 import type { Delivery } from "./typing";
 
 const PAIR_LIMIT = 6;
@@ -48,6 +49,8 @@ interface Letter {
   run?: Owed["run"];
   /** Whether it is still true when its turn comes. */
   stands?(): boolean;
+  /** The agent's program has told of it as a prompt, which it may do before the keyboard knows that it was typed. */
+  heard?: boolean;
 }
 
 interface Box {
@@ -77,7 +80,12 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   function keepOwed(id: string): void {
     const { typing, waiting } = boxOf(id);
-    const letters = [...(typing ? [typing] : []), ...waiting.person, ...waiting.office, ...waiting.mail];
+    const letters = [
+      ...(typing && !typing.heard ? [typing] : []),
+      ...waiting.person,
+      ...waiting.office,
+      ...waiting.mail,
+    ];
     keep(
       id,
       // After a start of the app nobody would know whether it is still true.
@@ -143,6 +151,11 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   function settle(id: string, box: Box, letter: Letter, how: Delivery): void {
     box.typing = undefined;
+    if (letter.heard) {
+      // A short turn may be over by now.
+      flush(id);
+      return;
+    }
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
@@ -289,6 +302,13 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     },
     busy(id: string): void {
       boxOf(id).state = "busy";
+    },
+    /** The agent's program begins with that prompt. */
+    heard(id: string, prompt: string): void {
+      const { typing } = boxOf(id);
+      if (!typing || !unspaced(prompt).includes(unspaced(typing.text()))) return;
+      typing.heard = true;
+      if (isKept(typing)) keepOwed(id);
     },
     /** The program starts again; what waits goes to the new one. */
     restarting(id: string): void {
