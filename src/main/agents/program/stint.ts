@@ -6,6 +6,7 @@ import type { Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { createMenuTracker, type MenuTracker } from "../asks/menuTracker";
 import { createKeyboard, type Keyboard } from "../talk/keyboard";
+import type { Said } from "../talk/refused";
 import type { Size } from "./terminalHelper";
 import type { TerminalHost } from "./terminalHost";
 
@@ -56,6 +57,9 @@ export interface Stint {
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
+  /** When it last took up a prompt. */
+  heardAt: number;
+  said?: Said;
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
   readonly unsaid: string[];
   remoteLink?: string;
@@ -251,6 +255,7 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     submitted: [],
+    heardAt: 0,
     unsaid: [],
     tail: "",
     prompts: { question: false, addingFolder: false, refused: false },
