@@ -89,9 +89,9 @@ test("of several cards that ask, only the one with the keys numbers its answers"
   page = await stage.open("track/held");
   const numbered = () =>
     page.evaluate(() =>
-      [...document.querySelectorAll<HTMLElement>(".answers .btn")]
+      [...document.querySelectorAll(".answers .btn")]
         .filter((answer) => getComputedStyle(answer, "::before").content.startsWith("counter"))
-        .map((answer) => answer.innerText),
+        .map((answer) => answer.textContent),
     );
   const keys = page.locator(".card-key:visible");
   const cards = [
