@@ -6,7 +6,6 @@ import type { Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { createMenuTracker, type MenuTracker } from "../asks/menuTracker";
 import { createKeyboard, type Keyboard } from "../talk/keyboard";
-import type { Said } from "../talk/refused";
 import type { Size } from "./terminalHelper";
 import type { TerminalHost } from "./terminalHost";
 
@@ -59,7 +58,8 @@ export interface Stint {
   submitted: string[];
   /** When it last took up a prompt. */
   heardAt: number;
-  said?: Said;
+  /** What the person said last, for as long as the program may refuse it. */
+  said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
   readonly unsaid: string[];
   remoteLink?: string;

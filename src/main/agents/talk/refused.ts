@@ -1,13 +1,7 @@
 // A hook of the person's own may refuse what they say. The program then puts it back into its input box, where the next
 // message would take its place, and no event tells.
 import type { AgentProvider } from "../../providers/provider";
-import type { GiveBack, Stint } from "../program/stint";
-
-/** What the person said last, for as long as it may come back. */
-export interface Said {
-  text: string;
-  giveBack: GiveBack;
-}
+import type { Stint } from "../program/stint";
 
 /** Moves a refused message from the program's box to the person's. */
 export function takeRefusedBack(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
