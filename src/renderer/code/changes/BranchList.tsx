@@ -166,7 +166,7 @@ export function BranchList(props: BranchListProps) {
           actions={({ path }) => (
             <RowButton
               kind="drop"
-              sign="✕"
+              icon="cross"
               label={`Discard uncommitted changes to ${path}`}
               onClick={() => void discard(path)}
             />

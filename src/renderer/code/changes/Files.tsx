@@ -13,7 +13,8 @@ import {
 import type { FileChange } from "../../../shared/code";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
-import { Caret } from "../../ui/Icons";
+import { Caret, OutlineIcon } from "../../ui/Icons";
+import type { IconName } from "../../ui/icons";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
@@ -243,16 +244,16 @@ export function Files({
 interface RowButtonProps {
   /** What the button is for: Space presses the one that stages, Delete the one that drops. */
   kind: "stage" | "drop";
-  sign: string;
+  icon: IconName;
   label: string;
   tip?: string;
   onClick(): void;
 }
 
-export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
+export function RowButton({ kind, icon, label, tip = label, onClick }: RowButtonProps) {
   return (
     <button type="button" className={`to-${kind}`} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
-      {sign}
+      <OutlineIcon name={icon} size={12} />
     </button>
   );
 }

@@ -134,7 +134,7 @@ export function UncommittedList(props: UncommittedListProps) {
         {drop && (
           <RowButton
             kind="drop"
-            sign="✕"
+            icon="cross"
             label={`${drop.name} ${path}`}
             tip={`${drop.about} ${path}`}
             onClick={() => void discard(drop, path)}
@@ -142,7 +142,7 @@ export function UncommittedList(props: UncommittedListProps) {
         )}
         <RowButton
           kind="stage"
-          sign={stages ? "+" : "−"}
+          icon={stages ? "plus" : "minus"}
           label={`${stages ? "Stage" : "Unstage"} ${path}`}
           onClick={() => {
             leave(`${id}/${path}`);
