@@ -5,7 +5,7 @@ import { reasonOf } from "./failure";
 
 const failed = (what: () => unknown) => {
   try {
-    what();
+    return what();
   } catch (error) {
     return error;
   }
