@@ -42,7 +42,7 @@ export default defineConfig({
           include: ["src/**/*.test.{ts,tsx}"],
           environment: "node",
           expect,
-          setupFiles: ["tests/support/fresh.ts"],
+          setupFiles: ["tests/support/fresh.ts", "tests/support/models.ts"],
           testTimeout: 20_000,
           // The start of a process takes longer than most of these files.
           isolate: false,

@@ -1,3 +1,8 @@
+import { removeModels } from "../src/main/git/fixture";
+
+// Every benchmark is measured with this, and copies repositories as tests do.
+process.once("exit", removeModels);
+
 /** What a benchmark gives: a figure as a multiple of its yardstick's, and how large that may be. */
 export interface Figure {
   name: string;

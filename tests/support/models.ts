@@ -1,4 +1,4 @@
-// Files of these tests share a process, so a module's own `afterAll` belongs to the first of them alone.
+// Runs before each file of tests: those that share a process each make the repositories they copy.
 import { afterAll } from "vitest";
 import { removeModels } from "../../src/main/git/fixture";
 

@@ -244,7 +244,7 @@ export function createAgents(given: AgentsDeps): Agents {
         watch,
         lifecycle,
         rewind: createRewind(deps, roster, turns),
-        terminals: createAgentTerminals(roster),
+        terminals: createAgentTerminals(roster, unheard),
         processes,
       },
       deps,

@@ -12,10 +12,10 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll } from "vitest";
 import type { GitProgram } from "./program";
 
-// Repositories for tests, made by git itself and read back by git itself.
+// Repositories for tests and benchmarks, made by git itself and read back by git itself. Benchmarks run without the test
+// runner, so nothing here may need it.
 
 export interface TestRepo {
   dir: string;
@@ -90,7 +90,6 @@ export function removeModels(): void {
   for (const dir of models.values()) rmSync(dir, { recursive: true, force: true });
   models.clear();
 }
-afterAll(removeModels);
 
 /**
  * What many tests begin with is made once for a file of tests and then copied, which starts no programs. In `pointing`,
