@@ -143,7 +143,7 @@ export function serveTerminals(
       try {
         start(id, order.command);
       } catch (error) {
-        tell({ id, failed: reasonOf(error) });
+        tell({ id, failed: (error as Error).message });
       }
       return;
     }
