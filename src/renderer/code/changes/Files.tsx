@@ -14,7 +14,6 @@ import type { FileChange } from "../../../shared/code";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
 import { Caret, OutlineIcon } from "../../ui/Icons";
-import type { IconName } from "../../ui/icons";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
@@ -244,16 +243,17 @@ export function Files({
 interface RowButtonProps {
   /** What the button is for: Space presses the one that stages, Delete the one that drops. */
   kind: "stage" | "drop";
-  icon: IconName;
+  /** A cross when left out. */
+  sign?: string;
   label: string;
   tip?: string;
   onClick(): void;
 }
 
-export function RowButton({ kind, icon, label, tip = label, onClick }: RowButtonProps) {
+export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
   return (
     <button type="button" className={`to-${kind}`} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
-      <OutlineIcon name={icon} size={12} />
+      {sign ?? <OutlineIcon name="cross" size={12} />}
     </button>
   );
 }

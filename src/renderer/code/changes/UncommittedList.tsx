@@ -134,7 +134,6 @@ export function UncommittedList(props: UncommittedListProps) {
         {drop && (
           <RowButton
             kind="drop"
-            icon="cross"
             label={`${drop.name} ${path}`}
             tip={`${drop.about} ${path}`}
             onClick={() => void discard(drop, path)}
@@ -142,7 +141,7 @@ export function UncommittedList(props: UncommittedListProps) {
         )}
         <RowButton
           kind="stage"
-          icon={stages ? "plus" : "minus"}
+          sign={stages ? "+" : "−"}
           label={`${stages ? "Stage" : "Unstage"} ${path}`}
           onClick={() => {
             leave(`${id}/${path}`);
