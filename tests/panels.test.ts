@@ -330,7 +330,10 @@ test("past conversations that can't be read are not said to be none", async () =
   expect((await asked("list-history")).length).toBe(3);
   await page.close();
   page = await stage.open("past/unreadable");
-  await page.getByRole("alert").getByText("The saved conversations can't be read: EACCES").waitFor();
+  await page
+    .getByRole("alert")
+    .getByText("The saved conversations can't be read: Quillmoor has no permission")
+    .waitFor();
   expect(await page.getByText("Nothing saved").count()).toBe(0);
 });
 
