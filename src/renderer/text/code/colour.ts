@@ -1,28 +1,10 @@
 import { inTurn } from "../../../shared/inTurn";
 import { pause } from "../../ui/pause";
+import type { Asked, Coloured, Run } from "./colours/worker";
 import ColourWorker from "./colours/worker?worker";
 
 /** Longer code stays plain: the colours would cost more than they tell. */
 const LONGEST = 60_000;
-
-/** A stretch of code in one colour, by its class. */
-export interface Run {
-  length: number;
-  name: string;
-}
-
-export interface Asked {
-  id: number;
-  text: string;
-  language: string;
-}
-
-export interface Coloured {
-  id: number;
-  runs: Run[];
-  /** What the classes look like. */
-  css: string;
-}
 
 const waiting = new Map<number, (runs: Run[]) => void>();
 let worker: Worker | undefined;

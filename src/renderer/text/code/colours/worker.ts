@@ -4,8 +4,26 @@ import { TokenizationRegistry } from "monaco-editor/editor/common/languages";
 import { generateTokensCSSForColorMap } from "monaco-editor/editor/common/languages/supports/tokenization";
 import type { MonarchTokenizer } from "monaco-editor/editor/standalone/common/monarch/monarchLexer";
 import { languageFor } from "../../editor/languages";
-import type { Asked, Coloured, Run } from "../colour";
 import { theme } from "./languages";
+
+/** A stretch of code in one colour, by its class. */
+export interface Run {
+  length: number;
+  name: string;
+}
+
+export interface Asked {
+  id: number;
+  text: string;
+  language: string;
+}
+
+export interface Coloured {
+  id: number;
+  runs: Run[];
+  /** What the classes look like. */
+  css: string;
+}
 
 /** The class of what has no colour of its own. */
 const PLAIN = "mtk1";
