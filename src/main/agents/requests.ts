@@ -124,7 +124,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (asker, id, text, now) => {
       const agent = known(id, "That agent is not running. Wake it first.");
-      return chat.send(asker, agent, String(text ?? ""), now === true ? giveBack(asker, agent) : undefined);
+      return chat.send(asker, agent, String(text ?? ""), giveBack(asker, agent), now === true);
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);

@@ -55,7 +55,7 @@ export class Tag {
     const key = `${text}/${color}/${selected}/${mode}/${contextPct}/${fine}`;
     if (key === this.key) return;
     this.key = key;
-    this.air = large ? 0 : 1;
+    this.air = fine;
     const width = textWidth(text) + 4 * fine;
     const plateH = LETTER_H + 2 * fine;
     this.label.wear(textTexture(text, color));
