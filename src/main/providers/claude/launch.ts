@@ -57,6 +57,8 @@ function settings(input: PrepareInput, curlFile: string) {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
+    // The person's settings may switch hooks off, and with them all that tells what the agent does.
+    disableAllHooks: false,
     // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
     axScreenReader: false,
     env: { CLAUDE_AX_SCREEN_READER: "0" },
