@@ -84,3 +84,46 @@ test("what was written on a card outlasts another that pushes itself in front", 
   await button("Something is off").click();
   expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
 });
+
+test("of several cards that ask, only the one with the keys numbers its answers", async () => {
+  page = await stage.open("track/held");
+  const numbered = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll(".answers .btn")]
+        .filter((answer) => getComputedStyle(answer, "::before").content.startsWith("counter"))
+        .map((answer) => answer.textContent),
+    );
+  const keys = page.locator(".card-key:visible");
+  const cards = [
+    ["Run", "Send back", "Not now", "Skip"],
+    ["Not yet", "Set aside"],
+  ];
+  await read(page);
+  for (const answers of cards) {
+    expect(await numbered()).toEqual(answers);
+    expect(await keys.count()).toBe(1);
+    for (const [at, answer] of answers.entries()) {
+      await page.keyboard.press(String(at + 1));
+      expect(await page.locator(":focus").innerText()).toBe(answer);
+    }
+    await page.keyboard.press("ControlOrMeta+j");
+  }
+  // Back in the message, the key leads to the first again.
+  expect(await page.locator(":focus").getAttribute("aria-label")).toBe("Message ann");
+  expect(await numbered()).toEqual(cards[0]);
+});
+
+test("no key answers a card that another one pushed out of sight", async () => {
+  page = await stage.open("looks/asks", "narrow");
+  await button("Allow").waitFor();
+  // It had the keyboard before the other one came.
+  await page.locator(".gate").evaluate((gate) => gate.focus({ preventScroll: true }));
+  await read(page);
+  const answer = async () => {
+    await page.keyboard.press("1");
+    await page.keyboard.press("Enter");
+    return [...(await asked("workflows:approve-step")), ...(await asked("decide"))].length;
+  };
+  expect(await answer()).toBe(0);
+  expect(await answer()).toBe(1);
+});

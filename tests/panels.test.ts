@@ -64,6 +64,26 @@ test("what an earlier agent left is asked about before anything is deleted; a re
   expect(options).toMatchObject({ provider: "claude", permissionMode: "plan", role: "Reviewer" });
 });
 
+test("half a number is no setting yet, a wrong one never is, and the field follows other windows", async () => {
+  page = await stage.open("settings/at-work");
+  const field = page.getByLabel("Minutes of quiet");
+  await field.fill("1");
+  expect(await asked("prefs:set")).toEqual([]);
+  await field.fill("120");
+  await field.press("Enter");
+  await field.fill("");
+  await page.getByText("A whole number up to 1,440.").waitFor();
+  await field.press("Tab");
+  expect(await field.inputValue()).toBe("120");
+  await field.fill("45");
+  await page.getByRole("button", { name: "Notifications" }).focus();
+  await page.getByRole("button", { name: "Notifications" }).press("Enter");
+  expect((await asked("prefs:set")).map(([patch]) => patch)).toEqual([
+    { sleepIdleMinutes: 120 },
+    { sleepIdleMinutes: 45 },
+  ]);
+});
+
 test("the first steps by keyboard alone: install, folder, first agent", async () => {
   page = await stage.open("hire/setup-install");
   const steps = page.getByRole("region", { name: "Set up" });
@@ -310,7 +330,10 @@ test("past conversations that can't be read are not said to be none", async () =
   expect((await asked("list-history")).length).toBe(3);
   await page.close();
   page = await stage.open("past/unreadable");
-  await page.getByRole("alert").getByText("The saved conversations can't be read: EACCES").waitFor();
+  await page
+    .getByRole("alert")
+    .getByText("The saved conversations can't be read: Quillmoor has no permission")
+    .waitFor();
   expect(await page.getByText("Nothing saved").count()).toBe(0);
 });
 

@@ -117,14 +117,24 @@ test("a terminal that shows by itself leaves the keyboard to the message; a past
   expect(await typed("term:1")).toBe("\x1b[200~ls \rrm it\r\x1b[201~");
 });
 
+const run = (text: string) =>
+  page.evaluate((text) => window.dispatchEvent(new CustomEvent("qm-run-in-terminal", { detail: { text } })), text);
+
 test("a reply's command never reaches a program that runs in front", async () => {
   page = await stage.open("terminal/drawer");
   await page.getByRole("tab", { name: "node" }).click();
-  const run = (text: string) =>
-    page.evaluate((text) => window.dispatchEvent(new CustomEvent("qm-run-in-terminal", { detail: { text } })), text);
   await run("cd a\nls");
   await until(async () => (await typed("term:3")) !== "", 20_000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
+});
+
+test("a command and a new terminal wait until the page knows which terminals there are", async () => {
+  page = await stage.open("terminal/late");
+  await run("ls");
+  await page.getByRole("button", { name: "New terminal in shop" }).click();
+  await until(async () => (await typed("term:1")) === "ls\r", 20_000, "the command in the shell that is there");
+  await page.getByRole("tab").nth(2).waitFor();
+  expect(await asked("shell:open")).toHaveLength(1);
 });
 
 test("the buttons over a terminal can be pressed: back to the newest line, and selected words to the message", async () => {

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { existsSync, readFileSync, statSync } from "node:fs";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
+import { reasonOf } from "../shared/failure";
 import type { AwakeBlocker } from "./types";
 
 const SCHEMES = ["http:", "https:", "mailto:"];
@@ -40,7 +41,7 @@ export async function openPath(path: string): Promise<string> {
     await open(pathToFileURL(path).href);
     return "";
   } catch (error) {
-    return (error as Error).message;
+    return reasonOf(error);
   }
 }
 

@@ -1,10 +1,12 @@
 // The start of the app. The browser takes longest, so little code is loaded before it: that of the domains, whose steps
 // `domains.ts` lists, comes while the browser brings its window up.
+
 import { lockInstance } from "../desktop";
+import { reasonOf } from "../shared/failure";
 import { begun, wishesFor } from "./ahead";
 import { chooseHome } from "./app/home";
 import { startDesktop, startSettings } from "./app/start";
-import { reasonOf, startUp } from "./app/startUp";
+import { startUp } from "./app/startUp";
 import { startPages } from "./files/start";
 
 async function start(): Promise<void> {

@@ -143,4 +143,4 @@ export interface PtyBuffer {
 }
 
 /** Why a message leaves the conversation again and comes back to the message box. */
-export type PrefillReason = "stop" | "rewind";
+export type PrefillReason = "stop" | "rewind" | "refused";

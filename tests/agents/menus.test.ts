@@ -95,6 +95,11 @@ describe("prompts", () => {
     expect(first).toMatchObject({ agentId: id, tool: "Bash", detail: long });
     await office.ask("decide", first.id, "allow");
     await program.until(({ calls }) => calls.length === 1);
+    // Another window, which still showed it.
+    await expect(office.ask("decide", first.id, "deny")).rejects.toThrow(
+      "That was allowed already, in another window.",
+    );
+    await office.ask("decide", first.id, "allow");
     await call("rm -r src");
     await office.ask("decide", (await card(1)).id, "deny");
     await program.until(({ calls }) => calls.length === 2);

@@ -121,7 +121,9 @@ test("a plan is sent back with words, and then approved", async () => {
 
   await send("call ExitPlanMode {}");
   await expect.poll(async () => (await heard("onPlanMenu")).at(-1)?.[2], { timeout: 20_000 }).toBe(true);
-  await app.ask((qm, id) => qm.answerPlan(id, 1), id);
+  const approve = (read: string) => app.ask((qm, id, read) => qm.answerPlan(id, 1, undefined, read), id, read);
+  await expect(approve("# An older plan")).rejects.toThrow("That plan is gone");
+  await approve("# Plan\n\n1. Make a file\n");
   await atRest();
   expect(model.requests.at(-1)!.body).toMatch(/approved your plan/i);
   await app.ask((qm, id) => qm.setMode(id, "default"), id);

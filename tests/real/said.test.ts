@@ -135,6 +135,25 @@ test("a stopped message that had no answer comes back to the box, and goes along
   await soon(() => prompts().at(-1)).toBe("wait 5000\nsay both of it");
   expect(await draft()).toBe("");
   await soon(rows).toEqual([expect.stringMatching(/wait 5000\s+say both of it/)]);
+  await atRest();
+});
+
+test("a shell command from the program's own terminal that still waits when that ends is run by the next one", async () => {
+  const type = async (keys: string) => {
+    await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);
+    await page().waitForTimeout(200);
+  };
+  await send("wait 30000");
+  await soon(activity).toBe("thinking");
+  await type("!");
+  await type("touch by-hand.txt");
+  await type("\r");
+  await soon(screen).toContain("Queued");
+  await page().waitForTimeout(500);
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await soon(() => existsSync(join(cwd, "by-hand.txt"))).toBe(true);
+  await atRest();
+  expect(prompts().filter((text) => text.startsWith("touch by-hand"))).toEqual([]);
 });
 
 test("the chat goes on when the agent moves to a worktree of its own", async () => {

@@ -100,6 +100,24 @@ test("vim's modes and less motion: a long turn goes on, is stopped, and a comman
   expect(prompts().filter((text) => text.startsWith("ct "))).toEqual([]);
 });
 
+test("a message that a hook of the person's refuses comes back to them, and the next is said alone", async () => {
+  const guard = "grep -q secret && { echo 'Not that' >&2; exit 2; } || true";
+  const hooks = { UserPromptSubmit: [{ hooks: [{ type: "command", command: guard }] }] };
+  await hire({ settings: { hooks } });
+  const refused = (text: string) =>
+    office.until(() => office.of("composer-prefill").at(-1)?.join() === `${id},${text},refused`);
+  await send("say the secret");
+  await refused("say the secret");
+  await say("say one");
+  await send("wait 3000");
+  await hears("wait 3000");
+  await send("say a secret from the queue");
+  await refused("say a secret from the queue");
+  await atRest();
+  await say("say two");
+  expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
+});
+
 test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
   await hire();
   await send("!sleep 30");
@@ -116,11 +134,14 @@ test.each<[string, Person]>([
   ["the whole screen is used", { settings: { tui: "fullscreen" } }],
   ["there are 16 colours", { settings: { theme: "light-ansi" } }],
   ["the program asks how it does", { env: { CLAUDE_FORCE_DISPLAY_SURVEY: "1" } }],
+  ["hooks are switched off", { settings: { disableAllHooks: true } }],
 ])("messages are said where %s", async (_what, person) => {
   await hire(person);
   await say("say one");
   await say("say two\nsay three");
   await say("1");
+  // Only its hooks tell that.
+  await office.until(() => activity() === "idle");
 });
 
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };

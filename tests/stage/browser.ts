@@ -88,7 +88,8 @@ async function startBrowser() {
 
   const pages = (bypassCSP: boolean) =>
     createPages(address, async () => {
-      const profile = await browser.newContext({ deviceScaleFactor: ZOOM, bypassCSP });
+      // By itself the driver asks for light calendars and the like, whatever colours the page names.
+      const profile = await browser.newContext({ deviceScaleFactor: ZOOM, colorScheme: null, bypassCSP });
       // The process of the stage's pages ends with the last of them: this one stays.
       const keeper = await profile.newPage();
       await keeper.route("**", (route) => route.fulfill({ body: "" }));

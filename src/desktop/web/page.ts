@@ -4,6 +4,7 @@ import { createNews } from "../../shared/news";
 import type { PreviewBox, PreviewPoint, PreviewSight } from "../../shared/preview";
 import type { Connection, Session } from "../protocol";
 import { createBeside, type World } from "./beside";
+import { answersWithin } from "./busy";
 import { createDrawn } from "./drawn";
 import { guardPage } from "./guard";
 import { createInput } from "./input";
@@ -14,10 +15,13 @@ import { type PageQuestion, Stuck, type WebPage, type WebPageFacts, type WebPage
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
-/** With all processors busy an answer may take seconds. */
+/** How long a page's script may work without a pause. */
 const STUCK_MS = 10_000;
 /** The person waits for the next address, and loses only the way back where this was too short. */
-const LEAVE_MS = 3_000;
+const LEAVE_MS = 1_000;
+const LOOK_MS = 50;
+/** A page that answers, and still isn't left, called the next one off. */
+const ARRIVE_MS = 20_000;
 
 export interface OwnWebPage {
   page: WebPage;
@@ -180,14 +184,6 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     return loaderId;
   }
 
-  /** Whether its script lets anything else happen within that time. */
-  function answers(ms: number): Promise<boolean> {
-    const answer = session.send("Runtime.evaluate", { expression: "0" }).then(
-      () => true,
-      () => true,
-    );
-    return Promise.race([answer, pause(ms, false, { ref: false })]);
-  }
   const isDialog = (question: PageQuestion) => !isPopup(question);
 
   /** The address that the person asked for wins over whatever the page says or does. */
@@ -204,25 +200,46 @@ export async function createWebPage({ browser, session, target, rules, userAgent
         resolve(true);
       });
     });
+    // A page that asks once more, right behind the one that is answered here, never ends.
+    let stopListening = () => {};
+    const asksAgain = new Promise<false>((resolve) => {
+      stopListening = session.on(
+        "Page.javascriptDialogOpening",
+        ({ type }) => type !== "beforeunload" && resolve(false),
+      );
+    });
     const dialog = facts.questions.find(isDialog);
     if (dialog) await session.send("Page.handleJavaScriptDialog", { accept: dialog.kind === "leave" }).catch(() => {});
-    const loading = navigate(url).then((loader) => {
-      own = loader;
-      return loader;
-    });
-    loading.catch(() => {});
+    const answers = () => Promise.race([answersWithin(session, LEAVE_MS), asksAgain]);
     // Whether to lose what was written there the person decides, and the page stands still meanwhile.
     const stays = () => !isEmpty && !(own && came.has(own)) && !facts.questions.some(({ kind }) => kind === "leave");
-    if (!isEmpty && !(await answers(LEAVE_MS)) && stays()) throw new Stuck("The page can't be left.");
-    // From here on only the old page can hold the new one up.
-    if (!(await loading) || !stays()) return;
-    if (!(await Promise.race([next, pause(LEAVE_MS, false, { ref: false })])))
-      throw new Stuck("The page can't be left.");
+    const holds = async () => !isEmpty && !(await answers()) && stays();
+    const holdsOn = async () => {
+      const end = performance.now() + ARRIVE_MS;
+      while (performance.now() < end && !(await holds())) await pause(LOOK_MS, undefined, { ref: false });
+      return false;
+    };
+    const stuck = () => new Stuck("The page can't be left.");
+    try {
+      // Before the next one is on its way: from then on a page that is at work may tell nothing.
+      if (await holds()) throw stuck();
+      const loading = navigate(url).then((loader) => {
+        own = loader;
+        return loader;
+      });
+      loading.catch(() => {});
+      if (await holds()) throw stuck();
+      // From here on only the old page can hold the new one up.
+      if (!(await loading) || !stays()) return;
+      if (!(await Promise.race([next, holdsOn()])) && stays()) throw stuck();
+    } finally {
+      stopListening();
+    }
   }
 
   /** A page whose script never ends can't even be left: it is closed, so that the next address finds a new one. */
   async function closeIfStuck(): Promise<void> {
-    if (!facts.url || (await answers(STUCK_MS))) return;
+    if (!facts.url || (await answersWithin(session, STUCK_MS))) return;
     // One that asks the person something stands still, too.
     if (!facts.questions.some(isDialog)) await browser.send("Target.closeTarget", { targetId: target });
   }
@@ -323,6 +340,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   });
   await Promise.all([
     beside.start(),
+    session.send("Performance.enable"),
     session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
     guardPage(session, target, { ...rules, mayOpen }),
     resize(FIRST_SIGHT),

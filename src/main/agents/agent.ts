@@ -53,7 +53,7 @@ interface Turn {
   /** The questions it last asked. */
   questions: AskQuestion[];
   /** Its last question and its last plan, for a window that opens later. */
-  sticky: { question?: AgentEvent; plan?: AgentEvent };
+  sticky: { question?: AgentEvent; plan?: Extract<AgentEvent, { type: "plan" }> };
   stats?: StatusReading;
   cost: number;
   /** Its program reports each request exactly, so the totals of its status readings don't count. */

@@ -5,7 +5,7 @@ import type { Handlers, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { AgentEvent, StatusReading } from "../../shared/events";
 import { sleepBlocker } from "../../shared/sleep";
-import { onTheClock } from "../base/clock";
+import { onTheClock, steadyNow } from "../base/clock";
 import { nameTaken, slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
 import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
@@ -220,6 +220,8 @@ export function createAgents(given: AgentsDeps): Agents {
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.heard(id, prompt);
+      const stint = roster.byId(id)?.stint;
+      if (stint) stint.heardAt = steadyNow();
       return services.promptContext(id, prompt, origin);
     },
     onTranscript: (id, sessionId, file) =>
@@ -244,7 +246,7 @@ export function createAgents(given: AgentsDeps): Agents {
         watch,
         lifecycle,
         rewind: createRewind(deps, roster, turns),
-        terminals: createAgentTerminals(roster),
+        terminals: createAgentTerminals(roster, unheard),
         processes,
       },
       deps,

@@ -124,7 +124,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (asker, id, text, now) => {
       const agent = known(id, "That agent is not running. Wake it first.");
-      return chat.send(asker, agent, String(text ?? ""), now === true ? giveBack(asker, agent) : undefined);
+      return chat.send(asker, agent, String(text ?? ""), giveBack(asker, agent), now === true);
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
@@ -153,14 +153,15 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
       const agent = roster.byId(id);
       if (agent) await menus.cancel(agent, textOr(read));
     },
-    "answer-plan": (_asker, id, option, feedback) => menus.answerPlan(running(id), Number(option), textOr(feedback)),
+    "answer-plan": (_asker, id, option, feedback, read) =>
+      menus.answerPlan(running(id), Number(option), textOr(feedback), textOr(read)),
     "answer-question": (_asker, id, answers, read) =>
       menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], textOr(read)),
     "answer-trust": async (_asker, id, trust) => {
       const agent = roster.byId(id);
       if (agent) await menus.answerTrust(agent, trust === true);
     },
-    "need:cancel": (_asker, id) => menus.cancelNeed(known(id, "That is no longer open.")),
+    "need:cancel": (_asker, id, read) => menus.cancelNeed(known(id, "That is no longer open."), textOr(read)),
     "btw:close": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await menus.closeAside(agent);

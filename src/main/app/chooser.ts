@@ -1,6 +1,7 @@
 import { access, readdir, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import type { FolderLink, FolderView } from "../../shared/asks";
+import { reasonOf } from "../../shared/failure";
 import { type AskablePage, askPage } from "./pageMenus";
 
 interface FolderChooserDeps {
@@ -77,9 +78,10 @@ const isFolder = (path: string) =>
     () => false,
   );
 
-function troubleOf({ code, message }: NodeJS.ErrnoException): string {
+function troubleOf(error: NodeJS.ErrnoException): string {
+  const { code } = error;
   if (code === "ENOENT") return "There is no such folder.";
   if (code === "ENOTDIR") return "That is a file, not a folder.";
   if (code === "EACCES" || code === "EPERM") return "You may not look into that folder.";
-  return message;
+  return reasonOf(error);
 }

@@ -1,5 +1,6 @@
 import type { Asker, Handlers, Push } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
+import { systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { watched } from "../base/watched";
 
@@ -30,7 +31,8 @@ export function createDispatch(): Dispatch {
     } catch (error) {
       if (error instanceof Refusal) throw error;
       console.error(`${channel}:`, error);
-      throw unsaved(error) ?? error;
+      const words = systemWords(error);
+      throw words ? new Refusal(words) : error;
     }
   }
 
@@ -45,16 +47,6 @@ export function createDispatch(): Dispatch {
     answer,
     hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
   };
-}
-
-/** What the system says of a file that can't be written, in the person's words. */
-function unsaved(error: unknown): Refusal | undefined {
-  const { code, path } = error as NodeJS.ErrnoException;
-  if (code === "ENOSPC" || code === "EDQUOT") return new Refusal("The disk is full, so this was not saved.");
-  if (path && (code === "EACCES" || code === "EPERM" || code === "EROFS")) {
-    return new Refusal(`Quillmoor has no permission to use ${path.replace(/\.tmp$/, "")}.`);
-  }
-  return undefined;
 }
 
 interface Pushing {

@@ -1,3 +1,5 @@
+import { reasonOf } from "../../shared/failure";
+
 /** The start of the app as a list of steps, each typed by what the steps before it gave. */
 interface StartUp<Has> {
   /** Adds a step: what it takes out of its argument is what it needs, what it returns is there for all later steps. */
@@ -7,13 +9,6 @@ interface StartUp<Has> {
   ): StartUp<Gives extends object ? Has & Gives : Has>;
   /** Runs the steps, each after the one before it has ended. A step that fails ends the start. */
   run(): Promise<Has>;
-}
-
-/** Why something failed, in words for the person. */
-export function reasonOf(error: unknown): string {
-  const { code, message = String(error) } = error as NodeJS.ErrnoException;
-  const isFull = code === "ENOSPC" || code === "EDQUOT";
-  return isFull ? "The disk is full. Make some room on it, then start Quillmoor again." : message;
 }
 
 export function startUp<Has extends object>(has: Has): StartUp<Has> {

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
+import { reasonOf } from "../../shared/failure";
 
 interface RunOptions {
   cwd?: string;
@@ -98,7 +99,7 @@ export function run(
       });
     } catch (error) {
       // A NUL byte in an argument, for one, throws at once.
-      fail("start", `${program} could not be started: ${(error as Error).message}`);
+      fail("start", `${program} could not be started: ${reasonOf(error)}`);
       return;
     }
 
@@ -135,7 +136,7 @@ export function run(
     ended?.addEventListener("abort", onAbort);
     if (ended?.aborted) onAbort();
 
-    child.on("error", (error) => fail("start", `${program} could not be started: ${error.message}`));
+    child.on("error", (error) => fail("start", `${program} could not be started: ${reasonOf(error)}`));
     const end = (code: number | null, signal: NodeJS.Signals | null) => {
       if (over) return;
       over = true;

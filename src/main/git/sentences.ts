@@ -1,4 +1,5 @@
 import type { Handlers } from "../../bridge/table";
+import { reasonOf } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { GitError, gitSaid, NO_COMMITTER } from "./git";
 
@@ -27,5 +28,4 @@ function sentenceOf(error: GitError): string {
 }
 
 /** Any failure as the person reads it. */
-export const plainWords = (error: unknown): string =>
-  error instanceof GitError ? sentenceOf(error) : error instanceof Error ? error.message : String(error);
+export const plainWords = (error: unknown): string => (error instanceof GitError ? sentenceOf(error) : reasonOf(error));

@@ -1,4 +1,5 @@
 // Connects with a server for as long as it takes to hear its name and its tools. Only the person asks for that.
+
 import { UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
 import { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import { SSEClientTransport } from "@modelcontextprotocol/sdk/client/sse.js";
@@ -6,6 +7,7 @@ import { StreamableHTTPClientTransport } from "@modelcontextprotocol/sdk/client/
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import { z } from "zod";
 import { isRecord } from "../../shared/clean";
+import { reasonOf, systemWords } from "../../shared/failure";
 import type { ProbeResult, ServerTool } from "../../shared/mcp/connection";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
@@ -37,13 +39,14 @@ const failed =
   (clean: Clean, complaint = "") =>
   (error: Error): Outcome => ({
     status: "failed",
-    message: serverText(clean(complaint || reasonOf(error)), MAX_MESSAGE),
+    message: serverText(clean(complaint || whyOf(error)), MAX_MESSAGE),
   });
 
 /** A failed request says why only in its cause. */
-function reasonOf({ message, cause }: Error): string {
-  const why = cause instanceof Error ? cause.message || (cause as NodeJS.ErrnoException).code : undefined;
-  return why && !message.includes(why) ? `${message}: ${why}` : message;
+function whyOf(error: Error): string {
+  const { message, cause } = error;
+  const why = systemWords(cause) ?? (cause instanceof Error ? cause.message : undefined);
+  return why && !message.includes(why) ? `${message}: ${why}` : reasonOf(error);
 }
 
 /** Never fails, and never tells a value of the entry's. */

@@ -1,3 +1,4 @@
+import { reasonOf } from "../../shared/failure";
 import type { MadeTasks } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import type { NewTodo } from "../../shared/todos/board";
@@ -24,7 +25,7 @@ export async function makeTasks(
       ids.set(line, id);
       if (done) await board.done(id);
     } catch (error) {
-      return { made: made(), refused: (error as Error).message };
+      return { made: made(), refused: reasonOf(error) };
     }
   }
   return { made: made() };

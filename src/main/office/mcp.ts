@@ -1,10 +1,12 @@
 // The office's tools, spoken in the Model Context Protocol: each request gets a server object of its own, made of what
 // its caller may use now.
+
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { McpServer } from "@modelcontextprotocol/sdk/server/mcp.js";
 import { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
 import { AjvJsonSchemaValidator } from "@modelcontextprotocol/sdk/validation/ajv";
+import { reasonOf } from "../../shared/failure";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
 import { aboutApp } from "../app/home";
 import type { ToolsFor } from "./options";
@@ -53,8 +55,7 @@ function register(server: McpServer, callerId: string, name: string, tool: Offic
       const said = await tool.run(callerId, args, signal, typeof callId === "string" ? callId : undefined);
       return { content: [contentOf(said)] };
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
-      return { isError: true, content: [{ type: "text", text }] };
+      return { isError: true, content: [{ type: "text", text: reasonOf(error) }] };
     }
   };
   server.registerTool(name, { description, inputSchema: input, ...marks }, answer);

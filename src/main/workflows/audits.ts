@@ -1,4 +1,5 @@
 // Reviews of agents' branches by a model, and what the person says to their findings.
+import { reasonOf } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import type { AuditFinding, ModelCost } from "../../shared/workflows/events";
 import { type AuditState, planOf } from "../../shared/workflows/landing";
@@ -44,7 +45,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       if (!findings) return { state: "failed", reason: "The reply was not a list of findings." };
       return { state: "done", findings, ...shown, ...costOf(reply) };
     } catch (error) {
-      return { state: "failed", reason: error instanceof Error ? error.message : String(error) };
+      return { state: "failed", reason: reasonOf(error) };
     }
   }
 

@@ -1,4 +1,5 @@
 // An agent's plan, from its hand-in to the person's word on it.
+import { reasonOf } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import type { ModelCost, PlanAnswer, PlanQuestion } from "../../shared/workflows/events";
 import { parsePlan } from "../../shared/workflows/plan";
@@ -63,7 +64,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
         const questions = parseIntent(reply.text);
         return questions ? { questions, ...costOf(reply) } : { failed: "The reply was not a list of gaps." };
       } catch (error) {
-        return { failed: error instanceof Error ? error.message : String(error) };
+        return { failed: reasonOf(error) };
       }
     },
 

@@ -1,6 +1,8 @@
 // Runs the command of a check in a shell, as the person would type it.
+
 import { spawn } from "node:child_process";
 import { setTimeout as pause } from "node:timers/promises";
+import { reasonOf } from "../../shared/failure";
 import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
 import type { Environment } from "../providers/provider";
@@ -59,7 +61,7 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
     if (signal?.aborted) stop();
     for (const stream of [child.stdout, child.stderr]) stream.setEncoding("utf8").on("data", gather);
     child.on("error", (error) => {
-      gather(error.message);
+      gather(reasonOf(error));
       end(null);
     });
     child.on("close", (code) => !timedOut && end(code));

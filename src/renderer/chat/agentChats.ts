@@ -18,6 +18,8 @@ export interface AgentChat {
 const chats = new Map<string, AgentChat>();
 let hears = false;
 
+const REFUSED = "A hook in the settings of the agent's program refused this message. The terminal says why.";
+
 /** For words that come back by themselves: whoever types elsewhere or chooses in a menu by now goes on there. */
 export function offerFocus(box: Box): void {
   if (!typingIn(document.activeElement) && !covered()) box.wantFocus();
@@ -36,6 +38,7 @@ function listen(): void {
     // Only where the rewind was asked for does the person expect their draft to make room.
     if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.takeStopped(text);
+    if (reason === "refused") talk.tell(REFUSED);
     offerFocus(box);
   });
 }

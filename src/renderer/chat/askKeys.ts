@@ -8,11 +8,17 @@ import { covered } from "./keepKeyboard";
 
 const CARDS = ".need-panel, .gate";
 
+/** Above the message box, what to answer first ahead. */
+const allCardsIn = (chat: Element): HTMLElement[] =>
+  [...chat.querySelectorAll(".chat-foot")].flatMap((foot) => findAll(foot, CARDS));
+
+const isInSight = (card: HTMLElement) => card.checkVisibility();
+
 /** The cards that are in sight, what to answer first ahead. */
-export const cardsIn = (chat: Element): HTMLElement[] =>
-  [...chat.querySelectorAll(".chat-foot")]
-    .flatMap((foot) => findAll(foot, CARDS))
-    .filter((card) => card.checkVisibility());
+export const cardsIn = (chat: Element): HTMLElement[] => allCardsIn(chat).filter(isInSight);
+
+/** What the branch still needs stands in the conversation, which may be scrolled away from it. */
+const landingCardsIn = (chat: Element) => chat.querySelectorAll<HTMLElement>(".landing-card.asks");
 
 export function toCard(card: HTMLElement): void {
   const questions = card.querySelector<HTMLElement>(".questions");
@@ -24,14 +30,25 @@ export const toMessage = (chat: Element) =>
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {
-  // What the branch still needs stands in the conversation, which may be scrolled away from it.
-  const cards = [...cardsIn(chat), ...chat.querySelectorAll<HTMLElement>(".landing-card.asks")];
+  const cards = [...cardsIn(chat), ...landingCardsIn(chat)];
   const next = cards[cards.findIndex((card) => card.contains(focused)) + 1];
   if (next) {
     toCard(next);
     next.scrollIntoView({ block: "nearest" });
   } else toMessage(chat);
   return cards.length > 0;
+}
+
+/**
+ * One card in the window names its keys: that with the keyboard, else the one to which the answer key leads. The digits of
+ * all others would be pressed for its answers.
+ */
+export function nameKeys(chat: Element, isPicked: boolean): void {
+  const focused = focusedElement();
+  const all = [...allCardsIn(chat), ...landingCardsIn(chat)];
+  const inUse = document.activeElement?.closest(".chat") ?? (isPicked ? chat : null);
+  const named = all.find((card) => card.contains(focused)) ?? (inUse === chat && all.find(isInSight));
+  for (const card of all) card.toggleAttribute("data-later", card !== named);
 }
 
 /** Whether a card that comes may take the keyboard: from the empty message box beside it, or where nobody types. */

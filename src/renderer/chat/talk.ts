@@ -106,7 +106,7 @@ export interface Talk {
   onItems(session: string, items: readonly ChatItem[]): void;
   onReset(): void;
   onBtw(btw: BtwOverlay | null): void;
-  /** A stop or a rewind took the message out of the conversation, here or in another window. */
+  /** A stop, a rewind or a refusal took the message out of the conversation, here or in another window. */
   onUnsaid(text: string, reason: PrefillReason): void;
   /** Whether the rewind that just ended was asked for in this window. */
   rewound(): boolean;
@@ -381,6 +381,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     onBtw: (btw) => set({ btw }),
     onUnsaid(text, reason) {
       const { items, sent, gone } = now();
+      if (reason === "refused") {
+        const refused = sent.findLast((send) => wordsOf(send.text) === wordsOf(text));
+        set({ sent: sent.filter((send) => send !== refused) });
+        return;
+      }
       if (reason === "stop") {
         const words = wordsOf(text);
         const isIt = (one: { text: string }) => wordsOf(one.text) === words;

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
+import { CARDS_EVENT } from "../prompts/useCardKeys";
 import { jumpsToLatest, matches, typingIn, WRITES } from "../ui/shortcuts";
-import { toMessage } from "./askKeys";
+import { nameKeys, toMessage } from "./askKeys";
 import { covered } from "./keepKeyboard";
 import { pressInRows } from "./log/rowKeys";
 import type { Follow } from "./log/useFollow";
@@ -54,6 +55,20 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
     };
     window.addEventListener("keydown", onKey);
     return () => window.removeEventListener("keydown", onKey);
+  }, [visible, isPicked, chat]);
+
+  useEffect(() => {
+    if (!visible) return;
+    const name = () => nameKeys(chat.current!, isPicked);
+    const told = [CARDS_EVENT, "focusin", "focusout"];
+    for (const event of told) document.addEventListener(event, name);
+    // In a tile that grows or shrinks other cards have room.
+    const size = new ResizeObserver(name);
+    size.observe(chat.current!);
+    return () => {
+      for (const event of told) document.removeEventListener(event, name);
+      size.disconnect();
+    };
   }, [visible, isPicked, chat]);
 
   const jumpMessages = (dir: 1 | -1) => {

@@ -193,7 +193,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
                       title="Let go"
                       onClick={() => setPicked(toggled(picked, name))}
                     >
-                      ×
+                      <OutlineIcon name="cross" size={10} />
                     </button>
                   </li>
                 ))}

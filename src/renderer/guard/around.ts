@@ -75,6 +75,7 @@ const messageBox = ({ text, muted, panel }: Colours) => `
   .composer .cm-line:is(.lm-h2, .lm-h3) { font-size: 15px !important; }
   .composer .cm-line { width: auto !important; min-width: 0 !important; }
   .composer .cm-line:not(.lm-hide-line) { height: auto !important; max-height: none !important; }
+  .pane .cm-line:has(> .cm-placeholder) { height: 1lh !important; overflow: clip !important; }
   .composer .cm-line > span {
     display: inline !important; position: static !important; font-size: inherit !important;
     color: inherit !important; -webkit-text-fill-color: currentcolor !important;

@@ -41,7 +41,7 @@ export function NoteList({ notes, open, onOpen, onDelete }: NoteListProps) {
               aria-label={`Delete ${note.title}`}
               onClick={() => onDelete(note)}
             >
-              ×
+              <OutlineIcon name="cross" size={12} />
             </button>
           </div>
         ))

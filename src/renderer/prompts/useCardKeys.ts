@@ -6,8 +6,19 @@ import "./card-keys.css";
 /** Whether a card that came into sight may take the keyboard. Whoever types goes on typing there. */
 export const MayTakeKeys = createContext<() => boolean>(() => !typingIn(focusedElement()));
 
+/** Told to the page when a card that asks comes, goes or asks anew: another one may have the keys then. */
+export const CARDS_EVENT = "qm-cards";
+const tellOfCards = () => void document.dispatchEvent(new Event(CARDS_EVENT));
+
 /** Those to the whole card, not to a line of its list. */
 const ANSWERS = ".answers:not(.finding *) .btn";
+
+/** It isn't scrolled away, and nothing covers it. */
+function isInSight(answer: Element): boolean {
+  const { left, top, width, height } = answer.getBoundingClientRect();
+  const root = answer.getRootNode() as Document | ShadowRoot;
+  return answer.contains(root.elementFromPoint(left + width / 2, top + height / 2));
+}
 
 /**
  * The keys of a card with answers. A digit only leads to one, which Enter then gives: it may as well begin a message.
@@ -27,6 +38,11 @@ export function useCardKeys(shown: string, inSight = true) {
     if (card.contains(focused) ? focused?.closest(".answers") : inSight && mayTake())
       card.focus({ preventScroll: true });
   }, [shown]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other words may have other answers
+  useEffect(() => {
+    tellOfCards();
+    return tellOfCards;
+  }, [shown]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, target } = event;
@@ -35,8 +51,11 @@ export function useCardKeys(shown: string, inSight = true) {
     led.current = undefined;
     if (/^[1-9]$/.test(key)) {
       const answer = ref.current!.querySelectorAll<HTMLButtonElement>(ANSWERS)[Number(key) - 1];
+      // Another card may have pushed it away: then it is read first.
+      const isRead = answer && isInSight(answer);
+      answer?.scrollIntoView({ block: "nearest" });
       led.current = answer;
-      (answer && !answer.disabled ? answer : ref.current!).focus();
+      (isRead && !answer.disabled ? answer : ref.current!).focus({ preventScroll: true });
     } else if (key === " " && before && target === before) {
       // As in "2 files are left".
       led.current = before;

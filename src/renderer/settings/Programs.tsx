@@ -7,6 +7,7 @@ import { placeProgram, scanProviders, useProviders } from "../state/providers";
 import { Labelled } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
+import { useTyped } from "./useTyped";
 
 const STATES: Record<ProviderSummary["detection"]["state"], string> = {
   ready: "Ready",
@@ -18,11 +19,7 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 function Program({ program }: { program: ProviderSummary }) {
   const { id, label, detection } = program;
   const saved = useSetting("providers")[id]?.path ?? "";
-  const [typed, setTyped] = useState<string>();
-  const keep = async () => {
-    if (typed !== undefined && typed.trim() !== saved) await placeProgram(id, typed);
-    setTyped(undefined);
-  };
+  const field = useTyped(saved, (typed) => placeProgram(id, typed));
   const { state, version, hint, path } = detection;
   return (
     <SettingLine
@@ -47,16 +44,7 @@ function Program({ program }: { program: ProviderSummary }) {
         label={`Where ${label} is`}
         note="Empty: Quillmoor looks for it. Agents take a change at their next start."
       >
-        <input
-          className="field mono"
-          spellCheck={false}
-          placeholder={path}
-          maxLength={500}
-          value={typed ?? saved}
-          onChange={({ target }) => setTyped(target.value)}
-          onBlur={() => void keep()}
-          onKeyDown={(event) => event.key === "Enter" && void keep()}
-        />
+        <input className="field mono" spellCheck={false} placeholder={path} maxLength={500} {...field} />
       </Labelled>
     </SettingLine>
   );

@@ -1,6 +1,6 @@
-import { useState } from "react";
 import { grouped } from "../../shared/amounts";
 import { Labelled } from "../ui/Controls";
+import { useTyped } from "./useTyped";
 
 interface WholeNumberProps {
   label: string;
@@ -11,26 +11,20 @@ interface WholeNumberProps {
   onChange(value: number): void;
 }
 
-/** A field for a count. Only what is one is kept; the field shows what was typed. */
+/** A field for a count. What isn't one is said, and changes nothing. */
 export function WholeNumber({ label, note, least = 0, most, value, onChange }: WholeNumberProps) {
-  const [typed, setTyped] = useState(String(value));
   const isCount = (text: string) => /^\d+$/.test(text) && Number(text) >= least && Number(text) <= most;
+  const field = useTyped(String(value), (typed) => {
+    if (isCount(typed)) onChange(Number(typed));
+  });
   const range = least ? `from ${least} to` : "up to";
   return (
     <Labelled
       label={label}
       note={note}
-      wrong={isCount(typed) ? undefined : `A whole number ${range} ${grouped(most)}.`}
+      wrong={isCount(field.value.trim()) ? undefined : `A whole number ${range} ${grouped(most)}.`}
     >
-      <input
-        className="field count-field"
-        inputMode="numeric"
-        value={typed}
-        onChange={({ target }) => {
-          setTyped(target.value);
-          if (isCount(target.value)) onChange(Number(target.value));
-        }}
-      />
+      <input className="field count-field" inputMode="numeric" {...field} />
     </Labelled>
   );
 }

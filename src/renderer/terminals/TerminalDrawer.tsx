@@ -108,7 +108,8 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const run = async (text: string) => {
     before.current.open = true;
     onShow();
-    const target = active && !(await shells.busyNow(active)) ? active : await start();
+    const last = await shells.activeSoon();
+    const target = last && !(await shells.busyNow(last)) ? last : await start();
     if (!target) return;
     shells.choose(target);
     focus();

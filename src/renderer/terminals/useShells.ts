@@ -40,6 +40,8 @@ export function useShells(folder: string | null) {
   const loaded = folder !== null && tabs.folder === folder;
   const { ids, active } = loaded ? tabs : none;
   const any = ids.length > 0;
+  /** What the project begins with, once that is told. */
+  const first = useRef(Promise.resolve(none));
 
   useEffect(() => {
     setTabs(none);
@@ -49,13 +51,15 @@ export function useShells(folder: string | null) {
     if (!folder) return;
     let current = true;
     const load = (live: string[]) => {
-      if (!current) return;
+      if (!current) return none;
       const ids = recallIds(folder).filter((id) => live.includes(id));
       const last = recall(activeKey(folder));
-      setTabs({ folder, ids, active: ids.find((id) => id === last) ?? ids[0] });
+      const tabs = { folder, ids, active: ids.find((id) => id === last) ?? ids[0] };
+      setTabs(tabs);
+      return tabs;
     };
     // Without an answer none is given up: the list would be kept without them.
-    qm.listShells().then(load, () => load(recallIds(folder)));
+    first.current = qm.listShells().then(load, () => load(recallIds(folder)));
     return () => {
       current = false;
     };
@@ -106,13 +110,17 @@ export function useShells(folder: string | null) {
     busy: (id: string) => busyIn(processes, id),
     /** Asked afresh: something may have been started a moment ago. */
     busyNow: async (id: string) => busyIn(await qm.shellProcesses().catch(() => processes), id),
-    choose: (id: string) => setTabs((before) => ({ ...before, active: id })),
+    choose: (id: string) => setTabs((before) => (before.ids.includes(id) ? { ...before, active: id } : before)),
+    /** The active one, also when that isn't known yet. */
+    activeSoon: async () => (loaded ? active : (await first.current).active),
     /** Starts a shell and shows it; undefined when it couldn't start. It gets what is typed until then. */
     async start(early?: Hold): Promise<string | undefined> {
       if (!folder) return undefined;
       setError("");
       const typed = early ?? holdKeys();
       try {
+        // Else the list that comes would be without it.
+        await first.current;
         const id = await qm.openShell(folder);
         if (shown.current !== folder) {
           typed.end();

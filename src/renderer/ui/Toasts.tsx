@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { OutlineIcon } from "./Icons";
 import { useModals } from "./Modal";
 import { dismissToast, SECONDS, type Toast, useToasts } from "./toasts";
 
@@ -29,7 +30,7 @@ function Item({ toast }: { toast: Toast }) {
       </span>
       <span className="grow">{toast.text}</span>
       <button type="button" aria-label="Dismiss" onClick={() => dismissToast(toast.id)}>
-        ✕
+        <OutlineIcon name="cross" size={11} />
       </button>
     </div>
   );

@@ -45,7 +45,6 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
         format={(value) => `${percent(value)} used`}
         axis={percent}
         top={100}
-        height={116}
       />
     </section>
   );

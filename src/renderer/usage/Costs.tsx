@@ -90,6 +90,7 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
   const format = measure === "money" ? (usd: number) => money(usd) : tokenCount;
   const unit = days.length === columns.length ? "day" : "week";
   const title = `${measure === "money" ? "Cost" : "Tokens"} per ${unit}`;
+  const untold = measure === "tokens" && areTokensUnknown(total);
   return (
     <section>
       <div className="chart-head">
@@ -116,16 +117,20 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
             </option>
           ))}
         </select>
-        <ChartKey series={series} />
+        {!untold && <ChartKey series={series} />}
       </div>
-      <ColumnChart
-        label={`${title}: ${format(AMOUNTS[measure](total))} in all, most on ${columns[most]?.title} with ${format(sums[most] ?? 0)}`}
-        columns={columns}
-        series={series}
-        format={format}
-        axis={measure === "money" ? moneyAxis : tokenCount}
-        finest={measure === "money" ? 0.01 : 1}
-      />
+      {untold ? (
+        <p className="note">How many tokens these took isn't known: the answers that the agents got don't tell.</p>
+      ) : (
+        <ColumnChart
+          label={`${title}: ${format(AMOUNTS[measure](total))} in all, most on ${columns[most]?.title} with ${format(sums[most] ?? 0)}`}
+          columns={columns}
+          series={series}
+          format={format}
+          axis={measure === "money" ? moneyAxis : tokenCount}
+          finest={measure === "money" ? 0.01 : 1}
+        />
+      )}
     </section>
   );
 }
@@ -185,18 +190,13 @@ export function Costs({ days }: { days: number }) {
               />
             ))}
           </SpenderTables>
-          {measure === "tokens" &&
-            (areTokensUnknown(total) ? (
-              <p className="note">
-                How many tokens these took isn't known: the answers that the agents got don't tell.
-              </p>
-            ) : (
-              <TokenKinds
-                days={days}
-                all={reports.mix}
-                logins={mostFirst(spenders.account, "tokens").filter(AMOUNTS.tokens)}
-              />
-            ))}
+          {measure === "tokens" && !areTokensUnknown(total) && (
+            <TokenKinds
+              days={days}
+              all={reports.mix}
+              logins={mostFirst(spenders.account, "tokens").filter(AMOUNTS.tokens)}
+            />
+          )}
         </>
       ) : (
         <>

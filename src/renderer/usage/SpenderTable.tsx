@@ -37,7 +37,7 @@ interface SpenderTableProps {
 export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTableProps) {
   const [all, setAll] = useState(false);
   const amount = AMOUNTS[measure];
-  const most = Math.max(...rows.map(amount)) || 1;
+  const most = Math.max(...rows.map(amount));
   return (
     <div>
       <table className="data">
@@ -63,9 +63,11 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
                     {name}
                   </td>
                   <td className="share">
-                    <span className="share-bar">
-                      <i style={{ width: `${(amount(row) / most) * 100}%`, background: hued ? row.hue : ONE_HUE }} />
-                    </span>
+                    {most > 0 && (
+                      <span className="share-bar">
+                        <i style={{ width: `${(amount(row) / most) * 100}%`, background: hued ? row.hue : ONE_HUE }} />
+                      </span>
+                    )}
                   </td>
                   {COLUMNS.map(({ head, figure, of }) => (
                     <td key={head} className={`num ${of === measure ? "" : "faint"}`}>

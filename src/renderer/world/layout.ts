@@ -151,8 +151,12 @@ function buildOffice() {
       // Between the chair before them and a subagent's stool beside it.
       desk: [3, 5, 7, 9, 11, 13, 15].map((x) => stand(x, 5, "down", 4)),
       intern: [2, 3, 13, 15].map((x) => stand(x, 14, "down")),
-      // Where no plant hides them.
-      lounge: [...[20, 21, 22, 23].map((x) => stand(x, 7, "down")), stand(20, 10, "right"), stand(27, 10, "left")],
+      // Where no plant hides them, with room for their names: none lies on those who sit.
+      lounge: [
+        ...[20, 22].map((x) => stand(x, 6, "down")),
+        ...[9, 12].map((y) => stand(20, y, "right")),
+        ...[8, 11].map((y) => stand(27, y, "left")),
+      ],
     },
   };
 }

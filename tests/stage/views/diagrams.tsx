@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
 import { Markdown } from "../../../src/renderer/chat/cards";
 import { diagrams } from "../../../src/renderer/diagrams/entry";
 import { fillBlocks } from "../../../src/renderer/text/markdown/blocks";
@@ -109,15 +109,26 @@ type Kind = keyof typeof KINDS;
 
 const fenced = (source: string) => `\`\`\`mermaid\n${source}\n\`\`\``;
 
+const PAGE: CSSProperties = {
+  display: "grid",
+  gridTemplateColumns: "repeat(auto-fill, minmax(360px, 1fr))",
+  gap: 24,
+  alignItems: "start",
+  height: "100%",
+  padding: 16,
+  overflow: "auto",
+  background: "var(--panel)",
+};
+
 /** Replies side by side, each as wide as a chat. */
 const replies = (...kinds: Kind[]): Scene => {
   // Before the first text is drawn, as in the app.
   fillBlocks([diagrams.blocks!]);
   return {
     view: () => (
-      <div style={{ height: "100%", overflow: "auto", background: "var(--panel)", padding: 16, columns: "360px" }}>
+      <div style={PAGE}>
         {kinds.map((kind) => (
-          <div key={kind} style={{ breakInside: "avoid", marginBottom: 24 }}>
+          <div key={kind}>
             <Markdown text={`This is how it goes:\n\n${fenced(KINDS[kind])}`} agentId="ann" />
           </div>
         ))}

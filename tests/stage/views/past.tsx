@@ -1,6 +1,7 @@
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
 import type { ListedSession } from "../../../src/shared/chat";
+import { reasonOf } from "../../../src/shared/failure";
 import { crew } from "../crew";
 import type { Scene } from "../stage";
 
@@ -44,7 +45,7 @@ const scene = (found: typeof sessions): Scene => ({
 });
 
 const unreadable = (): never => {
-  throw new Error("EACCES: permission denied, scandir '/home/kim/.claude/projects'");
+  throw new Error(reasonOf({ code: "EACCES", path: "/home/kim/.claude/projects" }));
 };
 
 export const scenes: Record<string, Scene> = {

@@ -118,6 +118,15 @@ export const scenes: Record<string, Scene> = {
   drawer: { answers: shells(), memory, view: () => <Drawer /> },
   side: { answers: shells(), memory, view: () => <Drawer side /> },
   empty: { answers: { ...shells(), "shell:list": () => [] }, view: () => <Drawer /> },
+  /** Which shells there are is told late. */
+  late: {
+    answers: {
+      ...shells(),
+      "shell:list": () => new Promise((resolve) => setTimeout(resolve, 700, ["term:1", "term:2"])),
+    },
+    memory,
+    view: () => <Drawer />,
+  },
   asking: { answers: asking, view: () => <Views first="term:1" /> },
   /** The same shell as two windows show it. */
   twice: { answers: asking, view: () => <Views first="term:1" ids={["term:1", "term:1"]} /> },

@@ -73,7 +73,7 @@ export const scenes: Record<string, Scene> = {
   none: app({ answers: crew({ count: 0 }) }),
   lobby: app({ answers: crew({ folder: null, count: 3 }) }),
   "no-office": app({
-    answers: crew({ count: 20 }),
+    answers: { ...crew({ count: 20 }), ...shells() },
     memory: { ...selected, "qm.officeHidden": "1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
     play: (stage) => stir(stage, 20),
   }),

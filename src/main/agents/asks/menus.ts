@@ -37,11 +37,11 @@ export interface Menus {
   /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
   answer(agent: Agent, option: number, read?: string): Promise<void>;
   cancel(agent: Agent, read?: string): Promise<void>;
-  answerPlan(agent: Agent, option: number, feedback?: string): Promise<void>;
+  answerPlan(agent: Agent, option: number, feedback?: string, read?: string): Promise<void>;
   answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string): Promise<void>;
   answerTrust(agent: Agent, trust: boolean): Promise<void>;
   /** Esc on an open question or plan. */
-  cancelNeed(agent: Agent): Promise<void>;
+  cancelNeed(agent: Agent, read?: string): Promise<void>;
   closeAside(agent: Agent): Promise<void>;
 }
 
@@ -72,6 +72,9 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
 
   const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
+
+  /** Its plans all offer the same: only their words tell them apart. */
+  const isOther = (now: string | undefined, read: string | undefined) => Boolean(now && read) && now !== read;
 
   /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
   function show(agent: Agent, menu: TerminalMenu | null) {
@@ -229,12 +232,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },
-    async answerPlan(agent, option, feedback) {
+    async answerPlan(agent, option, feedback, read) {
       const stint = running(agent);
       const { screen: ui } = providerOf(agent.record);
       const words = typeable(feedback ?? "").trim();
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
+        if (isOther(agent.turn.sticky.plan?.plan, read)) throw new Refusal("That plan is gone: there is a newer one.");
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
         return stint.withRoom(() => ui.answerPlan(io, option, words));
@@ -259,8 +263,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       stint.prompts.refused = !trust;
       await stint.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
     },
-    async cancelNeed(agent) {
-      const { stint, record } = agent;
+    async cancelNeed(agent, read) {
+      const { stint, record, turn } = agent;
       if (stint && cancelling.has(stint)) return;
       if (!stint || !needOpen(stint)) throw new Refusal("That is no longer open.");
       cancelling.add(stint);
@@ -268,7 +272,10 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         const { screen: ui, keys } = providerOf(record);
         await stint.keyboard.take((io) => {
           // An answer may have been under way; Esc would then stop the turn that goes on.
-          if (!ui.parseAsk(io.screen()) && !ui.planMenu(io.screen())) return;
+          const asks = ui.parseAsk(io.screen());
+          if (!asks && !ui.planMenu(io.screen())) return;
+          if (isOther(asks ? questionsKey(turn.questions) : turn.sticky.plan?.plan, read))
+            throw new Refusal("That is no longer open.");
           control.settleAfterEsc(agent);
           io.write(keys.cancel);
         });

@@ -1,5 +1,6 @@
 // Tool requests that an agent's program holds open until the person decides.
 import type { PermissionCard, PermissionDecision } from "../../../shared/events";
+import { Refusal } from "../../../shared/refusal";
 import { showUnseen } from "../../../shared/unseen";
 import { activityEvent } from "../agent";
 import { shownTo } from "../crew/family";
@@ -15,12 +16,16 @@ export interface Permissions {
   settled(id: string): void;
   /** A question that no event source holds: `answer` gets what the person decides. */
   ask(card: PermissionCard, answer: (decision: PermissionDecision) => void): void;
+  /** Refuses where another window was first, and answered otherwise. */
   decide(id: string, decision: PermissionDecision): void;
   /** The person stopped the agent: what it asked for is refused. */
   denyAll(agentId: string): void;
   /** Tells a window that opens late what is held. */
   replay(): void;
 }
+
+/** Whoever answers a card that has just gone hears what became of it. */
+const MAX_ANSWERED = 50;
 
 interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventSources"> {
   attention(): Attention;
@@ -34,13 +39,27 @@ export function createPermissions(
   /** Requests of subagents, and the agent on whose card each is shown. */
   const lent = new Map<string, string>();
   const answers = new Map<string, (decision: PermissionDecision) => void>();
+  /** The newest decisions, in words. */
+  const answered = new Map<string, string>();
   const shown = (card: PermissionCard) =>
     shownTo(
       roster.all().map(({ record }) => record),
       card,
     );
 
+  const wordsOf = (id: string, decision: PermissionDecision) =>
+    typeof decision === "string"
+      ? { allow: "allowed", deny: "denied" }[decision]
+      : `answered with “${cards.get(id)?.options?.[decision.option] ?? decision.option}”`;
+
   const decide = (id: string, decision: PermissionDecision) => {
+    if (!cards.has(id)) {
+      const before = answered.get(id);
+      if (before === wordsOf(id, decision)) return;
+      throw new Refusal(before ? `That was ${before} already, in another window.` : "That is no longer open.");
+    }
+    answered.set(id, wordsOf(id, decision));
+    if (answered.size > MAX_ANSWERED) answered.delete(answered.keys().next().value!);
     // Each ignores what it doesn't hold.
     for (const source of eventSources()) source.decide(id, decision);
     answers.get(id)?.(decision);

@@ -1,8 +1,10 @@
 // Moving agents to another login of their program, one or many at once. Each goes on in its conversation, with all that
 // still waits for it.
+
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import { isWorking, planSwitch, type SwitchAgent, type SwitchReport } from "../../../shared/accounts";
+import { reasonOf } from "../../../shared/failure";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { Refusal } from "../../../shared/refusal";
 import { clipped, oneLine } from "../../../shared/words";
@@ -117,7 +119,7 @@ export function createMoving(
       if (error) return report("failed", error);
       return report(goesOn ? "continued" : "moved");
     } catch (error) {
-      return report("failed", (error as Error).message);
+      return report("failed", reasonOf(error));
     }
   }
 

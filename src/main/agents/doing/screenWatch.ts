@@ -11,6 +11,7 @@ import { arrival, mayTrust } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
+import { takeRefusedBack } from "../talk/refused";
 
 /** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
@@ -146,6 +147,7 @@ export function createWatch(
       if (stint.stopping) return;
       const provider = providerOf(agent.record);
       const screen = stint.screen();
+      takeRefusedBack(stint, provider);
       heldPermission(agent, stint, provider, screen);
       permissionMode(agent, stint, provider, screen);
       remoteControl(agent, stint, provider, screen);

@@ -56,6 +56,10 @@ export interface Stint {
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
+  /** When it last took up a prompt. */
+  heardAt: number;
+  /** What the person said last, for as long as the program may refuse it. */
+  said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
   readonly unsaid: string[];
   remoteLink?: string;
@@ -251,6 +255,7 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     submitted: [],
+    heardAt: 0,
     unsaid: [],
     tail: "",
     prompts: { question: false, addingFolder: false, refused: false },

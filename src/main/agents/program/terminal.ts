@@ -5,6 +5,7 @@ import { steadyNow } from "../../base/clock";
 import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
+import type { Unheard } from "../talk/unheard";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
@@ -18,6 +19,8 @@ const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
 const PASTED = /\x1b\[200~([\s\S]*?)\x1b\[201~/g;
 const MAX_PASTED = 10;
+/** Enter, or whichever key the person has for it. */
+const SUBMITS = /[\x00-\x1f]/;
 
 export interface AgentTerminals {
   /** The person's own keys go straight to the program. */
@@ -27,9 +30,10 @@ export interface AgentTerminals {
   peek(ids: readonly string[], talk: boolean): Record<string, string[]>;
 }
 
-export function createAgentTerminals(roster: Roster): AgentTerminals {
+export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTerminals {
   return {
-    write({ stint }, data) {
+    write(agent, data) {
+      const { stint, record } = agent;
       if (!stint || REPORT.test(data)) return;
       if (!NO_KEYS.test(data)) {
         stint.typedAt = steadyNow();
@@ -37,6 +41,9 @@ export function createAgentTerminals(roster: Roster): AgentTerminals {
         stint.draft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
+        if (SUBMITS.test(data.replace(PASTED, ""))) {
+          unheard.entered(agent, providerOf(record).screen.typedText(stint.screen()));
+        }
       }
       stint.write(data);
     },

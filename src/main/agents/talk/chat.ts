@@ -13,6 +13,7 @@ import type { AgentsParts } from "../deps";
 import type { GiveBack } from "../program/stint";
 import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
+import { takeRefusedBack } from "./refused";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
 import type { Unheard } from "./unheard";
 
@@ -39,9 +40,9 @@ const NO_COMMAND = "Write the shell command behind the “!”.";
 export interface Chat {
   /**
    * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
-   * answered yet goes along, or back to the person where it can't.
+   * answered yet goes along. What can't be said after all goes back to the person.
    */
-  send(asker: Asker, agent: Agent, text: string, now?: GiveBack): Promise<void>;
+  send(asker: Asker, agent: Agent, text: string, giveBack: GiveBack, now?: boolean): Promise<void>;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
   /** Takes back what waits for the program to run again; false when nothing does. */
@@ -130,12 +131,12 @@ export function createChat(
   }
 
   return {
-    send(asker, agent, raw, now) {
+    send(asker, agent, raw, giveBack, now = false) {
       roster.touch(agent);
       const text = sayable(raw).trim();
       const keepDraft = keeper(asker, agent);
       const what: TypedText = { text, keepDraft };
-      const stopped = now && text ? stopFor(agent, what, now) : undefined;
+      const stopped = now && text ? stopFor(agent, what, giveBack) : undefined;
       const said = steadyNow();
       let typed = false;
       const typing = agent.inTurn(async () => {
@@ -153,6 +154,10 @@ export function createChat(
         await sayUnsaid(agent, say);
         await sendNow(agent, what, since);
         typed = true;
+        if (agent.stint) {
+          agent.stint.said = { text: what.text, giveBack };
+          takeRefusedBack(agent.stint, providerOf(agent.record));
+        }
         // The turn was stopped for this message.
         await sayUnsaid(agent, say);
         if (clears) chats.clearNow(agent.record.id);

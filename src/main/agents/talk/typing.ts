@@ -69,6 +69,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     if (stint.interrupt) stint.interrupt.done = true;
     stint.interrupt = undefined;
     stint.draft = false;
+    stint.said = undefined;
     // The box is free: a side question that shows from now on is another one.
     stint.btw.closedAt = 0;
     io.write(keys.paste(what.text));
@@ -111,7 +112,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
   io.write(submitKey);
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
-  // The first Enter may only have picked a command from the suggestions. Stopped, the text comes back by itself.
+  // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
   for (let enters = 1; ; enters++) {
@@ -125,6 +126,8 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
     }
     // Once the program is told to end, nothing is said again: it might be done twice.
     if (stint.stopping) return "typed";
+    // It was taken up, and what has been drawn since shows it all the same.
+    if (stint.heardAt > stint.submittedAt && stint.lastOutput > stint.heardAt) return "typed";
     if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }

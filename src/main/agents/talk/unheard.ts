@@ -13,6 +13,8 @@ import { RECORD_MS, type Stint } from "../program/stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
+/** How late a program may write down what it queued. */
+const QUEUED_MS = 400;
 /** These end the program: said again, they would end every next one as well. */
 const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
@@ -25,6 +27,8 @@ export interface Unheard {
   begins(agent: Agent): void;
   /** Its program was told that, and may have put it into its queue. */
   typed(agent: Agent, text: string): void;
+  /** The person may have submitted that in the program's own terminal. */
+  entered(agent: Agent, typed: string): void;
   next(agent: Agent): string | undefined;
   /** The next one has been said. */
   said(agent: Agent): void;
@@ -78,6 +82,15 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     keep(agent, [...(record.unheard ?? []), ...left]);
   }
 
+  function typed({ record }: Agent, text: string) {
+    const known = record.shellLines ?? [];
+    const isShell = text.startsWith("!");
+    const line = isShell ? text.slice(1).trim() : text;
+    if (known.includes(line) === isShell) return;
+    record.shellLines = isShell ? [...known, line] : known.filter((other) => other !== line);
+    roster.persistNews();
+  }
+
   // An app that was killed had no time to look.
   for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
 
@@ -93,13 +106,18 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
-    typed({ record }, text) {
-      const known = record.shellLines ?? [];
-      const isShell = text.startsWith("!");
-      const line = isShell ? text.slice(1).trim() : text;
-      if (known.includes(line) === isShell) return;
-      record.shellLines = isShell ? [...known, line] : known.filter((other) => other !== line);
-      roster.persistNews();
+    typed,
+    entered(agent, shown) {
+      const { stint, record } = agent;
+      // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
+      const begins = unspaced(shown.slice(1));
+      if (!shown.startsWith("!") || !begins) return;
+      const at = Date.now();
+      stint?.later(QUEUED_MS, async () => {
+        const queued = await providerOf(record).transcript.leftInQueue(record, { at });
+        const line = queued.find((text) => unspaced(text).startsWith(begins));
+        if (line) typed(agent, `!${line}`);
+      });
     },
     next: ({ record }) => record.unheard?.[0],
     said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),

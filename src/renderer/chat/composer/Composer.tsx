@@ -60,6 +60,9 @@ interface ComposerProps {
 const keysHint = () =>
   `${keysOf("send")} sends · ${keysOf("newline")} new line · ${keysOf("history")} earlier messages · ${keysOf("search-sent")} search them`;
 
+/** These words stand or go together. */
+const unbroken = (words: string) => words.replaceAll(" ", "\u00a0");
+
 const waiting = (count: number, thing: string) => (count ? ` ${counted(count, thing)} waiting.` : "");
 
 interface AsleepProps extends ComposerProps {
@@ -251,8 +254,8 @@ function Awake(props: AwakeProps) {
   const placeholder = blocked
     ? `${agentName} is waiting for you above`
     : busy
-      ? `${agentName} is working… your message goes in next`
-      : `Message ${agentName}  ·  / commands and skills  ·  @ files`;
+      ? `${agentName} is working… ${unbroken("your message goes in next")}`
+      : `Message ${agentName} ${unbroken(" ·  / commands and skills")} ${unbroken(" ·  @ files")}`;
 
   return (
     <div

@@ -1,4 +1,5 @@
 import type { RefObject } from "react";
+import { OutlineIcon } from "../../ui/Icons";
 import { Blank } from "../Blank";
 import { LiveLine } from "../LiveLine";
 import { Place } from "../Place";
@@ -46,7 +47,7 @@ export function Conversation(props: ConversationProps) {
               {lost && ` It said: “${lost}”`}
             </span>
             <button type="button" className="take-off" aria-label="Dismiss" onClick={props.onForgetLost}>
-              ×
+              <OutlineIcon name="cross" size={10} />
             </button>
           </div>
         )}

@@ -166,7 +166,6 @@ export function BranchList(props: BranchListProps) {
           actions={({ path }) => (
             <RowButton
               kind="drop"
-              sign="✕"
               label={`Discard uncommitted changes to ${path}`}
               onClick={() => void discard(path)}
             />

@@ -13,7 +13,7 @@ import {
 import type { FileChange } from "../../../shared/code";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
-import { Caret } from "../../ui/Icons";
+import { Caret, OutlineIcon } from "../../ui/Icons";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
@@ -243,7 +243,8 @@ export function Files({
 interface RowButtonProps {
   /** What the button is for: Space presses the one that stages, Delete the one that drops. */
   kind: "stage" | "drop";
-  sign: string;
+  /** A cross when left out. */
+  sign?: string;
   label: string;
   tip?: string;
   onClick(): void;
@@ -252,7 +253,7 @@ interface RowButtonProps {
 export function RowButton({ kind, sign, label, tip = label, onClick }: RowButtonProps) {
   return (
     <button type="button" className={`to-${kind}`} aria-label={label} title={tip} tabIndex={-1} onClick={onClick}>
-      {sign}
+      {sign ?? <OutlineIcon name="cross" size={12} />}
     </button>
   );
 }

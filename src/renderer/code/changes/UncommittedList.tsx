@@ -134,7 +134,6 @@ export function UncommittedList(props: UncommittedListProps) {
         {drop && (
           <RowButton
             kind="drop"
-            sign="✕"
             label={`${drop.name} ${path}`}
             tip={`${drop.about} ${path}`}
             onClick={() => void discard(drop, path)}

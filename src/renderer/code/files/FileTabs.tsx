@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
+import { OutlineIcon } from "../../ui/Icons";
 import { moveFocus } from "../../ui/Popup";
 import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";
@@ -56,7 +57,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
               onClose(path);
             }}
           >
-            ×
+            <OutlineIcon name="cross" size={10} />
           </button>
         </div>
       ))}

@@ -22,6 +22,7 @@ export function Reader() {
   const draft = useShowing((showing) => showing.draft);
   const item = useLibrary(({ items }) => items.find(({ id }) => id === open));
   const skill = useLibrary(({ found }) => found.find(({ dir }) => dir === open));
+  const hasAny = useLibrary(({ items, found }) => items.length > 0 || found.length > 0);
   const busy = useLibrary((known) => known.busy);
   const region = useRef<HTMLDivElement>(null);
 
@@ -42,7 +43,7 @@ export function Reader() {
       ) : skill ? (
         <FoundReader skill={skill} busy={busy} onAdd={() => void addFound(skill.dir)} />
       ) : (
-        <p className="reader-hint">Pick an item to read it here, or write a new instruction.</p>
+        hasAny && <p className="reader-hint">Pick an item to read it here, or write a new instruction.</p>
       )}
     </div>
   );

@@ -141,6 +141,7 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
         history={history}
         onHistory={change}
         saving={saving}
+        idle={loaded === "failed"}
         onClose={onClose}
         onSave={save}
       />

@@ -42,93 +42,98 @@ interface MarkToolsProps {
   history: ShapeHistory;
   onHistory(change: (history: ShapeHistory) => ShapeHistory): void;
   saving: boolean;
+  /** There is no picture to mark. */
+  idle: boolean;
   onClose(): void;
   onSave(): void;
 }
 
 /** What a person marks a picture with. */
-export function MarkTools({ zoom, onZoom, pen, onPen, history, onHistory, saving, onClose, onSave }: MarkToolsProps) {
+export function MarkTools(props: MarkToolsProps) {
+  const { zoom, onZoom, pen, onPen, history, onHistory, saving, idle, onClose, onSave } = props;
   return (
     <div className="mark-tools" role="toolbar" aria-label="Picture tools">
-      <div className="mark-zoom" role="group" aria-label="Zoom">
-        <button
-          type="button"
-          className="btn quiet"
-          aria-label="Zoom out"
-          data-hint="Zoom out (−)"
-          disabled={zoom === 1}
-          onClick={() => onZoom(1 / ZOOM_STEP)}
-        >
-          −
-        </button>
-        <span aria-live="polite">{zoom === 1 ? "Fit" : `${Math.round(zoom * 100)}%`}</span>
-        <button
-          type="button"
-          className="btn quiet"
-          aria-label="Zoom in"
-          data-hint="Zoom in (+)"
-          disabled={zoom >= CLOSEST_EDIT}
-          onClick={() => onZoom(ZOOM_STEP)}
-        >
-          +
-        </button>
-        <button
-          type="button"
-          className="btn quiet"
-          aria-label="Fit to window"
-          data-hint="Fit to window (0)"
-          disabled={zoom === 1}
-          onClick={() => onZoom(0)}
-        >
-          Fit
-        </button>
-      </div>
-      <Segments
-        label="Tool"
-        value={pen.tool}
-        choices={TOOLS.map(({ tool, label }) => ({
-          value: tool,
-          label: <OutlineIcon name={tool} size={18} />,
-          name: label,
-          hint: label,
-        }))}
-        onChange={(tool) => onPen({ ...pen, tool })}
-      />
-      <Segments
-        label="Colour"
-        className="mark-colors"
-        value={pen.color}
-        choices={COLORS.map(({ color, label }) => ({
-          value: color,
-          label: <i style={{ background: color }} />,
-          name: label,
-          hint: label,
-        }))}
-        onChange={(color) => onPen({ ...pen, color })}
-      />
-      <div className="mark-history">
-        <IconButton
-          icon="undo"
-          label="Undo"
-          tip={keysOf("undo")}
-          disabled={!canUndo(history)}
-          onClick={() => onHistory(undo)}
+      <fieldset disabled={idle}>
+        <div className="mark-zoom" role="group" aria-label="Zoom">
+          <button
+            type="button"
+            className="btn quiet"
+            aria-label="Zoom out"
+            data-hint="Zoom out (−)"
+            disabled={zoom === 1}
+            onClick={() => onZoom(1 / ZOOM_STEP)}
+          >
+            −
+          </button>
+          <span aria-live="polite">{zoom === 1 ? "Fit" : `${Math.round(zoom * 100)}%`}</span>
+          <button
+            type="button"
+            className="btn quiet"
+            aria-label="Zoom in"
+            data-hint="Zoom in (+)"
+            disabled={zoom >= CLOSEST_EDIT}
+            onClick={() => onZoom(ZOOM_STEP)}
+          >
+            +
+          </button>
+          <button
+            type="button"
+            className="btn quiet"
+            aria-label="Fit to window"
+            data-hint="Fit to window (0)"
+            disabled={zoom === 1}
+            onClick={() => onZoom(0)}
+          >
+            Fit
+          </button>
+        </div>
+        <Segments
+          label="Tool"
+          value={pen.tool}
+          choices={TOOLS.map(({ tool, label }) => ({
+            value: tool,
+            label: <OutlineIcon name={tool} size={18} />,
+            name: label,
+            hint: label,
+          }))}
+          onChange={(tool) => onPen({ ...pen, tool })}
         />
-        <IconButton
-          icon="redo"
-          label="Redo"
-          tip={keysOf("redo")}
-          disabled={!canRedo(history)}
-          onClick={() => onHistory(redo)}
+        <Segments
+          label="Colour"
+          className="mark-colors"
+          value={pen.color}
+          choices={COLORS.map(({ color, label }) => ({
+            value: color,
+            label: <i style={{ background: color }} />,
+            name: label,
+            hint: label,
+          }))}
+          onChange={(color) => onPen({ ...pen, color })}
         />
-        <IconButton
-          icon="trash"
-          label="Clear all marks"
-          tip="Clear all marks"
-          disabled={!history.done.length}
-          onClick={() => onHistory(clear)}
-        />
-      </div>
+        <div className="mark-history">
+          <IconButton
+            icon="undo"
+            label="Undo"
+            tip={keysOf("undo")}
+            disabled={!canUndo(history)}
+            onClick={() => onHistory(undo)}
+          />
+          <IconButton
+            icon="redo"
+            label="Redo"
+            tip={keysOf("redo")}
+            disabled={!canRedo(history)}
+            onClick={() => onHistory(redo)}
+          />
+          <IconButton
+            icon="trash"
+            label="Clear all marks"
+            tip="Clear all marks"
+            disabled={!history.done.length}
+            onClick={() => onHistory(clear)}
+          />
+        </div>
+      </fieldset>
       <span className="grow" />
       <button type="button" className="btn" onClick={onClose}>
         Close

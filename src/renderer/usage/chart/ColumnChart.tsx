@@ -24,7 +24,6 @@ interface ColumnChartProps {
   finest?: number;
   /** The axis ends there, whatever the values are. */
   top?: number;
-  height?: number;
 }
 
 const LABELS = 24;
@@ -32,17 +31,20 @@ const ABOVE = 8;
 const TIP = 180;
 const WORD = 40;
 
-function useWidth<E extends HTMLElement>() {
+function useSize<E extends HTMLElement>() {
   const element = useRef<E>(null);
-  const [width, setWidth] = useState(0);
+  const [size, setSize] = useState({ width: 0, height: 0 });
   useLayoutEffect(() => {
-    const measure = () => setWidth(Math.floor(element.current!.getBoundingClientRect().width));
+    const measure = () => {
+      const { width, height } = element.current!.getBoundingClientRect();
+      setSize({ width: Math.floor(width), height: Math.round(height) });
+    };
     const observer = new ResizeObserver(measure);
     observer.observe(element.current!);
     measure();
     return () => observer.disconnect();
   }, []);
-  return [element, width] as const;
+  return [element, size] as const;
 }
 
 interface TipProps extends Pick<ColumnChartProps, "series" | "format"> {
@@ -71,10 +73,10 @@ function Figures({ column, n, series, format }: TipProps) {
   );
 }
 
-/** Columns by day or week. The pointer and the arrow keys show the exact figures of each. */
+/** Columns by day or week, as high as the style sheet says. The pointer and the arrow keys show the exact figures of each. */
 export function ColumnChart(props: ColumnChartProps) {
-  const { label, columns, series, format, axis = format, height = 216 } = props;
-  const [box, width] = useWidth<HTMLDivElement>();
+  const { label, columns, series, format, axis = format } = props;
+  const [box, { width, height }] = useSize<HTMLDivElement>();
   const [at, setAt] = useState<number>();
 
   const sums = columns.map((_, n) => series.reduce((all, { values }) => all + (values[n] ?? 0), 0));

@@ -165,7 +165,6 @@ function Week({ report }: { report: WeekReport }) {
             format={(value) => durationLabel(value * unit)}
             axis={(value) => `${Number(value.toFixed(1))}${inHours ? "h" : "m"}`}
             finest={inHours ? 0.1 : 1}
-            height={190}
           />
         </section>
         <section>

@@ -16,6 +16,7 @@ import type { SkillStates } from "../../../shared/workflows/entries";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { AddItemMenu } from "../../ui/AddItemMenu";
 import { Labelled, Segments } from "../../ui/Controls";
+import { OutlineIcon } from "../../ui/Icons";
 import {
   DOERS,
   type Doer,
@@ -203,7 +204,7 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
                     aria-label={`Remove skill ${id} from step ${number}`}
                     onClick={() => set({ skills: own.filter((other) => other !== id) })}
                   >
-                    ×
+                    <OutlineIcon name="cross" size={9} />
                   </button>
                 </span>
               );

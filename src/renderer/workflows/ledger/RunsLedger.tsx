@@ -187,19 +187,20 @@ function Group({ group: { title, note, runs }, children }: GroupProps) {
   return (
     <tbody>
       <tr className="group">
-        <th scope="rowgroup" colSpan={6}>
+        <th scope="rowgroup" colSpan={3}>
           <strong>{title}</strong>{" "}
           <span className="faint">
             {runs.length}
             {note && ` · ${note}`}
           </span>
         </th>
+        <td colSpan={3} />
         <td />
       </tr>
       {drawn.map(children)}
       {drawn.length < runs.length && (
         <tr>
-          <td colSpan={6}>
+          <td colSpan={3}>
             <button type="button" className="btn small quiet" onClick={() => setAll(true)}>
               Show all {runs.length}
             </button>

@@ -87,7 +87,6 @@ export class Tag {
     const key = `${look}/${mode}`;
     if (key === this.key) return;
     this.key = key;
-    this.air = large ? 0 : 1;
     const plate = { text, color, framed: selected, contextPct, letter, line };
     const { w, h } = sizeOf(plate);
     const edge = selected ? line : 0;
@@ -96,6 +95,7 @@ export class Tag {
     this.plate.scale.set(1 / letter);
     this.plate.position.set(-edge / letter);
     const fine = line / letter;
+    this.air = fine;
     const texture = badgeTexture(mode);
     this.badge.visible = Boolean(texture);
     if (texture) this.badge.wear(texture);

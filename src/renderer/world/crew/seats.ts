@@ -66,9 +66,13 @@ export class Seats {
     return place;
   }
 
-  /** For whom no place is left there is still the floor. */
+  /** For whom no place is left there is still the floor, at best with room for a name between them and the others. */
   private standAbout(last: Spot): Spot {
-    const tile = tilesAround(OFFICE.map, last).find((each) => !this.taken(each));
+    const free = tilesAround(OFFICE.map, last).filter((each) => !this.taken(each));
+    const others = [...this.claims.values()].flatMap((held) => [...held.values()]);
+    const tile =
+      free.find(({ x, y }) => others.every((other) => Math.abs(other.x - x) > 1 || Math.abs(other.y - y) > 1)) ??
+      free[0];
     return tile ? { ...last, ...tile, seated: false } : last;
   }
 

@@ -42,11 +42,11 @@ async function readTitle(file: string): Promise<string> {
   return titleOf(await headOf(file, HEAD_BYTES / 16)) || titleOf(await headOf(file, HEAD_BYTES));
 }
 
-const sessionFiles = (folder: string) => listNames(folder).filter((name) => name.endsWith(END));
+const sessionFiles = (folder: string, onUnreadable?: (error: unknown) => void) =>
+  listNames(folder, onUnreadable).filter((name) => name.endsWith(END));
 
-/** The newest sessions of these folders that hold something typed. */
-async function listSessions(folders: string[], limit = LIMIT): Promise<PastSession[]> {
-  const files = folders.flatMap((folder) => sessionFiles(folder).map((name) => join(folder, name)));
+/** The newest of these sessions that hold something typed. */
+async function listSessions(files: string[], limit: number): Promise<PastSession[]> {
   const looked = await Promise.all(
     files.map((file) =>
       stat(file).then(
@@ -69,7 +69,7 @@ async function listSessions(folders: string[], limit = LIMIT): Promise<PastSessi
   return [...found.values()];
 }
 
-/** The newest sessions of a project and its worktrees, or all of them. */
+/** The newest sessions of a project and its worktrees, or all of them. Fails where none could be read. */
 export async function history(
   folder: string,
   worktreeRoot: string,
@@ -79,12 +79,16 @@ export async function history(
   const own = projectSlug(await realpath(folder));
   const worktrees = `${projectSlug(worktreeRoot)}-`;
   const logins = new Set([undefined, ...configDirs].map((configDir) => projectsDir(configDir)));
+  const troubles: unknown[] = [];
+  const note = (error: unknown) => void troubles.push(error);
   const folders = [...logins].flatMap((projects) =>
-    listNames(projects)
+    listNames(projects, note)
       .filter((name) => name === own || name.startsWith(worktrees))
       .map((name) => join(projects, name)),
   );
-  return listSessions(folders, all ? Infinity : LIMIT);
+  const files = folders.flatMap((folder) => sessionFiles(folder, note).map((name) => join(folder, name)));
+  if (!files.length && troubles.length) throw troubles[0];
+  return listSessions(files, all ? Infinity : LIMIT);
 }
 
 export function holds(sessionId: string, configDir?: string): boolean {

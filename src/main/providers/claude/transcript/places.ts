@@ -24,10 +24,11 @@ export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0
 const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
   join(projects, projectSlug(folder), `${sessionId}.jsonl`);
 
-export function listNames(folder: string): string[] {
+export function listNames(folder: string, onUnreadable?: (error: unknown) => void): string[] {
   try {
     return readdirSync(folder);
-  } catch {
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") onUnreadable?.(error);
     return [];
   }
 }

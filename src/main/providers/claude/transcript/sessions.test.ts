@@ -102,6 +102,15 @@ describe("the history", () => {
     await expect(transcript.history(join(root, "gone"), worktrees)).rejects.toThrow();
   });
 
+  test("sessions that can't be read are not said to be none", async () => {
+    const shop = join(root, "shop");
+    mkdirSync(shop);
+    expect(await transcript.history(shop, join(root, "wt"))).toEqual([]);
+    vi.stubEnv("QM_CLAUDE_PROJECTS", join(root, "projects.txt"));
+    writeFileSync(join(root, "projects.txt"), "in the folder's place");
+    await expect(transcript.history(shop, join(root, "wt"))).rejects.toThrow("ENOTDIR");
+  });
+
   test("also tells of those that stand only under an added login, and of one that several share once", async () => {
     const [shop, own, work] = ["shop", "own", "work"].map((name) => join(root, name)) as [string, string, string];
     mkdirSync(shop);
