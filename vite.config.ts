@@ -1,3 +1,4 @@
+import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 
@@ -19,10 +20,21 @@ const escapeLetters: Plugin = {
   },
 };
 
+/** The worker that colours code has the editor's languages, but no editor. */
+const withoutEditor: Plugin = {
+  name: "without-editor",
+  enforce: "pre",
+  resolveId: (source) =>
+    /\/editor\.api(\.js)?$/.test(source)
+      ? fileURLToPath(new URL("src/renderer/text/code/colours/languages.ts", import.meta.url))
+      : undefined,
+};
+
 // The page. scripts/build.mjs says where it goes, and builds the main process.
 export default defineConfig({
   root: "src/renderer",
   plugins: [react(), escapeLetters],
+  worker: { format: "es", plugins: () => [withoutEditor] },
   // A data address would be refused by the page's own content rules for some kinds of files.
   build: {
     target: "chrome120",

@@ -207,6 +207,25 @@ test("code offers what can be done with it", async () => {
   expect(await copied(3)).toBe("one\ntwo");
 });
 
+test("code has the editor's colours without the editor, word for word, also where another language stands in it", async () => {
+  const code = "<script>\n\n\tconst a = 'b'; // why\n</script>\n<p>words</p>\n";
+  await draw(`\`\`\`html\n${code}\`\`\``);
+  const drawn = page.locator(".md pre > code");
+  const word = (text: string) => drawn.locator("span", { hasText: text }).last();
+  const colours = [word("const"), word("'b'"), word("// why")].map((span) =>
+    span.evaluate((element) => `${element.textContent!.trim()} ${getComputedStyle(element).color}`),
+  );
+  expect(await Promise.all(colours)).toEqual([
+    "const rgb(86, 156, 214)",
+    "'b' rgb(206, 145, 120)",
+    "// why rgb(96, 139, 78)",
+  ]);
+  expect(await drawn.textContent()).toBe(code);
+  // It takes a quarter of a second of the page's time.
+  const loaded = await page.evaluate(() => performance.getEntriesByType("resource").map(({ name }) => name));
+  expect(loaded.filter((name) => name.includes("editor.api"))).toEqual([]);
+});
+
 test("links lead where they belong", async () => {
   await page.evaluate(() => {
     const opened: string[] = [];

@@ -63,3 +63,20 @@ test("Tab finds a list whose first row can't be opened", async () => {
   await press("Tab");
   expect(await focused()).toContain("Review this change");
 });
+
+test("in a small window a list's columns end where the opened thing begins", async () => {
+  page = await stage.open("workflows/run", "narrow");
+  const ends = () =>
+    page.evaluate(() => {
+      const begins = document.querySelector(".room-detail")?.getBoundingClientRect().left ?? innerWidth;
+      const cells = [...document.querySelectorAll(".runs .run:first-of-type > td, .runs thead th")];
+      const seen = cells.map((cell) => cell.getBoundingClientRect()).filter(({ width }) => width > 0);
+      return { covered: seen.filter(({ right }) => right > begins).length, seen: seen.length };
+    });
+  const beside = await ends();
+  expect([beside.covered, beside.seen > 0]).toEqual([0, true]);
+  await page.getByRole("button", { name: "Hide this run" }).focus();
+  await press("Escape");
+  const alone = await ends();
+  expect([alone.covered, alone.seen > beside.seen]).toEqual([0, true]);
+});

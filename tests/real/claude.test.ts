@@ -79,6 +79,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
   const agent = { id: "bob", name: "bob", sessionId, repoPath: cwd, cwd, branch: null, base: null, started: false };
   const files = await claude.prepare({
     dir: join(root, "agents", "bob"),
+    cwd,
     hookUrl: hooks.url,
     mcpUrl: "",
     agentToken: TOKEN,

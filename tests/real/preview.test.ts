@@ -107,11 +107,14 @@ test("it finds a fault in its page and mends it while the person writes to anoth
   const { page } = app;
   const [agent, other] = await app.ask(async (qm, folder) => {
     await qm.activateWorkspace(folder);
+    await qm.setPrefs({ agentBrowser: false });
     const both = ["ann", "bob"].map((name) => qm.addAgent(folder, { permissionMode: "acceptEdits" }, name));
     localStorage.setItem("qm.selected", (await both[1]!).id);
     return Promise.all(both);
   }, project);
   await page.reload();
+  // The switch holds at once, for agents that run as well.
+  await app.ask((qm) => qm.setPrefs({ agentBrowser: true }));
   await page.evaluate(`
     Object.assign(window, { cards: [], activity: [] });
     qm.onPermission((card) => void cards.push(card));

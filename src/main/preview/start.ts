@@ -64,9 +64,9 @@ export async function startPreviews(app: Needs): Promise<void> {
   });
   quit.onEnd(endpoint.close);
 
-  services.addToLaunch(({ id }) =>
-    prefs.get().agentBrowser ? { env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env() } } : undefined,
-  );
+  // Also while they may not use it: the person can change that at any time, and a tool without an address would start a
+  // browser of its own.
+  services.addToLaunch(({ id }) => ({ env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env() } }));
   services.answer({
     unasked(id, command, folder) {
       const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;

@@ -282,6 +282,9 @@ export interface PermissionRules {
 export interface PrepareInput {
   /** The agent's own launch folder. */
   dir: string;
+  /** Where it works, and the config folder of its login when it isn't the program's own. */
+  cwd: string;
+  configDir?: string;
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;

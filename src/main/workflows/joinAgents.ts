@@ -20,9 +20,14 @@ interface JoinAgentsDeps {
 export function joinAgents({ workflows, services, byId, skills, prefs, list }: JoinAgentsDeps): void {
   const isOn = ({ repoPath }: AgentRecord) => prefs().enabled && !usesNoWorkflow(prefs(), repoPath);
 
+  /** Programs ask once, at their start, what tools there are: the others would be told to use what they don't have. */
+  const equipped = new Set<string>();
+
   services.addToLaunch((agent, { office }) => {
-    const { repoPath, builder } = agent;
+    const { id, repoPath, builder } = agent;
+    equipped.delete(id);
     if (!office || builder || !isOn(agent)) return undefined;
+    equipped.add(id);
     const entries = enabledHere(prefs(), repoPath, list(repoPath));
     return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)) };
   });
@@ -38,7 +43,7 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
     if (!agent) return undefined;
     const run = workflows.core.openRun(agentId);
     return workflowRemind({
-      enabled: isOn(agent),
+      enabled: isOn(agent) && equipped.has(agentId),
       subagent: !!agent.parent,
       builder: !!agent.builder,
       open: run !== undefined,

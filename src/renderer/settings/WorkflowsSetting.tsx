@@ -9,6 +9,8 @@ import { Setting } from "../ui/Setting";
 import { WorkflowCost } from "./WorkflowCost";
 import { WorkflowOffConfirm } from "./WorkflowOffConfirm";
 
+const ABOUT = "Agents work in steps, and you approve the ones that matter";
+
 const turn = (enabled: boolean) => changeWorkflows((workflows) => switchWorkflows(workflows, enabled, Date.now()));
 
 /** Workflows on or off, and how much care a task gets. `asks` about the tasks that are still open. */
@@ -36,7 +38,7 @@ export function WorkflowsSetting({ asks }: { asks: boolean }) {
     <>
       <Setting
         name="Workflows"
-        about="Agents work in steps, and you approve the ones that matter"
+        about={asks ? `${ABOUT}. Those that run begin with it at their next start.` : ABOUT}
         on={workflows.enabled}
         onChange={(on) => (on || !asks ? turn(on) : void turnOff())}
       >

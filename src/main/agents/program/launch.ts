@@ -169,6 +169,8 @@ export function createLauncher(
     return provider
       .prepare({
         dir: launchFolder(home, agent.record.id),
+        cwd: agent.record.cwd,
+        configDir: agent.record.configDir,
         hookUrl: source.url,
         mcpUrl,
         agentToken: token,

@@ -177,7 +177,7 @@ export function createControl(
       const switched = await stint.keyboard.take(async (io) => {
         const screen = io.screen();
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
-        return provider.liveModes.includes(mode) && ui.readMode(screen) !== null && (await ui.setMode(io, mode));
+        return provider.liveModes.includes(mode) && (await ui.setMode(io, mode));
       });
       if (switched) return tellMode(push, agent, mode);
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {

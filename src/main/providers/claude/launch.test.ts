@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -23,6 +23,7 @@ const input = (more: Partial<PrepareInput> = {}): PrepareInput => ({
   platform: "linux",
   rules: { allow: [], ask: [], deny: [] },
   folders: [],
+  cwd: root,
   ...more,
 });
 
@@ -42,6 +43,15 @@ describe("launch files", () => {
     });
     expect(settings.permissions).toBeUndefined();
     expect(files.env.OTEL_EXPORTER_OTLP_LOGS_ENDPOINT).toBe("http://127.0.0.1:1/v1/logs");
+  });
+
+  test("its hooks get through where the person's settings list the addresses that may be called", async () => {
+    const listed = async () =>
+      JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8")).allowedHttpHookUrls;
+    expect(await listed()).toBeUndefined();
+    mkdirSync(join(root, ".claude"));
+    writeFileSync(join(root, ".claude/settings.local.json"), '{"allowedHttpHookUrls":["https://example.com/*"]}');
+    expect(await listed()).toEqual(["http://127.0.0.1:1/hook"]);
   });
 
   test("rules are written whole; without an address there is nothing to connect to", async () => {

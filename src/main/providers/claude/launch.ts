@@ -1,8 +1,10 @@
 // The files, arguments and environment with which a Claude Code agent starts. Through them it reports to the app; every
 // report carries the launch's own token, which alone says who is talking.
 import { join } from "node:path";
-import { writeWhole } from "../../base/files";
+import { readPlainFile, writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
+import { parseJson, recordOf } from "./json";
+import { ownHome } from "./transcript/places";
 
 const OBSERVED = [
   "PreToolUse",
@@ -32,7 +34,11 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   const settingsFile = join(dir, "settings.json");
   // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
   writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
-  writeWhole(settingsFile, JSON.stringify(settings(input, curlFile)), PRIVATE);
+  const given = {
+    ...settings(input, curlFile),
+    ...((await listsHookUrls(input)) && { allowedHttpHookUrls: [hookUrl] }),
+  };
+  writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetryEnv(hookUrl, agentToken) };
   if (!mcpUrl) return files;
 
@@ -65,6 +71,17 @@ function settings(input: PrepareInput, curlFile: string) {
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...(hasRules(rules) && { permissions: rules }),
   };
+}
+
+/**
+ * Where the person's settings list the addresses that hooks may call, the app's has to stand there, too. A list made
+ * here alone would keep the program from all others.
+ */
+async function listsHookUrls({ configDir = ownHome(), cwd }: PrepareInput): Promise<boolean> {
+  const own = ["settings.json", "settings.local.json"].map((name) => join(cwd, ".claude", name));
+  const files = [join(configDir, "settings.json"), ...own];
+  const all = await Promise.all(files.map((file) => readPlainFile(file)));
+  return all.some((text) => recordOf(parseJson(text ?? "")).allowedHttpHookUrls !== undefined);
 }
 
 const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;

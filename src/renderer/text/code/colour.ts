@@ -1,21 +1,38 @@
-import DOMPurify from "dompurify";
 import { inTurn } from "../../../shared/inTurn";
 import { pause } from "../../ui/pause";
-import { loadWidget } from "../editor/load";
+import type { Asked, Coloured, Run } from "./colours/worker";
+import ColourWorker from "./colours/worker?worker";
 
 /** Longer code stays plain: the colours would cost more than they tell. */
 const LONGEST = 60_000;
-/** From this length on, code is coloured, cleaned and shown in a turn each. */
-const LONG = 4_000;
+
+const waiting = new Map<number, (runs: Run[]) => void>();
+let worker: Worker | undefined;
+let asked = 0;
+
+function startWorker(): Worker {
+  const started = new ColourWorker();
+  let style: HTMLStyleElement | undefined;
+  started.onmessage = ({ data: { id, runs, css } }: MessageEvent<Coloured>) => {
+    if (!style) {
+      style = document.createElement("style");
+      style.textContent = css;
+      document.head.append(style);
+    }
+    waiting.get(id)?.(runs);
+    waiting.delete(id);
+  };
+  return started;
+}
+
+function runsOf(text: string, language: string): Promise<Run[]> {
+  worker ??= startWorker();
+  const id = ++asked;
+  worker.postMessage({ id, text, language } satisfies Asked);
+  return new Promise((resolve) => waiting.set(id, resolve));
+}
 
 const next = inTurn();
-
-/** One piece after the other, and the window takes keys and draws in between. */
-function whenFree(colour: () => Promise<void>): Promise<void> {
-  const done = next(colour);
-  void next(pause);
-  return done;
-}
 
 /**
  * Colours a piece of code as the editor would. `language` is a file extension, a name or empty; an unknown one leaves the
@@ -23,20 +40,20 @@ function whenFree(colour: () => Promise<void>): Promise<void> {
  */
 export async function colourCode(element: Element, text: string, language: string): Promise<void> {
   if (!language || text.length > LONGEST) return;
-  const { monaco, languageFor } = await loadWidget();
-  const known = languageFor(`x.${language}`);
-  const id = known === "plaintext" ? language.toLowerCase() : known;
-  const between = async () => void (text.length >= LONG && (await pause()));
-  await whenFree(async () => {
+  const plain = text.replace(/\r\n?/g, "\n");
+  const runs = await runsOf(plain, language);
+  // One piece after the other, and the window takes keys and draws in between.
+  void next(() => {
     if (!element.isConnected) return;
-    const html = await monaco.editor.colorize(text, id, { tabSize: 2 });
-    await between();
-    const coloured = DOMPurify.sanitize(html)
-      .replace(/(?:<br>)+$/, "")
-      // Line breaks and blanks as in the text itself, for whoever reads, searches or copies it.
-      .replaceAll("<br>", "\n")
-      .replaceAll("&nbsp;", " ");
-    await between();
-    if (element.isConnected) element.innerHTML = coloured;
+    let from = 0;
+    const spans = runs.map(({ length, name }) => {
+      const span = document.createElement("span");
+      span.className = name;
+      span.textContent = plain.slice(from, from + length);
+      from += length;
+      return span;
+    });
+    element.replaceChildren(...spans);
   });
+  void next(pause);
 }

@@ -1,5 +1,7 @@
-// Languages that the editor has only with a service of their own, or not at all: their colours are enough here.
+// The languages that the editor knows. Some it has only with a service of their own, or not at all: their colours are enough
+// here.
 import * as monaco from "monaco-editor/editor/editor.api";
+import "monaco-editor/languages/definitions/register.all";
 
 const STRING = /"(?:[^"\\]|\\.)*"/;
 
@@ -48,3 +50,11 @@ monaco.languages.setMonarchTokensProvider("diff", {
     ],
   },
 });
+
+/** The editor's name for the language of a file. */
+export function languageFor(path: string): string {
+  const dot = path.lastIndexOf(".");
+  const extension = dot < 0 ? "" : path.slice(dot).toLowerCase();
+  const known = monaco.languages.getLanguages().find((one) => one.extensions?.includes(extension));
+  return known?.id ?? "plaintext";
+}

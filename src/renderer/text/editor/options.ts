@@ -3,6 +3,18 @@ import type { editor } from "monaco-editor/editor/editor.api";
 
 export const THEME = "quillmoor";
 
+/** What differs from the editor's own dark colours. */
+export const colours = {
+  "editor.background": "#0c0b12",
+  "editor.lineHighlightBackground": "#1a1726",
+  "editorGutter.background": "#0c0b12",
+  "editor.selectionBackground": "#f2c23055",
+  "diffEditor.insertedTextBackground": "#5f9e5f33",
+  "diffEditor.removedTextBackground": "#d83a3a33",
+  "diffEditor.insertedLineBackground": "#5f9e5f1f",
+  "diffEditor.removedLineBackground": "#d83a3a1f",
+};
+
 const FONT = '"JetBrains Mono Variable"';
 /** The font as CSS names it in a size, to be loaded before an editor measures it. */
 export const CODE_FONT = `12px ${FONT}`;

@@ -5,13 +5,18 @@ import { setMode } from "./drivers";
 test("a mode that can't be reached leaves the agent in the one it had", async () => {
   const modes = ["manual mode", "accept edits", "plan mode"];
   let at = 2;
+  // The program is drawing itself anew: its footer comes last.
+  let drawing = true;
   const rule = "─".repeat(20);
   const io = {
-    screen: () => shown([rule, "❯\u00a0", rule, `  ⏸ ${modes[at]} on`].join("\n")),
+    screen: () => shown([rule, "❯\u00a0", rule, drawing ? "" : `  ⏸ ${modes[at]} on`].join("\n")),
     write: () => {
       at = (at + 1) % modes.length;
+      drawing = true;
     },
-    sleep: async () => {},
+    sleep: async () => {
+      drawing = false;
+    },
     submitKey: async () => "\r",
   };
   expect([await setMode(io, "auto"), at]).toEqual([false, 2]);

@@ -10,8 +10,11 @@ import { press, until } from "./press";
 
 const MAX_PRESSES = 8;
 const MODE_MS = 350;
+const DRAWN_MS = 1_000;
 
 export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
+  // While the program draws itself anew there may be no footer.
+  await until(io, (screen) => readMode(screen) !== null, DRAWN_MS);
   const before = readMode(io.screen());
   let left = false;
   for (let presses = 0; presses <= MAX_PRESSES; presses++) {
@@ -21,7 +24,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
     if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
     left ||= now !== before;
     io.write(SHIFT_TAB);
-    await until(io, (screen) => readMode(screen) !== now, MODE_MS * 2);
+    await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS * 2);
   }
   return false;
 }

@@ -201,6 +201,11 @@ const expected: Record<string, object> = {
   "limit of 5 hours": ready("auto"),
   "limit of the week: a menu by itself": offered("What do you want to do?", ...Array(4).fill(expect.any(String))),
   "dialog: terms": offered("Updates to Consumer Terms and Policies", ...Array(2).fill(expect.any(String)), "Not now"),
+  "dialog: auto mode as the default": offered(
+    "Make auto mode your default permission mode?",
+    "Yes, set auto mode as my default permission mode",
+    "No, keep plan mode",
+  ),
   "dialog: full-screen renderer offered": offered("Try the new fullscreen renderer?", "Yes, try it", "Not now"),
   "dialog: classifier of auto mode": offered(expect.stringMatching(/^We're changing auto mode/), "Confirm (Enter)"),
   "dialog: auto mode without its checks": offered(

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
+import { switchWorkflows, type WorkflowPrefs } from "../../shared/workflows/prefs";
+import type { Services } from "../agents/services";
+import { joinAgents } from "./joinAgents";
+
+const agent = { id: "ann", repoPath: "/shop" } as AgentRecord;
+
+test("only agents that began with the tools for tasks are reminded of them", async () => {
+  let prefs: WorkflowPrefs = { enabled: false, dial: "balanced", since: 0, defaults: {} };
+  const launches: Parameters<Services["addToLaunch"]>[0][] = [];
+  const prompts: Parameters<Services["addToPrompt"]>[0][] = [];
+  joinAgents({
+    workflows: {
+      core: { openRun: () => undefined },
+      tasks: { currentStep: () => undefined },
+      decisions: { turnOver: () => {} },
+    } as never,
+    services: {
+      addToLaunch: (add: (typeof launches)[number]) => launches.push(add),
+      addToPrompt: (add: (typeof prompts)[number]) => prompts.push(add),
+      on: () => {},
+    } as never,
+    byId: () => agent,
+    skills: () => ({}),
+    prefs: () => prefs,
+    list: () => [],
+  });
+  const launch = () => Promise.all(launches.map((add) => add(agent, { office: true })));
+  const told = async () => (await Promise.all(prompts.map((add) => add("ann", "hello", {} as never)))).join("");
+  const turn = (on: boolean) => {
+    prefs = switchWorkflows(prefs, on, 1);
+  };
+
+  await launch();
+  turn(true);
+  expect(await told()).toBe("");
+  await launch();
+  expect(await told()).toContain("task_begin");
+  turn(false);
+  expect(await told()).toBe("");
+});
