@@ -35,6 +35,8 @@ export interface Drawn extends Spot {
   /** What it shows there. */
   texture: Texture | null;
   shade: number;
+  /** Its colours are added to what lies under it. */
+  adds: boolean;
   box: Box;
   /** When it was last there, and how many then stood behind it. */
   seen: number;
@@ -133,7 +135,8 @@ export class SceneWatch {
     const rank = this.drawn.length;
     let one = this.known.get(node.uid);
     if (!one) {
-      one = { node, ...spot, texture, shade, box: boxOf(node, spot), seen: 0, rank };
+      const adds = node.blendMode === "add";
+      one = { node, ...spot, texture, shade, adds, box: boxOf(node, spot), seen: 0, rank };
       this.known.set(node.uid, one);
       this.touched.push(one.box);
     } else if (
@@ -160,6 +163,10 @@ export class SceneWatch {
 
 const sizeOf = ({ left, top, right, bottom }: Box) => (right - left) * (bottom - top);
 
+/** How large the box around both is. */
+const sizeAround = (a: Box, b: Box) =>
+  (Math.max(a.right, b.right) - Math.min(a.left, b.left)) * (Math.max(a.bottom, b.bottom) - Math.min(a.top, b.top));
+
 /** The same areas in few boxes that don't meet. */
 function joined(boxes: readonly Box[]): Box[] {
   const areas: Box[] = [];
@@ -168,14 +175,13 @@ function joined(boxes: readonly Box[]): Box[] {
     let area = box;
     for (let i = 0; i < areas.length; i++) {
       const other = areas[i]!;
-      const both = {
+      if (!meet(area, other) && sizeAround(area, other) > sizeOf(area) + sizeOf(other) + SPARE) continue;
+      area = {
         left: Math.min(area.left, other.left),
         top: Math.min(area.top, other.top),
         right: Math.max(area.right, other.right),
         bottom: Math.max(area.bottom, other.bottom),
       };
-      if (!meet(area, other) && sizeOf(both) > sizeOf(area) + sizeOf(other) + SPARE) continue;
-      area = both;
       areas.splice(i, 1);
       // The larger area may reach one that the smaller didn't.
       i = -1;

@@ -7,10 +7,9 @@ import {
   Ticker,
   updateRenderGroupTransforms,
 } from "pixi.js";
-import { cssColor } from "../pixel/canvas";
 import { GRASS } from "./outside/grounds";
 import { SceneWatch } from "./sceneChanges";
-import { paintArea } from "./softPaint";
+import { SoftPaint } from "./softPaint";
 
 /** Every so many frames what has left is forgotten, also while no pointer comes. */
 const TIDY = 200;
@@ -31,6 +30,7 @@ export async function softDrawer() {
   const element = document.createElement("canvas");
   const context = element.getContext("2d", { alpha: false })!;
   const watch = new SceneWatch();
+  const brush = new SoftPaint(context);
   let shown: Container | null = null;
   let isEmpty = true;
   let frames = 0;
@@ -66,7 +66,7 @@ export async function softDrawer() {
       const changed = watch.changes(root, width, height);
       const areas = isEmpty ? [{ left: 0, top: 0, right: width, bottom: height }] : changed;
       isEmpty = false;
-      for (const area of areas) paintArea(context, area, watch.drawn, cssColor(GRASS));
+      brush.paint(areas, watch.drawn, GRASS);
     },
     destroy() {
       events.destroy();

@@ -4,81 +4,124 @@ import { type Box, boxAt, type Drawn, meet } from "./sceneChanges";
 import { LivePaint } from "./surface";
 
 const patterns = new WeakMap<object, CanvasPattern>();
-const colors = new Map<number, string>();
-
-/** Asked for each rectangle: the few colours there are stay written. */
-function colorOf(tint: number): string {
-  let color = colors.get(tint);
-  if (!color) {
-    color = cssColor(tint);
-    colors.set(tint, color);
-  }
-  return color;
-}
 
 const pictureOf = (texture: Texture) => texture.source.resource as HTMLCanvasElement;
 
-function fill(context: CanvasRenderingContext2D, { left, top, right, bottom }: Box): void {
-  context.fillRect(left, top, right - left, bottom - top);
-}
+/** Paints scenes on a canvas. It knows what it last asked of it: asking again costs as much as painting a rectangle. */
+export class SoftPaint {
+  private readonly colors = new Map<number, string>();
+  private areas: readonly Box[] = [];
+  private color = -1;
+  private alpha = 1;
+  private adds = false;
 
-/** Every rectangle begins and ends on whole pixels, as the graphics processor draws it. */
-function drawRects(context: CanvasRenderingContext2D, paint: LivePaint, place: Drawn, area: Box): void {
-  for (let i = 0; i < paint.shown; i++) {
-    const { x, y, scale, tint, alpha } = paint.children[i]!;
-    const box = boxAt(place, x, y, scale.x, scale.y);
-    if (!meet(box, area)) continue;
-    context.globalAlpha = place.alpha * alpha;
-    context.fillStyle = colorOf(tint);
-    fill(context, box);
+  constructor(private readonly context: CanvasRenderingContext2D) {}
+
+  /** Paints these areas of a scene, which don't meet, and nothing beside them. */
+  paint(areas: readonly Box[], drawn: readonly Drawn[], ground: number): void {
+    if (!areas.length) return;
+    const { context } = this;
+    this.areas = areas;
+    this.color = -1;
+    this.alpha = 1;
+    this.adds = false;
+    context.save();
+    context.imageSmoothingEnabled = false;
+    context.beginPath();
+    for (const { left, top, right, bottom } of areas) context.rect(left, top, right - left, bottom - top);
+    context.clip();
+    this.dye(ground, 1);
+    for (const area of areas) this.fill(area);
+    for (const one of drawn) if (this.shows(one.box)) this.draw(one);
+    context.restore();
   }
-}
 
-function drawTiles(context: CanvasRenderingContext2D, { texture, tilePosition }: TilingSprite, place: Drawn) {
-  const picture = pictureOf(texture);
-  const pattern = patterns.get(picture) ?? context.createPattern(picture, "repeat")!;
-  patterns.set(picture, pattern);
-  const { x, y, sx, sy, box } = place;
-  pattern.setTransform({
-    a: sx,
-    d: sy,
-    e: Math.round(x + tilePosition.x * sx),
-    f: Math.round(y + tilePosition.y * sy),
-  });
-  context.fillStyle = pattern;
-  fill(context, box);
-}
-
-function drawPicture(context: CanvasRenderingContext2D, texture: Texture, { sx, sy, box }: Drawn): void {
-  const { x, y, width, height } = texture.frame;
-  const [w, h] = [box.right - box.left, box.bottom - box.top];
-  const [fx, fy] = [sx < 0 ? -1 : 1, sy < 0 ? -1 : 1];
-  if (fx < 0 || fy < 0)
-    context.setTransform(fx, 0, 0, fy, fx < 0 ? box.left + box.right : 0, fy < 0 ? box.top + box.bottom : 0);
-  context.drawImage(pictureOf(texture), x, y, width, height, box.left, box.top, w, h);
-  if (fx < 0 || fy < 0) context.resetTransform();
-}
-
-/** Paints one area of a scene, and nothing beside it. */
-export function paintArea(context: CanvasRenderingContext2D, area: Box, drawn: readonly Drawn[], ground: string): void {
-  context.save();
-  context.beginPath();
-  context.rect(area.left, area.top, area.right - area.left, area.bottom - area.top);
-  context.clip();
-  context.imageSmoothingEnabled = false;
-  context.fillStyle = ground;
-  fill(context, area);
-  for (const one of drawn) {
-    const { node, box, alpha } = one;
-    if (!meet(box, area)) continue;
-    context.globalAlpha = alpha;
-    context.globalCompositeOperation = node.blendMode === "add" ? "lighter" : "source-over";
-    if (node instanceof LivePaint) drawRects(context, node, one, area);
-    else if (node instanceof TilingSprite) drawTiles(context, node, one);
-    else if (node.texture === Texture.WHITE) {
-      context.fillStyle = colorOf(node.tint);
-      fill(context, box);
-    } else drawPicture(context, node.texture, one);
+  /** A plain loop: asked for everything in the office. */
+  private shows(box: Box): boolean {
+    for (const area of this.areas) if (meet(box, area)) return true;
+    return false;
   }
-  context.restore();
+
+  private draw(one: Drawn): void {
+    const { node, box, alpha, texture } = one;
+    if (one.adds !== this.adds) {
+      this.adds = one.adds;
+      this.context.globalCompositeOperation = one.adds ? "lighter" : "source-over";
+    }
+    if (node instanceof LivePaint) this.drawRects(node, one);
+    else if (texture === Texture.WHITE) {
+      this.dye(one.shade, alpha);
+      this.fill(box);
+    } else {
+      this.fade(alpha);
+      if (node instanceof TilingSprite) this.drawTiles(node, one);
+      else this.drawPicture(node.texture, one);
+    }
+  }
+
+  private fade(alpha: number): void {
+    if (alpha === this.alpha) return;
+    this.alpha = alpha;
+    this.context.globalAlpha = alpha;
+  }
+
+  private dye(color: number, alpha: number): void {
+    this.fade(alpha);
+    if (color === this.color) return;
+    this.color = color;
+    let style = this.colors.get(color);
+    if (!style) {
+      style = cssColor(color);
+      this.colors.set(color, style);
+    }
+    this.context.fillStyle = style;
+  }
+
+  private fill({ left, top, right, bottom }: Box): void {
+    this.context.fillRect(left, top, right - left, bottom - top);
+  }
+
+  /** Every rectangle begins and ends on whole pixels, as the graphics processor draws it. */
+  private drawRects(paint: LivePaint, place: Drawn): void {
+    for (let i = 0; i < paint.shown; i++) {
+      const { x, y, scale, tint, alpha } = paint.children[i]!;
+      const box = boxAt(place, x, y, scale.x, scale.y);
+      if (!this.shows(box)) continue;
+      this.dye(tint, place.alpha * alpha);
+      this.fill(box);
+    }
+  }
+
+  private drawTiles({ texture, tilePosition }: TilingSprite, { x, y, sx, sy, box }: Drawn): void {
+    const picture = pictureOf(texture);
+    const pattern = patterns.get(picture) ?? this.context.createPattern(picture, "repeat")!;
+    patterns.set(picture, pattern);
+    pattern.setTransform({
+      a: sx,
+      d: sy,
+      e: Math.round(x + tilePosition.x * sx),
+      f: Math.round(y + tilePosition.y * sy),
+    });
+    this.color = -1;
+    this.context.fillStyle = pattern;
+    this.fill(box);
+  }
+
+  private drawPicture(texture: Texture, { sx, sy, box }: Drawn): void {
+    const { context } = this;
+    const { x, y, width, height } = texture.frame;
+    const { left, top, right, bottom } = box;
+    const turned = sx < 0 || sy < 0;
+    if (turned)
+      context.setTransform(
+        sx < 0 ? -1 : 1,
+        0,
+        0,
+        sy < 0 ? -1 : 1,
+        sx < 0 ? left + right : 0,
+        sy < 0 ? top + bottom : 0,
+      );
+    context.drawImage(pictureOf(texture), x, y, width, height, left, top, right - left, bottom - top);
+    if (turned) context.resetTransform();
+  }
 }

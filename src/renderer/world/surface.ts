@@ -1,4 +1,5 @@
 import { Container, Sprite, Texture } from "pixi.js";
+import { canvasOf } from "../pixel/canvas";
 import type { Area, Paint } from "./paint";
 import { pixelPaint } from "./pixelPaint";
 
@@ -10,19 +11,16 @@ export function crispTexture(canvas: HTMLCanvasElement): Texture {
 }
 
 /**
- * Paints a canvas of that area. The office has hundreds of thousands of rectangles, most of them a pixel or two: filling
- * them here takes two thirds of the time of that many calls of the browser.
+ * Paints that area. The office has hundreds of thousands of rectangles, most of them a pixel or two: filling them here
+ * takes two thirds of the time of that many calls of the browser.
  */
-export function paintedCanvas(area: Area, draw: (g: Paint) => void): HTMLCanvasElement {
-  const canvas = document.createElement("canvas");
-  canvas.width = area.w;
-  canvas.height = area.h;
-  const context = canvas.getContext("2d")!;
-  const picture = context.createImageData(area.w, area.h);
+export function painted(area: Area, draw: (g: Paint) => void): ImageData {
+  const picture = new ImageData(area.w, area.h);
   draw(pixelPaint(new Uint32Array(picture.data.buffer), area));
-  context.putImageData(picture, 0, 0);
-  return canvas;
+  return picture;
 }
+
+export const paintedCanvas = (area: Area, draw: (g: Paint) => void): HTMLCanvasElement => canvasOf(painted(area, draw));
 
 /** Scenery that never changes: painted once, then one picture. */
 export function still(area: Area, draw: (g: Paint) => void): Sprite {
@@ -63,7 +61,12 @@ export class LivePaint extends Container implements Paint {
       this.addChild(sprite);
     }
     this.used++;
-    for (const value of [x, y, w, h, color, alpha * 64]) this.sum = (Math.imul(this.sum, 31) + Math.round(value)) | 0;
+    this.count(x);
+    this.count(y);
+    this.count(w);
+    this.count(h);
+    this.count(color);
+    this.count(alpha * 64);
     const { reach } = this;
     const first = this.used === 1;
     reach.left = first ? x : Math.min(reach.left, x);
@@ -74,6 +77,10 @@ export class LivePaint extends Container implements Paint {
     sprite.scale.set(w, h);
     sprite.tint = color;
     sprite.alpha = alpha;
+  }
+
+  private count(value: number): void {
+    this.sum = (Math.imul(this.sum, 31) + Math.round(value)) | 0;
   }
 
   done(): void {

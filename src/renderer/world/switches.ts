@@ -1,7 +1,7 @@
 import { WEATHERS, type Weather } from "./ambience/weather";
 
 /** Each is asked for in every frame, and reading the storage takes a good part of one. */
-const FRESH_MS = 250;
+const FRESH_MS = 1000;
 const read = new Map<string, { value: string | null; at: number }>();
 
 /** Switches of the page's local storage, for demonstrations and tests. */

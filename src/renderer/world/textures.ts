@@ -1,13 +1,12 @@
 import { type Container, Sprite, Texture } from "pixi.js";
 import { withArms } from "../pixel/arms";
 import { pixelsIn } from "../pixel/canvas";
-import { textPixels } from "../pixel/font";
 import { type Colors, paletteFor } from "../pixel/palette";
 import { characterPixels, type PixelRows, type Pose, type Role, type View } from "../pixel/sprites";
 import { armsIn, type Gesture } from "./agent/gestures";
 import type { Area, Paint } from "./paint";
 import { freeTexture, type Painted, sheetTexture } from "./sheets";
-import { paintedCanvas } from "./surface";
+import { painted } from "./surface";
 
 // Captions hold commands and file names, and every subagent has a look of its own: without a bound the cache would
 // grow all day. A texture that a sprite wears is never freed.
@@ -83,29 +82,25 @@ export class Picture extends Sprite {
 /** What stands still among the people: on the same sheets as they are. */
 export function standing(cacheKey: string, area: Area, draw: (g: Paint) => void): Picture {
   const picture = new Picture();
-  picture.wear(cached(cacheKey, () => paintedCanvas(area, draw)));
+  picture.wear(cached(cacheKey, () => painted(area, draw)));
   picture.position.set(area.x, area.y);
   return picture;
 }
 
-interface Look {
+export interface Look {
   key: string;
   role: Role;
   view: View;
   pose: Pose;
-  eyesClosed?: boolean;
-  gesture?: Gesture | "";
+  eyesClosed: boolean;
+  gesture: Gesture | "";
 }
 
-export function characterTexture({ key, role, view, pose, eyesClosed = false, gesture = "" }: Look): Texture {
+export function characterTexture({ key, role, view, pose, eyesClosed, gesture }: Look): Texture {
   return cached([key, role, view, pose, eyesClosed, gesture].join("/"), () => {
     const colors = paletteFor(key, role);
     const body = characterPixels(key, role, view, pose);
     const rows = gesture ? withArms(body, armsIn(gesture, view), view === "side") : body;
     return pixelsIn(rows, eyesClosed ? { ...colors, e: colors.S! } : colors);
   });
-}
-
-export function textTexture(text: string, ink: number): Texture {
-  return pixelTexture(textPixels(text), { "#": ink }, `text/${text}/${ink}`);
 }

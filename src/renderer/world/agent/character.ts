@@ -6,7 +6,7 @@ import type { Role } from "../../pixel/sprites";
 import { depthAt, type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
-import { characterTexture, Picture } from "../textures";
+import { characterTexture, type Look, Picture } from "../textures";
 import { type Lens, ownSize } from "../zoom";
 import type { Effect } from "./effects";
 import { Floating } from "./floating";
@@ -55,6 +55,7 @@ export class Character {
   private readonly blinkPhase: number;
   private readonly feet = new LivePaint();
   private readonly body = new Picture();
+  private worn: Look | null = null;
   private readonly arms = new LivePaint();
   private readonly floating = new Floating();
   private readonly marker = new LivePaint();
@@ -160,9 +161,11 @@ export class Character {
   update(dtMs: number, t: number, lens: Lens): void {
     this.lens = lens;
     this.view.visible = !this.waiting;
-    this.overlay.visible = !this.waiting;
     this.tag.view.visible = !this.waiting && this.tagShownNow;
-    if (this.waiting) return;
+    if (this.waiting) {
+      this.overlay.visible = false;
+      return;
+    }
     const moving = this.walk.moving;
     if (moving) this.walk.advance(dtMs);
     const settled = !moving && this.walk.arrived;
@@ -176,6 +179,7 @@ export class Character {
     this.drawArms(t);
     this.drawFloating(t);
     this.drawMarker(t);
+    this.overlay.visible = this.floating.view.visible || this.marker.shown > 0;
     if (this.tagShownNow) this.drawTag();
   }
 
@@ -206,13 +210,28 @@ export class Character {
     const blinks = (t + this.blinkPhase) % 4000 < 140;
     const closed = view !== "back" && (asleep || this.doing === "nap" || blinks);
     const gesture = moving ? "" : gestureOf(this.doing, t - this.doingAt);
-    this.body.wear(characterTexture({ key: this.key, role: this.role, view, pose, eyesClosed: closed, gesture }));
+    this.dress({ key: this.key, role: this.role, view, pose, eyesClosed: closed, gesture });
     this.body.scale.x = flip ? -1 : 1;
     this.body.x = flip ? 16 : 0;
     const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
     const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin((t - this.doingAt) / 170))) : 0;
     this.body.y = this.top + breath + (asleep && this.seated ? 1 : 0) - hop;
     this.arms.y = this.doing ? breath - hop : 0;
+  }
+
+  /** Asked in every frame: a picture is only looked up when it is another one. */
+  private dress(look: Look): void {
+    const { worn } = this;
+    if (
+      worn?.role === look.role &&
+      worn.view === look.view &&
+      worn.pose === look.pose &&
+      worn.eyesClosed === look.eyesClosed &&
+      worn.gesture === look.gesture
+    )
+      return;
+    this.worn = look;
+    this.body.wear(characterTexture(look));
   }
 
   private drawFeet(t: number): void {

@@ -51,16 +51,19 @@ export class Floating {
     const scene = sceneOf(told);
     // Where the office is small, a request is as large as the names: it must be seen at a glance.
     const zoom = told.activity === "permission" && !told.effect ? told.lens.tag / told.lens.scale : 1;
-    this.plate.visible = texture !== null;
-    if (!texture) this.box = null;
-    else {
-      this.plate.wear(texture);
-      this.plate.scale.set(zoom);
-      this.box = placed(told, texture.width * zoom, texture.height * zoom);
+    this.view.visible = texture !== null;
+    if (!texture) {
+      this.box = null;
+      this.captionBox = null;
+      this.movable = false;
+      return;
     }
-    this.movable = texture !== null && zoom < 1.5 && !(scene && (told.atDesk || told.crowded));
-    const x = this.box?.x ?? 0;
-    const y = (this.box?.y ?? 0) + dy + (texture && !told.effect ? Math.round(Math.sin(t / 400)) : 0);
+    this.plate.wear(texture);
+    this.plate.scale.set(zoom);
+    this.box = placed(told, texture.width * zoom, texture.height * zoom);
+    this.movable = zoom < 1.5 && !(scene && (told.atDesk || told.crowded));
+    const { x } = this.box;
+    const y = this.box.y + dy + (told.effect ? 0 : Math.round(Math.sin(t / 400)));
     this.plate.position.set(x, y);
     this.live.position.set(x, y);
     this.live.alpha = told.effect === "hologram" ? 0.85 + 0.15 * Math.sin(t / 37) * Math.sin(t / 91) : 1;

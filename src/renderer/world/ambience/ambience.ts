@@ -126,7 +126,7 @@ export class Ambience implements Part {
   update(moment: Moment): void {
     const { dt, wall, now, live, hour, event, dark } = moment;
     if (live) this.spells.tick(wall * this.office.speed());
-    const weather = live ? weatherNow(this.spells.now) : "clear";
+    const weather = this.weather(live);
     const phase = phaseOf(hour);
     this.lightInside(moment);
     this.lightOutside(moment, weather);
@@ -138,7 +138,6 @@ export class Ambience implements Part {
     this.panes.forEach((picture, i) => {
       picture.wear(paneTexture(phase, weather, this.ledge.pane === i, now));
     });
-    this.report(moment, weather);
   }
 
   rest(): void {
@@ -151,8 +150,9 @@ export class Ambience implements Part {
     return true;
   }
 
-  private report({ hour, minute, event, dark, live }: Moment, weather: Weather): void {
+  seldom({ hour, minute, event, dark, live }: Moment): void {
     const { flying } = this.pigeon;
+    const weather = this.weather(live);
     const seen = {
       hour,
       ritual: ritualAt(hour, minute) ?? "",
@@ -167,6 +167,10 @@ export class Ambience implements Part {
       outside: { add: this.add.alpha, dim: this.dim.alpha, lamps: this.glow.visible, rain: weather === "rain" },
     };
     for (const [part, value] of Object.entries(seen)) this.office.publish(`ambience.${part}`, value);
+  }
+
+  private weather(live: boolean): Weather {
+    return live ? weatherNow(this.spells.now) : "clear";
   }
 
   private lightInside({ dt, now, hour, event, dark }: Moment): void {

@@ -63,6 +63,7 @@ const STEP_MS = 250;
 export class WallMarks {
   private readonly dust = new LivePaint();
   private readonly marked = new LivePaint();
+  private known: { marks: Marks; servers: readonly Server[]; key: string } | null = null;
 
   constructor(layer: { addChild: (...children: LivePaint[]) => unknown }) {
     for (const paint of [this.dust, this.marked]) paint.zIndex = 32;
@@ -72,7 +73,9 @@ export class WallMarks {
   draw(marks: Marks, servers: readonly Server[], now: number): void {
     this.dust.redraw(marks.dusty.join(), (g) => drawDusty(g, marks.dusty));
     const step = Math.floor(now / STEP_MS);
-    const key = JSON.stringify([marks.glow, marks.fresh, servers]);
+    if (this.known?.marks !== marks || this.known.servers !== servers)
+      this.known = { marks, servers, key: JSON.stringify([marks.glow, marks.fresh, servers]) };
+    const { key } = this.known;
     const moves = marks.glow.length || marks.fresh.length || servers.some(({ health }) => health === "failed");
     this.marked.redraw(`${key}${moves ? step : ""}`, (g) => {
       drawMarked(g, marks, step);

@@ -184,7 +184,8 @@ test.each([1, 30])(
 
 test("a change of the cooler's jar that is cut short leaves no jar missing and no tap running", async () => {
   const office = await openOffice(rng(3));
-  const { agents } = crowd(2, rng(3));
+  // More than leave their seats at a time: the boy always finds somebody to play with.
+  const { agents } = crowd(6, rng(3));
   for (const { state } of agents) state.activity = "idle";
   office.sync(agents);
   const until = (done: () => boolean) => {

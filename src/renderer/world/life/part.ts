@@ -60,8 +60,10 @@ export interface Moment {
 
 /** A piece of what goes on in the office beside the agents' work: `officeLife.ts` lists them in the order they run. */
 export interface Part {
-  /** Once a frame, also while office life rests. */
+  /** Once a frame, also while office life rests: what moves. */
   update(moment: Moment): void;
+  /** A few times a second, after that: what nobody sees at once, as plans and what tests are told. */
+  seldom?(moment: Moment): void;
   /** Office life goes off: everything under way is put away at once. */
   rest?(): void;
   /** What the window knows of its agents has changed; their figures follow right after. */

@@ -62,13 +62,16 @@ export class BoyAtPlay {
     this.quiet = true;
   }
 
-  /** `free` agents are those he may ask. */
-  update({ dt, wall, now, event }: Moment, free: () => readonly string[], away: number): void {
+  /** Now and then he thinks of a game; `free` agents are those he may ask. */
+  tempt({ wall, now }: Moment, free: () => readonly string[], away: number): void {
     const { boy, supervisor } = this.staff;
     const { random, speed } = this.office;
     const unwatched = Math.hypot(supervisor.at.x - SEATS[0].x, supervisor.at.y - SEATS[0].y) >= FAR_TILES;
-    const idle = !this.table.game && event !== "drill" && away < 2 && now >= this.offUntil && boy.isResting;
+    const idle = !this.table.game && away < 2 && now >= this.offUntil && boy.isResting;
     if (idle && unwatched && random() < (wall * speed()) / TEMPTED_MS) this.join(free());
+  }
+
+  update({ dt, now }: Moment): void {
     if (this.playing && !this.catching) this.watch(now);
     if (this.can.update(dt).includes("hit")) this.hit(now);
   }

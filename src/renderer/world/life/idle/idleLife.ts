@@ -82,17 +82,21 @@ export class IdleLife implements Part {
   update(moment: Moment): void {
     this.live = moment.live;
     if (!moment.live) return;
-    // Asked for now and then, not in each frame.
+    if (moment.event !== "drill") this.serve();
+    this.errands.update(moment);
+    this.table.update(moment);
+    this.boy.update(moment);
+    this.applause.update(moment.dt, moment.now);
+  }
+
+  seldom(moment: Moment): void {
+    if (!moment.live) return;
     const free = () => this.idle().filter((key) => moment.now >= (this.seatedUntil.get(key) ?? 0));
     if (moment.event !== "drill") {
       this.plan(moment, free);
-      this.serve();
+      this.boy.tempt(moment, free, this.away);
     }
-    this.errands.update(moment);
-    this.table.update(moment);
-    this.boy.update(moment, free, this.away);
     this.naps.update(moment);
-    this.applause.update(moment.dt, moment.now);
     this.report();
   }
 

@@ -52,6 +52,9 @@ export class Callers implements Part {
       else this.office.hurry();
       if (trip.mode === "gone") this.drop(kind, caller);
     }
+  }
+
+  seldom(): void {
     this.office.publish("ambience.callers", [...this.here.keys()]);
     this.office.publish(
       "ambience.trips",

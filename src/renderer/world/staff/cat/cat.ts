@@ -75,8 +75,12 @@ export class Cat implements Part {
     }
     if (live) this.act(dt);
     if (presence.update(dt, office.lens())) this.draw(now);
+  }
+
+  seldom({ live }: Moment): void {
     const { x, y } = this.walk.tile;
-    office.publish("ambience.cat", live ? { state: this.state, x, y, label: presence.labelShown } : null);
+    const label = this.presence.labelShown;
+    this.office.publish("ambience.cat", live ? { state: this.state, x, y, label } : null);
   }
 
   private act(dt: number): void {
