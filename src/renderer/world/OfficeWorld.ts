@@ -17,6 +17,7 @@ import { WallNotes } from "./crew/wallNotes";
 import type { Ambient } from "./furniture/ambient";
 import { drawFurniture } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
+import { Latest } from "./latest";
 import { OFFICE, seatKey } from "./layout";
 import { LifeRun } from "./life/lifeRun";
 import { officeLife } from "./life/officeLife";
@@ -78,6 +79,7 @@ export class OfficeWorld {
   private last: number | null = null;
   private gathered = "";
   private laidOut = false;
+  private readonly untangled = new Latest();
 
   /** Draws the office into an element; a click on a figure selects its agent. */
   static async create(
@@ -172,7 +174,7 @@ export class OfficeWorld {
     for (const part of this.parts) part.sync?.(agents);
     this.crew.sync(agents, anotherFloor);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
-    this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
+    this.queued = new Map(agents.flatMap(({ id, inbox }) => (inbox ? [[id, inbox]] : [])));
     this.laidOut = false;
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
@@ -303,7 +305,7 @@ export class OfficeWorld {
     this.publishVisits();
     this.layOut();
     this.mail.update(now, this.queued);
-    untangle(this.crew.figures.values());
+    untangle(this.crew.figures, this.untangled);
     this.drawScreens(now);
     this.ambient.update(now);
     this.signs.hiring(this.crew.figures.size === 0);

@@ -9,7 +9,7 @@ const CLOCK_MS = 1000;
 const STEP_MS = 1000 / FPS.calm - 4;
 const LONGEST_MS = 100;
 /** How often the parts do what needs no haste. */
-const SELDOM_MS = 250;
+const SELDOM_MS = 1000;
 
 /** Runs the parts in each frame, and puts everything away when office life goes off. */
 export class LifeRun {
