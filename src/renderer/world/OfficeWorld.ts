@@ -31,7 +31,7 @@ import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
 import { motionSetting, staffSpeed } from "./switches";
-import { lensFor } from "./zoom";
+import { type Lens, lensFor } from "./zoom";
 
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
@@ -75,6 +75,7 @@ export class OfficeWorld {
   private queued: ReadonlyMap<string, number> = new Map();
   private placed: Placed = { scale: 1, x: 0, y: 0 };
   private grain = 1;
+  private lens: Lens = { scale: 1, tag: 1 };
   private lifeWanted = true;
   private last: number | null = null;
   private gathered = "";
@@ -135,7 +136,7 @@ export class OfficeWorld {
       shouts: this.shouts,
       speed: staffSpeed,
       random: Math.random,
-      lens: () => this.lens(),
+      lens: () => this.lens,
       seen: () => this.pacer.drawing,
       hurry: () => {
         this.pacer.active();
@@ -291,7 +292,9 @@ export class OfficeWorld {
     const wall = elapsedSince(now, this.last);
     const dt = Math.min(FRAME_MS, wall);
     this.last = now;
-    let moving = this.crew.update(dt, now, this.lens());
+    // In the canvas's own pixels, on which letters have to stand.
+    this.lens = lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
+    let moving = this.crew.update(dt, now, this.lens);
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);
@@ -322,11 +325,6 @@ export class OfficeWorld {
     if (gathered === this.gathered) return;
     this.gathered = gathered;
     this.publishView();
-  }
-
-  /** In the canvas's own pixels, on which letters have to stand. */
-  private lens() {
-    return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
   }
 
   private drawScreens(now: number): void {
