@@ -1,5 +1,18 @@
 import type { QueueItem } from "./chat";
 
+/** Further apart two lines never change places: then the clock was set. */
+const SWAPPED_MS = 10_000;
+
+/** A program that is still starting may write down what happened to its queue in another order. */
+export function asHappened<T extends { at: number }>(changes: readonly T[]): T[] {
+  const ordered: T[] = [];
+  for (const change of changes) {
+    const before = ordered.findLastIndex(({ at }) => !(at > change.at && at - change.at < SWAPPED_MS));
+    ordered.splice(before + 1, 0, change);
+  }
+  return ordered;
+}
+
 const equal = (one: string, other: string) => one === other;
 
 /** Follows an agent program's own queue by one of its changes; gives what left it to become a turn. */
@@ -8,7 +21,9 @@ export function changeQueue(queue: string[], { op, text }: QueueItem, isSame = e
   if (op === "enqueue") queue.push(text);
   else if (op === "popAll") queue.length = 0;
   else {
-    const at = queue.findIndex((one) => isSame(one, text));
+    const known = queue.findIndex((one) => isSame(one, text));
+    // It may have been queued without its words.
+    const at = known < 0 ? queue.indexOf("") : known;
     if (at >= 0) queue.splice(at, 1);
   }
   return [];

@@ -1,6 +1,7 @@
 // Which of the person's messages the conversation doesn't show yet.
 
-import { changeQueue } from "../../shared/queue";
+import type { QueueItem } from "../../shared/chat";
+import { asHappened, changeQueue } from "../../shared/queue";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import { norm, wordsOf } from "./messageWords";
 import type { PageItem, PendingSend, UserRow } from "./row";
@@ -102,9 +103,8 @@ export function stillToCome(old: readonly PageItem[], sent: readonly PendingSend
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];
-  for (const item of items) {
-    if (item.kind === "queue" && item.at >= since) changeQueue(queue, item, (a, b) => norm(a) === norm(b));
-  }
+  const changes = items.filter((item) => item.kind === "queue" && item.at >= since) as QueueItem[];
+  for (const change of asHappened(changes)) changeQueue(queue, change, (a, b) => norm(a) === norm(b));
   return queue;
 }
 

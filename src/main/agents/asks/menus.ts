@@ -53,6 +53,8 @@ interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"
 
 export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps): Menus {
   const cancelling = new WeakSet<Stint>();
+  /** The cards on which subagents' menus stand. */
+  const cardOf = new Map<string, string>();
   const running = ({ stint }: Agent): Stint => {
     if (!stint) throw new ProgramGone();
     return stint;
@@ -83,8 +85,12 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       push("terminal-menu", agentId, menu);
       return attention.refresh();
     }
-    const id = `menu:${agentId}`;
-    if (!menu) return permissions.settled(id);
+    // An answer to one that has gone must not reach the next.
+    const id = menu && `menu:${agentId}:${listKey(menu)}`;
+    const before = cardOf.get(agentId);
+    if (before && before !== id) permissions.settled(before);
+    if (!menu || !id) return void cardOf.delete(agentId);
+    cardOf.set(agentId, id);
     const { title, context, options } = menu;
     // One that can't be answered here can only be left: nobody sees its terminal.
     const answers = options.length ? options : ["Cancel"];

@@ -39,26 +39,20 @@ export function createPermissions(
   /** Requests of subagents, and the agent on whose card each is shown. */
   const lent = new Map<string, string>();
   const answers = new Map<string, (decision: PermissionDecision) => void>();
-  /** The newest decisions, in words. */
-  const answered = new Map<string, string>();
+  /** The newest decisions, as they came and in words. */
+  const answered = new Map<string, { decision: string; words: string }>();
   const shown = (card: PermissionCard) =>
     shownTo(
       roster.all().map(({ record }) => record),
       card,
     );
 
-  const wordsOf = (id: string, decision: PermissionDecision) =>
-    typeof decision === "string"
-      ? { allow: "allowed", deny: "denied" }[decision]
-      : `answered with “${cards.get(id)?.options?.[decision.option] ?? decision.option}”`;
-
-  const decide = (id: string, decision: PermissionDecision) => {
-    if (!cards.has(id)) {
-      const before = answered.get(id);
-      if (before === wordsOf(id, decision)) return;
-      throw new Refusal(before ? `That was ${before} already, in another window.` : "That is no longer open.");
-    }
-    answered.set(id, wordsOf(id, decision));
+  const answer = (id: string, decision: PermissionDecision) => {
+    const words =
+      typeof decision === "string"
+        ? { allow: "allowed", deny: "denied" }[decision]
+        : `answered with “${cards.get(id)?.options?.[decision.option]}”`;
+    answered.set(id, { decision: JSON.stringify(decision), words });
     if (answered.size > MAX_ANSWERED) answered.delete(answered.keys().next().value!);
     // Each ignores what it doesn't hold.
     for (const source of eventSources()) source.decide(id, decision);
@@ -105,9 +99,14 @@ export function createPermissions(
       const agent = roster.byId(top);
       if (agent) push("agent-event", activityEvent(agent, agent.turn.activity ?? "delegating"));
     },
-    decide,
+    decide(id, decision) {
+      if (cards.has(id)) return answer(id, decision);
+      const before = answered.get(id);
+      if (before?.decision === JSON.stringify(decision)) return;
+      throw new Refusal(before ? `That was ${before.words} already, in another window.` : "That is no longer open.");
+    },
     denyAll(agentId) {
-      for (const card of [...cards.values()]) if (card.agentId === agentId) decide(card.id, "deny");
+      for (const card of [...cards.values()]) if (card.agentId === agentId) answer(card.id, "deny");
     },
     replay() {
       for (const card of cards.values()) push("permission", shown(card));

@@ -6,6 +6,7 @@ import type { Stint } from "../program/stint";
 import { quietly, type Records } from "./records";
 
 export type RunningAgent = Agent & { stint: Stint };
+export const isRunning = (agent: Agent): agent is RunningAgent => agent.stint !== undefined;
 
 /** Every agent the app has, in the order they were hired. */
 export interface Roster {
@@ -54,10 +55,7 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
   return {
     all: () => [...agents.values()],
     byId: (id) => agents.get(id),
-    running: () =>
-      [...agents.values()]
-        .filter((agent): agent is RunningAgent => agent.stint !== undefined)
-        .sort((a, b) => a.stint.startedAt - b.stint.startedAt),
+    running: () => [...agents.values()].filter(isRunning).sort((a, b) => a.stint.startedAt - b.stint.startedAt),
     add(record) {
       records.add(record);
       const agent = know(record);

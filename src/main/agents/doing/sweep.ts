@@ -1,6 +1,8 @@
 import { steadyNow } from "../../base/clock";
+import { inPieces } from "../../base/pieces";
+import type { Agent } from "../agent";
 import type { Menus } from "../asks/menus";
-import type { Roster } from "../crew/roster";
+import { isRunning, type Roster } from "../crew/roster";
 import type { Turns } from "./turns";
 
 const LIVELY_MS = 300;
@@ -14,22 +16,19 @@ const sweepDelay = (lastOutputs: readonly number[], now: number): number =>
 /** Looks at every running agent's screen for what comes without an event. Gives what stops it. */
 export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => void {
   let timer: NodeJS.Timeout;
-  const pass = () => {
-    for (const agent of roster.running()) {
-      // A menu reads otherwise on a larger screen.
-      if (agent.stint.hasRoom) continue;
-      const screen = agent.stint.screen();
-      menus.look(agent, screen);
-      if (!menus.lookAside(agent, screen)) turns.look(agent, screen);
-    }
+  let stopped = false;
+  const look = (agent: Agent) => {
+    // Its program may have ended since the pass began. A menu reads otherwise on a larger screen.
+    if (!isRunning(agent) || agent.stint.hasRoom) return;
+    const screen = agent.stint.screen();
+    menus.look(agent, screen);
+    if (!menus.lookAside(agent, screen)) turns.look(agent, screen);
   };
   const next = (delay: number) => {
-    timer = setTimeout(() => {
-      try {
-        pass();
-      } catch (error) {
-        console.error("idle sweep:", error);
-      }
+    timer = setTimeout(async () => {
+      // The screens of twenty agents at once would hold up whoever types.
+      await inPieces(roster.running(), look).catch((error) => console.error("idle sweep:", error));
+      if (stopped) return;
       next(
         sweepDelay(
           roster.running().map(({ stint }) => stint.lastOutput),
@@ -39,5 +38,8 @@ export function startSweep(roster: Roster, menus: Menus, turns: Turns): () => vo
     }, delay);
   };
   next(LIVELY_MS);
-  return () => clearTimeout(timer);
+  return () => {
+    stopped = true;
+    clearTimeout(timer);
+  };
 }

@@ -63,6 +63,14 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return isIn(items, last, onTheClock(submittedAt)) ? [] : [last];
   }
 
+  /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
+  async function withWords({ record }: Agent, queued: string[], told: readonly string[], since: number) {
+    if (!queued.includes("")) return queued;
+    const items = await providerOf(record).transcript.readAll(record);
+    const missing = told.filter((text) => !isIn(items, text, since));
+    return queued.flatMap((text) => text || (missing.shift() ?? []));
+  }
+
   async function queueOf({ record }: Agent): Promise<string[]> {
     const { queueSince: at, queueFrom } = record;
     if (at === undefined) return [];
@@ -74,7 +82,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const { record } = agent;
     if (record.queueSince === undefined) return;
     const last = stint ? await cutOff(agent, stint) : [];
-    const queued = await queueOf(agent);
+    const told = stint?.submitted.filter((text) => !last.includes(text)) ?? [];
+    const queued = await withWords(agent, await queueOf(agent), told, record.queueSince);
     const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.queueSince;
     delete record.queueFrom;

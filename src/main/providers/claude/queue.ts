@@ -1,7 +1,8 @@
 // Whether Claude Code goes on by itself when a turn ends. What is said to it while it works waits in its queue and then
 // begins a turn that no hook tells of, or goes into the running one: only the conversation says which.
 import { setTimeout as pause } from "node:timers/promises";
-import { changeQueue } from "../../../shared/queue";
+import type { QueueItem } from "../../../shared/chat";
+import { asHappened, changeQueue } from "../../../shared/queue";
 import { steadyNow } from "../../base/clock";
 import { GrowingFile, type Line } from "../../base/growingFile";
 import { type Json, parseJson, recordOf, wordOf } from "./json";
@@ -19,7 +20,8 @@ interface Talk {
   file: GrowingFile;
   /** What its program queued before that is nobody's any more. */
   since: number;
-  queue: string[];
+  /** What happened to its queue. */
+  changes: QueueItem[];
   /** The turn that the program last reported of. */
   turn?: string;
   /** Prompts on their way into the queue, and when the last of them went there. */
@@ -43,19 +45,25 @@ export function createQueues(): Queues {
     const file = new GrowingFile(path);
     file.look();
     file.offset = file.size;
-    return { token, sessionId, file, since: Date.now(), queue: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
+    return { token, sessionId, file, since: Date.now(), changes: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
   }
 
-  async function read({ file, queue, since }: Talk) {
+  async function read({ file, changes, since }: Talk) {
     const take = ({ text }: Line) => {
       if (!text.includes('"queue-operation"')) return;
       for (const item of itemsOf(recordOf(parseJson(text))))
-        if (item.kind === "queue" && item.at >= since) changeQueue(queue, item);
+        if (item.kind === "queue" && item.at >= since) changes.push(item);
     };
     await file.readOn(
-      () => queue.splice(0),
+      () => changes.splice(0),
       (lines) => lines.forEach(take),
     );
+  }
+
+  function queueOf({ changes }: Talk): string[] {
+    const queue: string[] = [];
+    for (const change of asHappened(changes)) changeQueue(queue, change);
+    return queue;
   }
 
   return {
@@ -70,7 +78,7 @@ export function createQueues(): Queues {
       if (talk.file.path !== path) {
         // The conversation moved along with its agent, and is read from its beginning there.
         talk.file = new GrowingFile(path);
-        talk.queue = [];
+        talk.changes = [];
       }
       const { hook_event_name: hook, agent_id: subagent } = payload;
       if (hook && hook !== "UserPromptSubmit" && !subagent) talk.turn = wordOf(payload.prompt_id);
@@ -97,7 +105,7 @@ export function createQueues(): Queues {
       try {
         await read(talk);
         const isLate = () => talk.coming > 0 || steadyNow() - talk.toldAt < LATE_MS;
-        if (!talk.queue.length && !isLate()) return false;
+        if (!queueOf(talk).length && !isLate()) return false;
         // It may have gone into the turn just now.
         do await pause(LATE_MS);
         while (isLate());
@@ -106,7 +114,7 @@ export function createQueues(): Queues {
         // Nothing can be read there: then nothing is known to wait.
         return false;
       }
-      return talk.queue.some((text) => !COMMAND.test(text));
+      return queueOf(talk).some((text) => !COMMAND.test(text));
     },
   };
 }

@@ -18,13 +18,15 @@ test.each([
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
   ["what was taken out and cut off before its turn began", ["+a", "+/exit", "+b", "-", "-"], ["a", "b"]],
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
+  ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
+  ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],
   ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
   let since = 0;
   const lines = changes.flatMap(([kind = "", ...rest], n) => {
     const timestamp = new Date(1_000 * (n + 1)).toISOString();
-    const content = rest.join("");
+    const content = rest.join("") === "?" ? undefined : rest.join("");
     if (kind === "|") since = 1_000 * (n + 1);
     if (kind === ">") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
     return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
@@ -36,4 +38,13 @@ test.each([
   const bytes = lines.findIndex(({ timestamp }) => Date.parse(timestamp) > since);
   const before = lines.slice(0, bytes).map((line) => `${JSON.stringify(line)}\n`);
   expect(await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, ["ls"])).toEqual(left);
+});
+
+test("lines that a starting program wrote in another order", async () => {
+  const file = join(folder, "start.jsonl");
+  const line = (second: number, operation: string, content?: string) =>
+    `${JSON.stringify({ type: "queue-operation", operation, timestamp: new Date(1_000 * second).toISOString(), content })}\n`;
+  const said = `${JSON.stringify({ type: "user", timestamp: new Date(3_500).toISOString() })}\n`;
+  writeFileSync(file, [line(3, "dequeue"), line(4, "enqueue", "b"), line(2, "enqueue"), said].join(""));
+  expect(await leftInQueue(file, { at: 0, bytes: 0 })).toEqual(["b"]);
 });

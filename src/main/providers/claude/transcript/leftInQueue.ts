@@ -2,7 +2,7 @@ import { closeSync, openSync } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
-import { changeQueue } from "../../../../shared/queue";
+import { asHappened, changeQueue } from "../../../../shared/queue";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import type { QueueStart } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
@@ -10,9 +10,14 @@ import { itemsOf } from "./parse";
 
 const COUNTS = /"type":"(?:queue-operation|user)"/;
 
-/** The changes of the queue since then, and "said" where something went into the conversation; newest first. */
-async function changesSince(file: string, since: QueueStart): Promise<(QueueItem | "said")[]> {
-  const changes: (QueueItem | "said")[] = [];
+/** The program's own, which is nobody's message. */
+const NOTICE = "\0";
+
+type Change = QueueItem | { kind: "said"; at: number };
+
+/** The changes of the queue since then, and where something went into the conversation; newest first. */
+async function changesSince(file: string, since: QueueStart): Promise<Change[]> {
+  const changes: Change[] = [];
   const handle = openSync(file, "r");
   try {
     for (const lines of linesBefore(handle, endOfLines(handle))) {
@@ -20,9 +25,14 @@ async function changesSince(file: string, since: QueueStart): Promise<(QueueItem
         if (since.bytes !== undefined && at < since.bytes) return changes;
         if (!COUNTS.test(text)) continue;
         const record = recordOf(parseJson(text));
-        if (since.bytes === undefined && Date.parse(textOf(record.timestamp) ?? "") < since.at) return changes;
-        if (record.type === "user") changes.push("said");
-        else changes.push(...itemsOf(record).filter((item) => item.kind === "queue"));
+        const when = Date.parse(textOf(record.timestamp) ?? "");
+        if (since.bytes === undefined && when < since.at) return changes;
+        if (record.type === "user") changes.push({ kind: "said", at: when });
+        else {
+          const wordless = record.content === undefined ? "" : NOTICE;
+          for (const item of itemsOf(record))
+            if (item.kind === "queue") changes.push({ ...item, text: item.text || wordless });
+        }
       }
       await nextTurn();
     }
@@ -34,7 +44,8 @@ async function changesSince(file: string, since: QueueStart): Promise<(QueueItem
 
 /**
  * What the person said since then and nobody took up: the program forgets its queue when it ends. It keeps shell commands
- * without their mark; `shellLines` are those.
+ * without their mark; `shellLines` are those. What it was told while its first turn began stands there without its words:
+ * an empty text.
  */
 export async function leftInQueue(
   file: string,
@@ -45,8 +56,8 @@ export async function leftInQueue(
   /** Out of the queue, and not in the conversation yet. */
   let taken: string[] = [];
   const changes = await changesSince(file, since).catch(() => []);
-  for (const change of changes.reverse()) {
-    if (change === "said") taken = [];
+  for (const change of asHappened(changes.reverse())) {
+    if (change.kind === "said") taken = [];
     else taken.push(...changeQueue(queue, change));
   }
   const asSaid = (queued: string) => {
@@ -55,5 +66,5 @@ export async function leftInQueue(
   };
   // A command leaves no word in the conversation before it is done: said again, it could be done twice.
   const cut = taken.map(asSaid).filter((text) => !/^[/!]/.test(text));
-  return [...cut, ...queue.map(asSaid)].filter(Boolean);
+  return [...cut, ...queue.map(asSaid)].filter((text) => text !== NOTICE);
 }
