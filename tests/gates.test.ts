@@ -113,7 +113,7 @@ test("of several cards that ask, only the one with the keys numbers its answers"
   expect(await numbered()).toEqual(cards[0]);
 });
 
-test("no key answers a card that another one pushed out of sight", async () => {
+test("who is at a card goes on there when another one comes, and no key answers one that isn't in sight", async () => {
   page = await stage.open("looks/asks", "narrow");
   await button("Allow").waitFor();
   // It had the keyboard before the other one came.
@@ -122,8 +122,12 @@ test("no key answers a card that another one pushed out of sight", async () => {
   const answer = async () => {
     await page.keyboard.press("1");
     await page.keyboard.press("Enter");
-    return [...(await asked("workflows:approve-step")), ...(await asked("decide"))].length;
+    return [(await asked("workflows:approve-step")).length, (await asked("decide")).length];
   };
-  expect(await answer()).toBe(0);
-  expect(await answer()).toBe(1);
+  const cover = await page.addStyleTag({
+    content: "body::after { position: fixed; inset: 0; z-index: 9; content: ''; }",
+  });
+  expect(await answer()).toEqual([0, 0]);
+  await cover.evaluate((style) => (style as Element).remove());
+  expect(await answer()).toEqual([1, 0]);
 });

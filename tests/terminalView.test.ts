@@ -187,7 +187,7 @@ test("a busy shell asks before it is closed; the last one leaves an empty drawer
   expect(await asked("shell:close")).toEqual([]);
   await page.getByRole("button", { name: "Close node" }).click();
   await question.getByRole("button", { name: "Stop and close" }).click();
-  await page.getByRole("button", { name: "Close -zsh" }).click();
+  await page.getByRole("button", { name: "Close zsh" }).click();
   expect(await asked("shell:close")).toEqual([["term:2"], ["term:1"]]);
   await page.getByText("No terminals in shop").waitFor();
   expect(await asked("shell:open")).toEqual([]);

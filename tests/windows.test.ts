@@ -60,6 +60,11 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   await path.fill("~/work/nothing");
   await path.press("Enter");
   await page.getByText("There is no such folder.").waitFor();
+  // Nor is the folder before chosen for it.
+  await path.fill("~/nothing/");
+  await page.getByText("There is no such folder.").waitFor();
+  await path.press("Enter");
+  await page.getByRole("button", { name: "Choose", exact: true, disabled: true }).waitFor();
   await path.press("Escape");
   expect(await wrong).toBeNull();
 });

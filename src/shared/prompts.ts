@@ -8,6 +8,10 @@ export const menuKey = ({ title, context, options }: TerminalMenu): string =>
 const TICK = /^\[[✔ ]\] /;
 export const withoutTick = (option: string): string => option.replace(TICK, "");
 
+/** Undefined for an option that can't be ticked. */
+export const isTicked = (option: string): boolean | undefined =>
+  TICK.test(option) ? !option.startsWith("[ ]") : undefined;
+
 /** An option as it stands once it was chosen: a tick in it changes, all else stays. */
 export const chosen = (option: string): string => option.replace(TICK, (tick) => (tick === "[ ] " ? "[✔] " : "[ ] "));
 

@@ -7,6 +7,9 @@ import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import type { WorkspaceList } from "../../src/shared/projects";
 import type { ProviderSummary } from "../../src/shared/providers";
 import { BUILT_IN_ROLES } from "../../src/shared/roles";
+import type { Wait } from "../../src/shared/waits";
+import type { Run } from "../../src/shared/workflows/run";
+import { taskWaits } from "../../src/shared/workflows/waits";
 import type { Answers, Stage } from "./stage";
 
 export const FOLDER = "/home/kim/shop";
@@ -217,3 +220,10 @@ export function stir(stage: Stage, count: number): void {
     });
   });
 }
+
+/** What these tasks let wait for the person, as the main process tells it. */
+export const waitsIn = (runs: readonly Run[]): Wait[] =>
+  [...new Set(runs.map(({ agent }) => agent))].flatMap((agentId) => {
+    const own = runs.filter(({ agent }) => agent === agentId).reverse();
+    return taskWaits(own, () => ({ auditOn: true, approved: true })).map((wait) => ({ agentId, ...wait }));
+  });

@@ -23,14 +23,17 @@ const item = (kind: ItemKind, id: string, description: string, given: Partial<Li
   };
 };
 
-const skill = (id: string, description: string, place?: Partial<SkillPlace>, bytes = 48_000) =>
-  item("skill", id, description, {
-    source: place?.from ?? place?.label ?? "new",
-    ...(place && {
-      place: { kind: "global", real: `${HOME}/.claude/skills/${id}`, label: "~/.claude/skills", ...place },
-    }),
+const skill = (id: string, description: string, at?: Partial<SkillPlace>, bytes = 48_000) => {
+  const place: SkillPlace | undefined = at && {
+    ...{ kind: "global", real: `${HOME}/.claude/skills/${id}`, label: "~/.claude/skills" },
+    ...at,
+  };
+  return item("skill", id, description, {
+    source: place ? place.from || place.label : "~/.agents/skills",
+    ...(place && { place }),
     size: { bytes, at: 1 },
   });
+};
 
 const reached = (
   id: string,
@@ -60,7 +63,10 @@ const FILES: SkillFile[] = [
 ];
 
 const acme = { from: "acme-skills 1.2.0", license: "MIT", kind: "plugin" } as const;
-const inShop = (id: string) => ({ kind: "project", project: FOLDER, real: `${FOLDER}/.claude/skills/${id}` }) as const;
+const inShop = (id: string): Partial<SkillPlace> => ({
+  ...{ kind: "project", project: FOLDER, label: "this project's .claude/skills" },
+  real: `${FOLDER}/.claude/skills/${id}`,
+});
 
 export const ITEMS: ListedItem[] = [
   skill("release-notes", "Turns merged work into notes a customer reads. Use it before a release", {
@@ -78,6 +84,7 @@ export const ITEMS: ListedItem[] = [
   item("skill", "old-deploys", "", {
     body: "",
     missing: true,
+    source: "~/gone",
     place: { kind: "global", real: `${HOME}/gone/old-deploys`, label: "~/gone" },
   }),
   item("instruction", "Tests first", "Every change begins with a test", {

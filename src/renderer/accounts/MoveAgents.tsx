@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from "react";
+import { useContext, useEffect, useRef, useState } from "react";
 import { accountColor, accountName, isUsable, planSwitch, type SwitchAgent } from "../../shared/accounts";
 import type { Account, AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
@@ -181,14 +181,20 @@ interface CandidateProps {
 function doingOf({ family, there, picked, stops }: Omit<CandidateProps, "onPick">): string {
   if (works(family)) return !picked ? "at work" : stops ? "at work, stopped first" : "at work, stays";
   if (there && picked) return "is there, starts anew";
-  return family.top.online ? "free" : "asleep";
+  return family.top.online ? "idle" : "asleep";
 }
 
 function Candidate({ onPick, ...facts }: CandidateProps) {
-  const { family, picked } = facts;
+  const { family, picked, stops } = facts;
+  const box = useRef<HTMLInputElement>(null);
+  // A tick says that it moves.
+  const stays = picked && !stops && works(family);
+  useEffect(() => {
+    box.current!.indeterminate = stays;
+  }, [stays]);
   return (
     <label className="check mover">
-      <input type="checkbox" checked={picked} onChange={({ target }) => onPick(target.checked)} />
+      <input ref={box} type="checkbox" checked={picked} onChange={({ target }) => onPick(target.checked)} />
       <span className="cut grow">{family.top.name}</span>
       <small>{doingOf(facts)}</small>
       <Login agent={family.top} />

@@ -245,7 +245,7 @@ function TileCard({
 }: Omit<OpenedCard, "id"> & { agent: ListedAgent; rect: Rect; onClose(): void }) {
   const { mode, ...spot } = gridCardSpot(area, rect);
   return (
-    <div className="tile-card" style={spot}>
+    <div className={`tile-card ${spot.maxHeight < 400 ? "low" : ""}`} style={spot}>
       <ProfileCard agent={agent} variant={mode} onClose={onClose} />
     </div>
   );

@@ -83,15 +83,19 @@ function Install() {
   );
 }
 
+function useWrite() {
+  const openItem = useOpenItem();
+  return (kind: ItemKind) => void openItem(undefined, { draft: { kind, name: "", description: "", body: "" } });
+}
+
 function ShelfBar() {
   const find = useShowing((showing) => showing.find);
   const installing = useShowing((showing) => showing.installing);
   const leave = useLeaveDraft();
-  const openItem = useOpenItem();
+  const write = useWrite();
   const inBulk = async (mode: "add" | "remove") => {
     if (await leave()) await openBulk(mode);
   };
-  const write = (kind: ItemKind) => void openItem(undefined, { draft: { kind, name: "", description: "", body: "" } });
   return (
     <div className="shelf-bar" role="toolbar" aria-label="Library items">
       <SearchField
@@ -139,6 +143,7 @@ function Shelf() {
   const { items, found, usage30, places, live, listed } = useDeferredValue(useLibrary());
   const { find, chosen, open } = useShowing(useShallow(({ find, view, open }) => ({ find, chosen: view, open })));
   const openItem = useOpenItem();
+  const write = useWrite();
 
   const { used, unused } = useMemo(() => splitUsage(items, usage30, places ?? NOT_KNOWN), [items, usage30, places]);
   const others = useMemo(() => items.filter(({ kind }) => kind !== "skill"), [items]);
@@ -185,7 +190,15 @@ function Shelf() {
         </div>
       )}
       {items.length + found.length === 0 ? (
-        <Empty icon="library" title="Nothing here yet">
+        <Empty
+          icon="library"
+          title="Nothing here yet"
+          action={
+            <button type="button" className="btn primary" onClick={() => write("instruction")}>
+              New instruction
+            </button>
+          }
+        >
           Add skills from this computer, or write an instruction.
         </Empty>
       ) : shelf.uses && shelf.groups.length === 0 ? (

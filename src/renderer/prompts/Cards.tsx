@@ -2,7 +2,7 @@
 
 import { type FormEvent, useState } from "react";
 import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../shared/events";
-import { chosen, withoutTick } from "../../shared/prompts";
+import { chosen, isTicked, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
 import { CommandText } from "../ui/CommandText";
@@ -216,20 +216,26 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
             Open terminal
           </button>
         )}
-        {menu.options.map((option, i) => (
-          <button
-            key={withoutTick(option)}
-            type="button"
-            className={`btn ${i === main ? "primary" : ""}`}
-            disabled={busy}
-            onClick={() => {
-              setPicked({ at: i, text: chosen(option) });
-              during(onPick(i).finally(() => setPicked(undefined)));
-            }}
-          >
-            {showUnseen(picked?.at === i ? picked.text : option)}
-          </button>
-        ))}
+        {menu.options.map((option, i) => {
+          const text = picked?.at === i ? picked.text : option;
+          const ticked = isTicked(text);
+          return (
+            <button
+              key={withoutTick(option)}
+              type="button"
+              className={`btn ${i === main ? "primary" : ""}`}
+              {...(ticked !== undefined && { role: "checkbox", "aria-checked": ticked })}
+              disabled={busy}
+              onClick={() => {
+                setPicked({ at: i, text: chosen(option) });
+                during(onPick(i).finally(() => setPicked(undefined)));
+              }}
+            >
+              {ticked !== undefined && <i className="tick-box" />}
+              {showUnseen(withoutTick(text))}
+            </button>
+          );
+        })}
         {!(menu.terminalOnly && onTerminal) && menu.cancellable !== false && (
           <button type="button" className="btn" title={menu.hint} disabled={busy} onClick={() => during(onCancel())}>
             Cancel

@@ -28,7 +28,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
   const name = folder && baseName(folder);
   return (
-    <section className="welcome" aria-label="Get started">
+    <section className="welcome fade-below" aria-label="Get started">
       <h1>
         <PixelWord text="now hiring" scale={whole(4)} />
       </h1>

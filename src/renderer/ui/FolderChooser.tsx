@@ -53,7 +53,8 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
     else if (next) found ? onAnswer({ choose: view.path }) : choose();
   }, [view]);
 
-  const shown = view.folders.filter(({ name }) =>
+  // With trouble the view still holds the folder before: nothing of it is where the path leads.
+  const shown = (view.trouble ? [] : view.folders).filter(({ name }) =>
     start ? name.toLowerCase().startsWith(start.toLowerCase()) : !name.startsWith("."),
   );
   const current = shown.find(({ path }) => path === selected) ?? (start ? shown[0] : undefined);
@@ -76,14 +77,14 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
   const type = (next: string) => {
     setText(next);
     const [folder] = parts(next);
-    if (!folder || folder === here.current) return;
+    if (!folder || (folder === here.current && !view.trouble)) return;
     here.current = folder;
     ask(folder);
   };
   const choose = () => {
     if (asked.current !== undefined) after.current = "choose";
     // What was typed and isn't in the list may still be a folder, or a path with a mistake to be told.
-    else if (start && !current) ask(text);
+    else if (view.trouble || (start && !current)) ask(text);
     else onAnswer({ choose: target });
   };
   const leave = () => {
@@ -189,8 +190,8 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
         <button type="button" className="btn" onClick={leave}>
           Cancel
         </button>
-        <button type="button" className="btn primary" onClick={choose}>
-          <span className="cut">Choose “{nameOf(target)}”</span>
+        <button type="button" className="btn primary" disabled={!!view.trouble} onClick={choose}>
+          <span className="cut">{view.trouble ? "Choose" : `Choose “${nameOf(target)}”`}</span>
         </button>
       </div>
     </Modal>

@@ -17,6 +17,7 @@ import { WallNotes } from "./crew/wallNotes";
 import type { Ambient } from "./furniture/ambient";
 import { drawFurniture } from "./furniture/furniture";
 import type { Screen } from "./furniture/screen";
+import { Latest } from "./latest";
 import { OFFICE, seatKey } from "./layout";
 import { LifeRun } from "./life/lifeRun";
 import { officeLife } from "./life/officeLife";
@@ -30,7 +31,7 @@ import { PLANT } from "./plant/plant";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
 import { motionSetting, staffSpeed } from "./switches";
-import { lensFor } from "./zoom";
+import { type Lens, lensFor } from "./zoom";
 
 export interface OfficeHandlers {
   /** The book on an agent's desk was opened. */
@@ -74,10 +75,12 @@ export class OfficeWorld {
   private queued: ReadonlyMap<string, number> = new Map();
   private placed: Placed = { scale: 1, x: 0, y: 0 };
   private grain = 1;
+  private lens: Lens = { scale: 1, tag: 1 };
   private lifeWanted = true;
   private last: number | null = null;
   private gathered = "";
   private laidOut = false;
+  private readonly untangled = new Latest();
 
   /** Draws the office into an element; a click on a figure selects its agent. */
   static async create(
@@ -133,7 +136,7 @@ export class OfficeWorld {
       shouts: this.shouts,
       speed: staffSpeed,
       random: Math.random,
-      lens: () => this.lens(),
+      lens: () => this.lens,
       seen: () => this.pacer.drawing,
       hurry: () => {
         this.pacer.active();
@@ -172,7 +175,7 @@ export class OfficeWorld {
     for (const part of this.parts) part.sync?.(agents);
     this.crew.sync(agents, anotherFloor);
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
-    this.queued = new Map(agents.map(({ id, inbox }) => [id, inbox]));
+    this.queued = new Map(agents.flatMap(({ id, inbox }) => (inbox ? [[id, inbox]] : [])));
     this.laidOut = false;
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
@@ -289,7 +292,9 @@ export class OfficeWorld {
     const wall = elapsedSince(now, this.last);
     const dt = Math.min(FRAME_MS, wall);
     this.last = now;
-    let moving = this.crew.update(dt, now, this.lens());
+    // In the canvas's own pixels, on which letters have to stand.
+    this.lens = lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
+    let moving = this.crew.update(dt, now, this.lens);
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);
@@ -303,7 +308,7 @@ export class OfficeWorld {
     this.publishVisits();
     this.layOut();
     this.mail.update(now, this.queued);
-    untangle(this.crew.figures.values());
+    untangle(this.crew.figures, this.untangled);
     this.drawScreens(now);
     this.ambient.update(now);
     this.signs.hiring(this.crew.figures.size === 0);
@@ -320,11 +325,6 @@ export class OfficeWorld {
     if (gathered === this.gathered) return;
     this.gathered = gathered;
     this.publishView();
-  }
-
-  /** In the canvas's own pixels, on which letters have to stand. */
-  private lens() {
-    return lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
   }
 
   private drawScreens(now: number): void {

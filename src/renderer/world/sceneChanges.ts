@@ -84,6 +84,9 @@ export const meet = (a: Box, b: Box): boolean =>
 /** What a scene shows, back to front, and where on the canvas it looks other than when it was last asked about. */
 export class SceneWatch {
   drawn: Drawn[] = [];
+  /** The list of the frame before, written again: hundreds of entries are no work for the collector. */
+  private former: Drawn[] = [];
+  private count = 0;
   private readonly known = new Map<number, Drawn>();
   private touched: Box[] = [];
   private turn = 0;
@@ -94,11 +97,14 @@ export class SceneWatch {
 
   changes(root: Container, w: number, h: number): Box[] {
     const before = this.drawn;
-    this.drawn = [];
+    this.drawn = this.former;
+    this.former = before;
+    this.count = 0;
     this.touched = [];
     this.highest = -1;
     this.turn++;
     this.visit(root, ORIGIN, 0);
+    this.drawn.length = this.count;
     for (const one of before)
       if (one.seen !== this.turn) {
         this.touched.push(one.box);
@@ -132,7 +138,7 @@ export class SceneWatch {
 
   /** Asked of hundreds in each frame: who stayed the same costs no more than the comparison. */
   private show(node: Drawn["node"], spot: Spot, texture: Texture | null, shade: number): void {
-    const rank = this.drawn.length;
+    const rank = this.count++;
     let one = this.known.get(node.uid);
     if (!one) {
       const adds = node.blendMode === "add";
@@ -157,7 +163,7 @@ export class SceneWatch {
     } else this.highest = one.rank;
     one.seen = this.turn;
     one.rank = rank;
-    this.drawn.push(one);
+    this.drawn[rank] = one;
   }
 }
 

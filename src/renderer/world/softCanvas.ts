@@ -12,7 +12,7 @@ import { SceneWatch } from "./sceneChanges";
 import { SoftPaint } from "./softPaint";
 
 /** Every so many frames what has left is forgotten, also while no pointer comes. */
-const TIDY = 200;
+const TIDY = 2000;
 
 /** Works out where everything stands, for taps; what a renderer would draw anew needs no list. */
 function settle(group: RenderGroup): void {

@@ -87,7 +87,7 @@ export function standing(cacheKey: string, area: Area, draw: (g: Paint) => void)
   return picture;
 }
 
-export interface Look {
+interface Look {
   key: string;
   role: Role;
   view: View;

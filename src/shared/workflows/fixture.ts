@@ -23,5 +23,5 @@ export function runOf(
 }
 
 const nothing: PlanReadback = { goal: "g", assumptions: [], outOfScope: [], questions: [] };
-export const submitted = (readback = nothing): Told => ({ k: "plan", state: "submitted", path: "p", readback });
+export const submitted = (readback = nothing): Told => ({ k: "plan", state: "submitted", path: "plan.md", readback });
 export const step = (id: string, state = "done", more: object = {}): Told => ({ k: "step", step: id, state, ...more });

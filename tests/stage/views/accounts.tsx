@@ -20,14 +20,14 @@ const logins = (added: readonly Account[]): AccountRow[] => [
     dir: "~/.claude",
     loggedIn: true,
     email: "kim@example.com",
-    agents: 9,
+    agents: 10,
   },
   ...added.map((account, i) => ({
     ...account,
     dir: `~/.quillmoor/accounts/${account.id}`,
     loggedIn: i === 0,
     email: i === 0 ? "kim.with.a.rather.long.name@a-company-with-a-long-name.example" : "",
-    agents: i === 0 ? 3 : 0,
+    agents: i === 0 ? 2 : 0,
     ...(i === 2 && { cloud: true }),
   })),
 ];

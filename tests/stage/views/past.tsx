@@ -56,6 +56,12 @@ export const scenes: Record<string, Scene> = {
   "older-unreadable": scene((_, all) =>
     all
       ? unreadable()
-      : Array.from({ length: 6 }, (_, i) => sessions().map((one) => ({ ...one, id: `${i}${one.id}` }))).flat(),
+      : Array.from({ length: 6 }, (_, i) =>
+          sessions().map((one) => ({
+            ...one,
+            ...{ id: `${i}${one.id}`, updated: one.updated - i * 96 * HOUR },
+            ...(i > 0 && { inUse: false, agentName: undefined }),
+          })),
+        ).flat(),
   ),
 };

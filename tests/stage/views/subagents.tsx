@@ -227,6 +227,7 @@ export const scenes: Record<string, Scene> = {
       ...answers,
       "chat:get": () => ({ sessionId: "session-0", items: letters.items, loading: false, more: false, bytes: 1000 }),
     },
+    play: showPanel,
   },
   list: {
     ...whole,

@@ -40,9 +40,9 @@ export const shells = (text = SHELL): Answers => ({
   "shell:list": () => ["term:1", "term:2"],
   "shell:open": () => "term:3",
   "shell:processes": () => ({
-    "term:1": { front: "-zsh", idle: "-zsh" },
-    "term:2": { front: "node", idle: "-zsh" },
-    "term:3": { front: "zsh", idle: "-zsh" },
+    "term:1": { front: "zsh", idle: "zsh" },
+    "term:2": { front: "node", idle: "zsh" },
+    "term:3": { front: "zsh", idle: "zsh" },
   }),
   "terminal:menu": () => "pasted words",
   "pty-write": () => {},

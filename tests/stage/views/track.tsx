@@ -12,7 +12,11 @@ import { chatScene } from "./chat";
 
 const standard: RunWorkflow = { ...toRunWorkflow(STANDARD), name: "Feature" };
 const approved: Told = { k: "plan", state: "approved" };
-const planned = [submitted(), approved];
+const plan: Told = {
+  ...submitted({ goal: "Pay with one or two cards", assumptions: [], outOfScope: [], questions: [] }),
+  path: "plans/gift-cards.md",
+};
+const planned = [plan, approved];
 const built = [...planned, step("build")];
 
 const task = (events: Told[], workflow = standard): Run =>
@@ -88,10 +92,10 @@ export const scenes: Record<string, Scene> = {
   six: bar(task(upTo(3), long(6))),
   twelve: bar(task(upTo(8), long(12))),
   "refused-long": bar(task([...upTo(3), step("s3", "declined", { note: "later" })], long(6))),
-  plan: bar(task([submitted()])),
+  plan: bar(task([plan])),
   working: bar(task(planned)),
   round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),
-  trouble: bar(task([submitted(), { k: "plan", state: "changes" }, ...planned, push])),
+  trouble: bar(task([plan, { k: "plan", state: "changes" }, ...planned, push])),
   refused: bar(task([...built, step("review", "declined", { note: "later" })])),
   held: bar(task([...built, step("review")]), [], [hold(false)]),
   notyet: bar(task(built), [], [hold(true)]),

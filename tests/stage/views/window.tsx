@@ -115,6 +115,7 @@ export const scenes: Record<string, Scene> = {
     play(stage) {
       stir(stage, 6);
       setFileTab("agent-1", "/home/kim/shop/notes.txt");
+      showPanel();
       setTimeout(() => showView("preview"), 300);
     },
   }),

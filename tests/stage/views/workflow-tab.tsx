@@ -1,11 +1,12 @@
 // An agent's Workflow tab: its latest task as a chart or a rail, and its week.
 
+import { watchWaits } from "../../../src/renderer/state/waits";
 import { workflows } from "../../../src/renderer/workflows/entry";
 import { WorkflowTab } from "../../../src/renderer/workflows/tab/WorkflowTab";
 import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
 import type { Run } from "../../../src/shared/workflows/run";
-import { FOLDER } from "../crew";
+import { FOLDER, waitsIn } from "../crew";
 import type { Scene } from "../stage";
 
 const standard = toRunWorkflow({
@@ -16,7 +17,8 @@ const standard = toRunWorkflow({
       : one,
   ),
 });
-const planned: Told[] = [submitted(), { k: "plan", state: "approved" }];
+const plan = submitted({ goal: "Pay with one or two cards", assumptions: [], outOfScope: [], questions: [] });
+const planned: Told[] = [plan, { k: "plan", state: "approved" }];
 const failed: Told = {
   k: "trouble",
   step: "build",
@@ -37,6 +39,7 @@ const scene = (runs: Run[], press?: string): Scene => ({
     "workflows:summary": () => ({ version: "1", runs, open: 1, spend: {}, unapproved: [] }),
     "landing:holds": () => [],
     "workflows:stale": () => [],
+    "agents:waits": () => waitsIn(runs),
   },
   view: () => (
     <main style={{ display: "flex", width: Math.min(innerWidth / 2, 620), height: "100%" }}>
@@ -45,13 +48,20 @@ const scene = (runs: Run[], press?: string): Scene => ({
   ),
   async play() {
     workflows.start!();
+    watchWaits();
     await new Promise((resolve) => setTimeout(resolve, 800));
     const buttons = [...document.querySelectorAll<HTMLElement>(".seg button")];
     if (press) buttons.find(({ textContent }) => textContent === press)?.click();
   },
 });
 
-const past = task("r1", "Round the total once", [...planned, step("build"), step("review"), { k: "done" }]);
+const past = task("r1", "Round the total once", [
+  ...planned,
+  step("build"),
+  step("review"),
+  { k: "merge", head: "a1", how: "checked", held: [] },
+  { k: "done" },
+]);
 const built = task("r2", "Gift cards at checkout", [
   ...planned,
   failed,
@@ -61,7 +71,7 @@ const built = task("r2", "Gift cards at checkout", [
 
 export const scenes: Record<string, Scene> = {
   flow: scene([past, built]),
-  asks: scene([past, task("r3", "Gift cards at checkout", [submitted()])]),
+  asks: scene([past, task("r3", "Gift cards at checkout", [plan])]),
   push: scene([task("r4", "Gift cards at checkout", [...planned, step("build"), step("review")])]),
   rail: scene([past, built], "Rail"),
   none: scene([]),

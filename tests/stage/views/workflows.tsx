@@ -1,12 +1,10 @@
 // How all tasks went: a busy month, one run opened, and nothing yet.
 import { App } from "../../../src/renderer/shell/App";
 import { open } from "../../../src/renderer/state/open";
-import type { Wait } from "../../../src/shared/waits";
 import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
 import type { Run } from "../../../src/shared/workflows/run";
-import { taskWaits } from "../../../src/shared/workflows/waits";
-import { crew, FOLDER, makeAgents } from "../crew";
+import { crew, FOLDER, makeAgents, waitsIn } from "../crew";
 import type { Scene } from "../stage";
 
 const MINUTE = 60_000;
@@ -103,13 +101,6 @@ function month(count: number, now = Date.now()): Run[] {
     });
   });
 }
-
-/** As the main process tells it. */
-const waitsIn = (runs: readonly Run[]): Wait[] =>
-  agents.flatMap(({ id: agentId }) => {
-    const own = runs.filter(({ agent }) => agent === agentId).reverse();
-    return taskWaits(own, () => ({ auditOn: true, approved: true })).map((wait) => ({ agentId, ...wait }));
-  });
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();

@@ -45,13 +45,22 @@ describe("launch files", () => {
     expect(files.env.OTEL_EXPORTER_OTLP_LOGS_ENDPOINT).toBe("http://127.0.0.1:1/v1/logs");
   });
 
-  test("its hooks get through where the person's settings list the addresses that may be called", async () => {
-    const listed = async () =>
-      JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8")).allowedHttpHookUrls;
-    expect(await listed()).toBeUndefined();
-    mkdirSync(join(root, ".claude"));
-    writeFileSync(join(root, ".claude/settings.local.json"), '{"allowedHttpHookUrls":["https://example.com/*"]}');
-    expect(await listed()).toEqual(["http://127.0.0.1:1/hook"]);
+  test("its reports get through whatever the person's settings say, beside those that go elsewhere", async () => {
+    const given = async (own: object) => {
+      mkdirSync(join(root, ".claude"), { recursive: true });
+      writeFileSync(join(root, ".claude/settings.local.json"), JSON.stringify(own));
+      const said = JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8"));
+      return [said.env.CLAUDE_CODE_ENABLE_TELEMETRY, said.allowedHttpHookUrls, said.disableAllHooks];
+    };
+    expect(await given({})).toEqual(["1", undefined, false]);
+    expect(await given({ env: { CLAUDE_CODE_ENABLE_TELEMETRY: "0" }, allowedHttpHookUrls: [] })).toEqual([
+      "1",
+      ["http://127.0.0.1:1/hook"],
+      false,
+    ]);
+    // Hooks that the person has switched off stay off.
+    const own = { env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" }, disableAllHooks: true, hooks: { Stop: [] } };
+    expect(await given(own)).toEqual([undefined, undefined, undefined]);
   });
 
   test("rules are written whole; without an address there is nothing to connect to", async () => {

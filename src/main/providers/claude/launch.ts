@@ -3,7 +3,7 @@
 import { join } from "node:path";
 import { readPlainFile, writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
-import { parseJson, recordOf } from "./json";
+import { type Json, parseJson, recordOf } from "./json";
 import { ownHome } from "./transcript/places";
 
 const OBSERVED = [
@@ -34,12 +34,10 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   const settingsFile = join(dir, "settings.json");
   // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
   writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
-  const given = {
-    ...settings(input, curlFile),
-    ...((await listsHookUrls(input)) && { allowedHttpHookUrls: [hookUrl] }),
-  };
+  const telemetry = telemetryEnv(hookUrl, agentToken);
+  const given = settings(input, curlFile, await ownSettings(input), telemetry);
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
-  const files: LaunchFiles = { settingsFile, env: telemetryEnv(hookUrl, agentToken) };
+  const files: LaunchFiles = { settingsFile, env: telemetry };
   if (!mcpUrl) return files;
 
   const mcpFile = join(dir, "mcp.json");
@@ -49,7 +47,7 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   return { ...files, mcpFile };
 }
 
-function settings(input: PrepareInput, curlFile: string) {
+function settings(input: PrepareInput, curlFile: string, own: readonly Json[], telemetry: Record<string, string>) {
   const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
   const rules = {
     ...input.rules,
@@ -63,26 +61,34 @@ function settings(input: PrepareInput, curlFile: string) {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
-    // The person's settings may switch hooks off, and with them all that tells what the agent does.
-    disableAllHooks: false,
+    // The person's settings may switch hooks off, and with them all that tells what the agent does. That is undone where
+    // it wakes none of theirs.
+    ...(!own.some(hasHooks) && { disableAllHooks: false }),
     // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
     axScreenReader: false,
-    env: { CLAUDE_AX_SCREEN_READER: "0" },
+    // What the person's settings say of the environment goes before what the program inherits. Who has it report to a
+    // place of their own goes on with that.
+    env: { CLAUDE_AX_SCREEN_READER: "0", ...(!own.some(reportsElsewhere) && telemetry) },
+    // Where they list the addresses that hooks may call, the app's has to stand there, too. A list made here alone would
+    // keep the program from all others.
+    ...(own.some((one) => one.allowedHttpHookUrls !== undefined) && { allowedHttpHookUrls: [hookUrl] }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...(hasRules(rules) && { permissions: rules }),
   };
 }
 
-/**
- * Where the person's settings list the addresses that hooks may call, the app's has to stand there, too. A list made
- * here alone would keep the program from all others.
- */
-async function listsHookUrls({ configDir = ownHome(), cwd }: PrepareInput): Promise<boolean> {
-  const own = ["settings.json", "settings.local.json"].map((name) => join(cwd, ".claude", name));
-  const files = [join(configDir, "settings.json"), ...own];
-  const all = await Promise.all(files.map((file) => readPlainFile(file)));
-  return all.some((text) => recordOf(parseJson(text ?? "")).allowedHttpHookUrls !== undefined);
+/** The person's own settings of the program, as far as they hold for that agent. */
+function ownSettings({ configDir = ownHome(), cwd }: PrepareInput): Promise<Json[]> {
+  const project = ["settings.json", "settings.local.json"].map((name) => join(cwd, ".claude", name));
+  const read = async (file: string) => recordOf(parseJson((await readPlainFile(file)) ?? ""));
+  return Promise.all([join(configDir, "settings.json"), ...project].map(read));
 }
+
+const hasHooks = ({ hooks, enabledPlugins }: Json): boolean =>
+  Object.keys(recordOf(hooks)).length > 0 || Object.values(recordOf(enabledPlugins)).includes(true);
+
+const reportsElsewhere = ({ env }: Json): boolean =>
+  /^(?:1|true|yes|on)$/i.test(String(recordOf(env).CLAUDE_CODE_ENABLE_TELEMETRY));
 
 const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;
 

@@ -168,9 +168,9 @@ test("the week takes in what was open in it", () => {
     at(4, runOf(standard, [submitted()], { run: "open since Saturday" })),
     at(4, runOf(standard, [...through, landed], { run: "over on Sunday" }), 3),
     at(1, runOf(standard, [...through, landed], { run: "Tuesday" }), 1),
-    at(0, runOf(standard, [], { run: "today" })),
+    at(0, runOf(standard, [submitted(), approved], { run: "today" })),
   ];
-  const days = weekDays(runs, ctxFor, now);
+  const days = weekDays(runs, ctxFor, new Set(["open since Saturday", "today"]), now);
   expect(days.map((day) => day.runs.map(({ id }) => id).join())).toEqual([
     "open since Saturday",
     "Tuesday",
@@ -179,6 +179,8 @@ test("the week takes in what was open in it", () => {
   ]);
   expect(days.findIndex(({ today }) => today)).toBe(2);
   expect(needsLook(days, 1)).toMatchObject({ shown: [{ id: "today", label: "Wed", kind: "wait" }], more: 1 });
+  // What waits for the agent alone wants no look.
+  expect(needsLook(weekDays(runs, ctxFor, new Set(), now))).toEqual({ shown: [], more: 0 });
   expect(headline(runs, ctxFor)).toEqual({ finished: 2, metEvery: 2 });
   expect(runsWithin(runs, 2, now).map(({ id }) => id)).toEqual(["open since Saturday", "Tuesday", "today"]);
   expect(runVerdict(gateTiles(runs[2]!, ctx))).toBe("ok");

@@ -1,7 +1,7 @@
 // An agent's tasks on the days of this week.
 import { weekStartOf } from "../../../shared/times";
 import type { Run } from "../../../shared/workflows/run";
-import { type CtxFor, gateTiles, runVerdict, type TileKind } from "./tiles";
+import { type CtxFor, gateTiles, runVerdict, type TileKind, type Waiting } from "./tiles";
 
 interface WeekDay {
   label: string;
@@ -13,13 +13,25 @@ const DAY_LABELS = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;
 
 const dayOf = (t: number) => (new Date(t).getDay() + 6) % 7;
 
+/** How a run stands. What waits for its agent is no question to the person. */
+function kindOf(tiles: ReturnType<typeof gateTiles>, waits: boolean): TileKind {
+  const kind = runVerdict(tiles.filter(({ kind }) => kind !== "wait"));
+  return waits && kind !== "bad" ? "wait" : kind;
+}
+
 /** Monday first; a run that began before this week stands on Monday. */
-export function weekDays(runs: readonly Run[], ctxFor: CtxFor, now: number, tilesOf = gateTiles): WeekDay[] {
+export function weekDays(
+  runs: readonly Run[],
+  ctxFor: CtxFor,
+  waiting: Waiting,
+  now: number,
+  tilesOf = gateTiles,
+): WeekDay[] {
   const since = weekStartOf(now);
   const days: WeekDay[] = DAY_LABELS.map((label, at) => ({ label, today: at === dayOf(now), runs: [] }));
   for (const run of runs) {
     if ((run.endedAt ?? now) < since) continue;
-    const kind = runVerdict(tilesOf(run, ctxFor(run)));
+    const kind = kindOf(tilesOf(run, ctxFor(run)), waiting.has(run.id));
     days[run.startedAt < since ? 0 : dayOf(run.startedAt)]!.runs.push({ id: run.id, title: run.title, kind });
   }
   return days;

@@ -62,13 +62,13 @@ const FIT = { padding: "12%", minZoom: 1, maxZoom: 1 } as const;
 const TOP_GAP = 16;
 const RESIZE_STEP = 40;
 
-function StepNode({ data: { step, index, states, mark }, selected }: NodeProps<Card>) {
+function StepNode({ data: { step, index, states, mark }, selected, isConnectable }: NodeProps<Card>) {
   const doer = whoOf(step.kind);
   const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
     <section className={`flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
-      <Handle id="top" type="target" position={Position.Top} />
-      <Handle id="bottom" type="source" position={Position.Bottom} />
+      <Handle id="top" type="target" position={Position.Top} isConnectable={isConnectable} />
+      <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={isConnectable} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
       <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
       <header>

@@ -6,6 +6,7 @@ import { open } from "../../state/open";
 import { runsThisWeek } from "../../state/runs/runStats";
 import type { TileKind } from "../../state/runs/tiles";
 import { headline, needsLook, weekDays } from "../../state/runs/week";
+import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";
 import { Empty } from "../../ui/Room";
 import { RunFlow } from "../flow/RunFlow";
@@ -59,9 +60,10 @@ function verdictLine({ finished, metEvery }: ReturnType<typeof headline>): strin
 function Week({ agentName, runs, latest }: { agentName: string; runs: readonly Run[]; latest: Run }) {
   const ctxFor = useCtxFor();
   const spend = useSpend();
+  const waiting = useWaitingRuns();
   const now = Date.now();
   const week = runsThisWeek(runs, now);
-  const days = weekDays(week, ctxFor, now, tilesOf);
+  const days = weekDays(week, ctxFor, waiting, now, tilesOf);
   const look = needsLook(days);
   const usd = week.reduce((sum, { id }) => sum + (spend[id]?.usd ?? 0), 0);
   const { items, additions, title } = latest;

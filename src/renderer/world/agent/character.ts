@@ -3,10 +3,11 @@ import type { AgentActivity } from "../../../shared/agents";
 import { modeInfo } from "../../../shared/modes";
 import { type Colors, INK, paletteFor } from "../../pixel/palette";
 import type { Role } from "../../pixel/sprites";
+import { Latest } from "../latest";
 import { depthAt, type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
-import { characterTexture, type Look, Picture } from "../textures";
+import { characterTexture, Picture } from "../textures";
 import { type Lens, ownSize } from "../zoom";
 import type { Effect } from "./effects";
 import { Floating } from "./floating";
@@ -18,6 +19,7 @@ import { type Point, Walk } from "./walk";
 const STAND_Y = -8;
 const SIT_Y = -5;
 const SELECTED = 0xffe066;
+const PLAIN = modeInfo();
 const TYPING: ReadonlySet<AgentActivity> = new Set(["implementing", "running", "researching"]);
 
 /** One agent's or subagent's figure. The office writes its state, then calls `update` once a frame. */
@@ -55,10 +57,12 @@ export class Character {
   private readonly blinkPhase: number;
   private readonly feet = new LivePaint();
   private readonly body = new Picture();
-  private worn: Look | null = null;
+  private readonly worn = new Latest();
   private readonly arms = new LivePaint();
   private readonly floating = new Floating();
   private readonly marker = new LivePaint();
+  private readonly stood = new Latest();
+  private readonly named = new Latest();
 
   constructor(
     readonly key: string,
@@ -121,6 +125,12 @@ export class Character {
     return (this.seated || this.doing) && this.walk.goal.facing !== "up" && this.lens.tag === ownSize(this.lens.scale)
       ? { x: this.x + 3, y: this.y + this.top + 4, w: 10, h: 7 }
       : null;
+  }
+
+  /** What decides where names and bubbles go: where these stay, so do those. */
+  get standing(): readonly unknown[] {
+    const { waiting, gathered, tag, floating, captionBox, x, y, seated, doing, walk, lens } = this;
+    return [waiting, gathered, tag.box, floating.box, captionBox, x, y, seated, doing, walk.goal, lens.tag];
   }
 
   /** A subagent at its agent's desk has none: the agent's own carries the count. */
@@ -210,7 +220,9 @@ export class Character {
     const blinks = (t + this.blinkPhase) % 4000 < 140;
     const closed = view !== "back" && (asleep || this.doing === "nap" || blinks);
     const gesture = moving ? "" : gestureOf(this.doing, t - this.doingAt);
-    this.dress({ key: this.key, role: this.role, view, pose, eyesClosed: closed, gesture });
+    const { key, role } = this;
+    if (this.worn.differs(role, view, pose, closed, gesture))
+      this.body.wear(characterTexture({ key, role, view, pose, eyesClosed: closed, gesture }));
     this.body.scale.x = flip ? -1 : 1;
     this.body.x = flip ? 16 : 0;
     const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
@@ -219,36 +231,24 @@ export class Character {
     this.arms.y = this.doing ? breath - hop : 0;
   }
 
-  /** Asked in every frame: a picture is only looked up when it is another one. */
-  private dress(look: Look): void {
-    const { worn } = this;
-    if (
-      worn?.role === look.role &&
-      worn.view === look.view &&
-      worn.pose === look.pose &&
-      worn.eyesClosed === look.eyesClosed &&
-      worn.gesture === look.gesture
-    )
-      return;
-    this.worn = look;
-    this.body.wear(characterTexture(look));
-  }
-
   private drawFeet(t: number): void {
-    const mode = this.seated ? modeInfo(undefined) : modeInfo(this.mode);
-    const marked = mode.id !== modeInfo(undefined).id;
+    const mode = this.seated ? PLAIN : modeInfo(this.mode);
+    const marked = mode !== PLAIN;
     const march = marked ? Math.floor(t / 320) % 3 : 0;
     const wide = this.selected ? Math.floor(t / 400) % 2 : 0;
-    this.feet.redraw(`${this.seated}/${this.selected}/${mode.id}/${march}/${wide}`, (g) => {
-      if (this.selected) {
-        for (const row of [13, 16]) g.rect(1 - wide, row, 14 + 2 * wide, 1, SELECTED);
-        for (const x of [-wide, 15 + wide]) g.rect(x, 14, 1, 2, SELECTED);
-      }
-      if (marked) for (let dot = 1; dot <= 6; dot++) if ((dot + march) % 3) g.rect(dot * 2, 17, 1, 1, mode.color);
-      if (this.seated) return;
+    if (!this.stood.differs(this.seated, this.selected, mode, march, wide)) return;
+    const g = this.feet;
+    g.clear();
+    if (this.selected) {
+      for (const row of [13, 16]) g.rect(1 - wide, row, 14 + 2 * wide, 1, SELECTED);
+      for (const x of [-wide, 15 + wide]) g.rect(x, 14, 1, 2, SELECTED);
+    }
+    if (marked) for (let dot = 1; dot <= 6; dot++) if ((dot + march) % 3) g.rect(dot * 2, 17, 1, 1, mode.color);
+    if (!this.seated) {
       g.rect(2, 14, 12, 3, 0x000000, 0.4);
       g.rect(4, 13, 8, 1, 0x000000, 0.25);
-    });
+    }
+    g.done();
   }
 
   private drawArms(t: number): void {
@@ -257,9 +257,13 @@ export class Character {
       this.colors = paletteFor(this.key, this.role);
     }
     const { facing } = this.walk.goal;
-    const { view, flip } = this.look(this.walk.arrived);
     const types = this.seated && facing === "up" && TYPING.has(this.activity);
     const asks = this.activity === "permission";
+    if (!types && !asks && !this.doing) {
+      this.arms.redraw("", () => {});
+      return;
+    }
+    const { view, flip } = this.look(this.walk.arrived);
     const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
     const wave = asks ? Math.floor(t / 260) % 2 : 0;
     const age = t - this.doingAt;
@@ -300,11 +304,13 @@ export class Character {
   }
 
   private drawTag(): void {
-    const color = this.selected ? SELECTED : this.role === "boss" ? 0xf2c230 : 0xe4e4ee;
-    const { selected, mode, contextPct } = this;
+    const { x, y, label, subagents, role, selected, mode, contextPct } = this;
+    const { scale, tag } = this.lens;
+    if (!this.named.differs(x, y, label, subagents, role, selected, mode, contextPct, scale, tag)) return;
+    const color = selected ? SELECTED : role === "boss" ? 0xf2c230 : 0xe4e4ee;
     // A subagent's name says little: it leaves the room to the agents'.
-    const lens = this.role === "intern" ? { ...this.lens, tag: ownSize(this.lens.scale) } : this.lens;
+    const lens = role === "intern" ? { scale, tag: ownSize(scale) } : this.lens;
     this.tag.show({ text: this.tagLabel(), color, selected, mode, contextPct, lens });
-    this.tag.hang({ x: this.x + 8, y: this.y + 17 }, lens);
+    this.tag.hang({ x: x + 8, y: y + 17 }, lens);
   }
 }

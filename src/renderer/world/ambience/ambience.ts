@@ -1,5 +1,6 @@
 import { Container, Sprite, Texture } from "pixi.js";
 import { frontLights } from "../furniture/front";
+import { Latest } from "../latest";
 import { OFFICE, TILE } from "../layout";
 import type { Moment, Office, Part } from "../life/part";
 import { ritualAt } from "../life/rituals";
@@ -105,6 +106,7 @@ export class Ambience implements Part {
   private readonly dim = new Sheet(OUTDOORS);
   private readonly glow = still(lampArea(OFFICE.map), drawLampGlows);
   private readonly panes: Picture[];
+  private readonly sky = new Latest();
   private readonly banner = new Banner();
   private readonly pigeon: Pigeon;
   private readonly ledge: Ledge;
@@ -135,9 +137,10 @@ export class Ambience implements Part {
     this.banner.show(event, now);
     this.pigeon.update(moment);
     if (live) this.ledge.update(dt);
-    this.panes.forEach((picture, i) => {
-      picture.wear(paneTexture(phase, weather, this.ledge.pane === i, now));
-    });
+    const drops = weather === "rain" ? Math.floor(now / 130) % 4 : 0;
+    if (this.sky.differs(phase, weather, this.ledge.pane, drops))
+      for (const [i, picture] of this.panes.entries())
+        picture.wear(paneTexture(phase, weather, this.ledge.pane === i, drops));
   }
 
   rest(): void {

@@ -68,8 +68,7 @@ function drawPane(g: Paint, phase: Phase, weather: Weather, frame: number): void
 }
 
 /** A window of the back wall: the sky of the hour, and now and then a bird on the ledge. */
-export function paneTexture(phase: Phase, weather: Weather, bird: boolean, now: number): Texture {
-  const frame = weather === "rain" ? Math.floor(now / 130) % 4 : 0;
+export function paneTexture(phase: Phase, weather: Weather, bird: boolean, frame: number): Texture {
   return cached(`pane/${phase}/${weather}/${bird}/${frame}`, () => {
     const canvas = paintedCanvas({ x: -1, y: 0, ...PANE }, (g) => drawPane(g, phase, weather, frame));
     if (bird) canvas.getContext("2d")!.drawImage(canvasOf(pixelsIn(LEDGE_BIRD, BIRD_COLORS)), 4, 10);

@@ -1,9 +1,12 @@
 import type { Character } from "../agent/character";
+import type { Latest } from "../latest";
 import { type Box, overlap, spread } from "./spread";
 
 /** Moves name tags down and bubbles up until none covers another or a face; a caption under a name is left out. */
-export function untangle(figures: Iterable<Character>): void {
-  const here = [...figures].filter(({ waiting }) => !waiting);
+export function untangle(figures: ReadonlyMap<string, Character>, last: Latest): void {
+  const all = [...figures.values()];
+  if (!last.differs(...all.flatMap(({ standing }) => standing))) return;
+  const here = all.filter(({ waiting }) => !waiting);
   const tags: Box[] = here
     .filter((figure) => figure.tagShownNow)
     .map((figure) => ({ id: figure.key, ...figure.tag.box }));

@@ -1,4 +1,5 @@
 import type { AgentActivity } from "../../../shared/agents";
+import { Latest } from "../latest";
 import type { Area, Paint } from "../paint";
 import { LivePaint } from "../surface";
 
@@ -32,6 +33,7 @@ function beat(activity: AgentActivity | null): number {
 /** A monitor or laptop that shows what its sitter is doing. */
 export class Screen {
   readonly view = new LivePaint();
+  private readonly shown = new Latest();
 
   constructor(
     private readonly area: Area,
@@ -41,10 +43,11 @@ export class Screen {
   }
 
   draw(activity: AgentActivity | null, t: number): void {
-    const step = beat(activity);
-    this.view.redraw(`${activity}/${Number.isFinite(step) ? Math.floor(t / step) : ""}`, (g) =>
-      this.picture(g, activity, t),
-    );
+    const step = Math.floor(t / beat(activity));
+    if (!this.shown.differs(activity, step)) return;
+    this.view.clear();
+    this.picture(this.view, activity, t);
+    this.view.done();
   }
 
   private picture(g: Paint, activity: AgentActivity | null, t: number): void {

@@ -4,12 +4,12 @@ import type { Events } from "./events/events";
 import type { Moment, Part } from "./part";
 
 const NOON = { hour: 12, minute: 0 };
-const CLOCK_MS = 1000;
+const CLOCK_MS = 5000;
 /** It goes on in no more frames than a calm office has, however fast an agent walks meanwhile. */
 const STEP_MS = 1000 / FPS.calm - 4;
 const LONGEST_MS = 100;
 /** How often the parts do what needs no haste. */
-const SELDOM_MS = 250;
+const SELDOM_MS = 1000;
 
 /** Runs the parts in each frame, and puts everything away when office life goes off. */
 export class LifeRun {

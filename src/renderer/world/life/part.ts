@@ -62,7 +62,7 @@ export interface Moment {
 export interface Part {
   /** Once a frame, also while office life rests: what moves. */
   update(moment: Moment): void;
-  /** A few times a second, after that: what nobody sees at once, as plans and what tests are told. */
+  /** About once a second, after that: what nobody sees at once, as plans and what tests are told. */
   seldom?(moment: Moment): void;
   /** Office life goes off: everything under way is put away at once. */
   rest?(): void;

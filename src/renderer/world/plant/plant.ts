@@ -142,6 +142,8 @@ export class Plant implements Part {
   private banks: readonly Placed[] = [];
   private looked = 0;
   private drawn = "";
+  /** How often the picture was painted. */
+  private pictures = 0;
 
   constructor({ layers }: Office) {
     this.view.hitArea = new Rectangle(PICTURE.x, PICTURE.y, PICTURE.w, PICTURE.h);
@@ -167,7 +169,7 @@ export class Plant implements Part {
     // An allowance may be reset at any time.
     if (Math.abs(wallClock - this.looked) >= 1000) this.look(wallClock);
     const beat = live ? Math.floor(now / 70) : 0;
-    this.motion.redraw(`${this.drawn}/${beat}`, (g) => this.move(g, beat * 70, live));
+    this.motion.redraw(`${this.pictures}/${beat}`, (g) => this.move(g, beat * 70, live));
   }
 
   private look(now: number): void {
@@ -178,6 +180,7 @@ export class Plant implements Part {
     const key = JSON.stringify(this.banks.map(({ provider, tanks, logins }) => [provider, tanks, states(logins)]));
     if (key === this.drawn) return;
     this.drawn = key;
+    this.pictures++;
     this.picture?.destroy({ texture: true, textureSource: true });
     this.picture = still(PICTURE, (g) => paintPlant(g, this.banks, now));
     this.view.addChildAt(this.picture, 0);

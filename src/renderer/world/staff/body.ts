@@ -1,6 +1,7 @@
 import { Container } from "pixi.js";
 import { pixelsIn } from "../../pixel/canvas";
 import type { View } from "../../pixel/sprites";
+import { Latest } from "../latest";
 import { cached, Picture, pixelTexture } from "../textures";
 import type { StaffPose } from "./arms";
 import { STAFF_COLORS } from "./colors";
@@ -43,6 +44,7 @@ export interface Posture {
 /** The picture of one who isn't an agent, with what they hold or carry, in a cell of 16 by 24. */
 export class StaffBody extends Container {
   private readonly person = new Picture();
+  private readonly worn = new Latest();
   private readonly thing = new Picture();
   private readonly note = new Picture();
 
@@ -60,7 +62,7 @@ export class StaffBody extends Container {
     const breath = step ? 0 : Math.floor(now / (pose === "clasp" ? WHISTLE_MS : BREATH_MS)) % 2;
     this.scale.x = flip ? -1 : 1;
     this.position.set(flip ? x + CELL : x, y + breath);
-    this.person.wear(staffTexture(this.kind, view, pose, step));
+    if (this.worn.differs(view, pose, step)) this.person.wear(staffTexture(this.kind, view, pose, step));
     if (prop && !step) this.hold(PROPS[prop], HANDS[pose]?.[view] ?? null, view, now, prop);
     else if (carrying && carried) this.hold(carried, (carried.both ? BEFORE : HANGING)[view], view, now, carrying);
     else this.thing.visible = false;

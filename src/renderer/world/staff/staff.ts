@@ -90,6 +90,9 @@ export class Staff implements Part {
     }
     this.view.show(live ? this.supplies.levels() : FULL);
     for (const actor of [this.boy, this.supervisor]) actor.update(dt, now, live);
+  }
+
+  seldom({ live }: Moment): void {
     this.report.publish(this.office.publish, live, this.supplies.water, [this.boy, this.supervisor]);
   }
 
