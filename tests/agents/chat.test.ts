@@ -118,16 +118,19 @@ describe("what the person says", () => {
     await office.ask("menu:answer", id, 1);
     expect(await choice).toBe(1);
 
-    // The menu is there before the Enter behind the paste does anything.
-    program.deaf(1);
-    const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
-    await program.until((now) => now.typed().includes("hello"));
-    const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
-    program.deaf(0);
-    expect(await sent).toContain("Claude is showing a menu");
-    await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
-    await office.ask("menu:cancel", id);
-    expect(await sudden).toBe(-1);
+    // The menu is there before the Enter behind the paste does anything, or comes right behind that.
+    for (const end of ["hello", "\r"]) {
+      program.deaf(1);
+      const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
+      const before = program.typed().length;
+      await program.until((now) => now.typed().slice(before).includes(end));
+      const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
+      program.deaf(0);
+      expect(await sent).toContain("Claude is showing a menu");
+      await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
+      await office.ask("menu:cancel", id);
+      expect(await sudden).toBe(-1);
+    }
     // What stayed in the program's box is not sent along.
     await office.ask("chat:send", id, "something else");
     await program.until(({ prompts }) => prompts.length === 1);

@@ -36,6 +36,8 @@ const MAX_ENTERS = 3;
 const MAX_SUBMITTED = 20;
 /** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
 const TYPING_MS = 1_500;
+/** How late a busy program may tell of a prompt. */
+const HEARD_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
@@ -120,7 +122,12 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
       if (!stands()) {
         if (isAside(text)) await asideOpens(stint, ui);
-        return "typed";
+        if (!(await metMenu(stint, ui, text))) return "typed";
+        // What stood under a menu that has gone gets its Enter after all.
+        if (ui.anyMenu(stint.screen())) {
+          stint.submitted = stint.submitted.slice(0, -1);
+          return "menu";
+        }
       }
       await pause(LOOK_MS);
     }
@@ -131,6 +138,19 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: 
     if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }
+}
+
+/**
+ * Whether a menu came up right before the Enter: it hides the text, which the program has not taken up. Of a prompt it
+ * tells at once, of a command never.
+ */
+async function metMenu(stint: Stint, ui: Driven["screen"], text: string): Promise<boolean> {
+  const tells = stint.heardAt > 0 || stint.submitted.length === 1;
+  const isCovered = () => ui.anyMenu(stint.screen());
+  if (!tells || /^[/!]/.test(text) || !isCovered()) return false;
+  const isOpen = () => !stint.over && !stint.interrupt && stint.heardAt < stint.submittedAt;
+  for (let waited = 0; isOpen() && isCovered() && waited < HEARD_MS; waited += LOOK_MS) await pause(LOOK_MS);
+  return isOpen();
 }
 
 /** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
