@@ -52,7 +52,7 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
       <DialogHead title={title} onClose={onClose}>
         <code>{branch}</code>
       </DialogHead>
-      <div className="handoff-body fade-below">
+      <div className="handoff-body">
         <OptionCards
           legend="Who gets it"
           name="handoff-to"

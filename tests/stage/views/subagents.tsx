@@ -27,7 +27,7 @@ export const subagent = (agentId: string, description: string, more: Partial<Sub
     ...((more.done || more.stopped) && { endedAt: more.updatedAt ?? now }),
     done: false,
     calls: names.map((name, i) => ({
-      at: startedAt + (i + 1) * 12_000,
+      at: startedAt + (i + 1) * 11_000,
       name,
       detail: name === "Bash" ? "npm test -- cart --run" : "src/cart/total.ts",
     })),

@@ -49,15 +49,18 @@ describe("launch files", () => {
     const given = async (own: object) => {
       mkdirSync(join(root, ".claude"), { recursive: true });
       writeFileSync(join(root, ".claude/settings.local.json"), JSON.stringify(own));
-      const { env, allowedHttpHookUrls } = JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8"));
-      return [env.CLAUDE_CODE_ENABLE_TELEMETRY, allowedHttpHookUrls];
+      const said = JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8"));
+      return [said.env.CLAUDE_CODE_ENABLE_TELEMETRY, said.allowedHttpHookUrls, said.disableAllHooks];
     };
-    expect(await given({})).toEqual(["1", undefined]);
+    expect(await given({})).toEqual(["1", undefined, false]);
     expect(await given({ env: { CLAUDE_CODE_ENABLE_TELEMETRY: "0" }, allowedHttpHookUrls: [] })).toEqual([
       "1",
       ["http://127.0.0.1:1/hook"],
+      false,
     ]);
-    expect(await given({ env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" } })).toEqual([undefined, undefined]);
+    // Hooks that the person has switched off stay off.
+    const own = { env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" }, disableAllHooks: true, hooks: { Stop: [] } };
+    expect(await given(own)).toEqual([undefined, undefined, undefined]);
   });
 
   test("rules are written whole; without an address there is nothing to connect to", async () => {

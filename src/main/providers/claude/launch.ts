@@ -61,8 +61,9 @@ function settings(input: PrepareInput, curlFile: string, own: readonly Json[], t
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
       PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
     },
-    // The person's settings may switch hooks off, and with them all that tells what the agent does.
-    disableAllHooks: false,
+    // The person's settings may switch hooks off, and with them all that tells what the agent does. That is undone where
+    // it wakes none of theirs.
+    ...(!own.some(hasHooks) && { disableAllHooks: false }),
     // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
     axScreenReader: false,
     // What the person's settings say of the environment goes before what the program inherits. Who has it report to a
@@ -82,6 +83,9 @@ function ownSettings({ configDir = ownHome(), cwd }: PrepareInput): Promise<Json
   const read = async (file: string) => recordOf(parseJson((await readPlainFile(file)) ?? ""));
   return Promise.all([join(configDir, "settings.json"), ...project].map(read));
 }
+
+const hasHooks = ({ hooks, enabledPlugins }: Json): boolean =>
+  Object.keys(recordOf(hooks)).length > 0 || Object.values(recordOf(enabledPlugins)).includes(true);
 
 const reportsElsewhere = ({ env }: Json): boolean =>
   /^(?:1|true|yes|on)$/i.test(String(recordOf(env).CLAUDE_CODE_ENABLE_TELEMETRY));
