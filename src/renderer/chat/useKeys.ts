@@ -59,12 +59,14 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
 
   useEffect(() => {
     if (!visible) return;
-    const name = () => nameKeys(chat.current!, isPicked);
+    // Focus moves while the chat goes away, too.
+    const view = chat.current!;
+    const name = () => nameKeys(view, isPicked);
     const told = [CARDS_EVENT, "focusin", "focusout"];
     for (const event of told) document.addEventListener(event, name);
     // In a tile that grows or shrinks other cards have room.
     const size = new ResizeObserver(name);
-    size.observe(chat.current!);
+    size.observe(view);
     return () => {
       for (const event of told) document.removeEventListener(event, name);
       size.disconnect();
