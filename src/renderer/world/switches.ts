@@ -2,20 +2,20 @@ import { WEATHERS, type Weather } from "./ambience/weather";
 
 /** Each is asked for in every frame, and reading the storage takes a good part of one. */
 const FRESH_MS = 1000;
-const read = new Map<string, { value: string | null; at: number }>();
+const read = new Map<string, string | null>();
 
 /** Switches of the page's local storage, for demonstrations and tests. */
 function stored(key: string): string | null {
-  const now = performance.now();
   const known = read.get(key);
-  if (known && now - known.at < FRESH_MS) return known.value;
+  if (known !== undefined) return known;
   let value: string | null = null;
   try {
     value = localStorage.getItem(key);
   } catch {
     // A page without a storage has none of them.
   }
-  read.set(key, { value, at: now });
+  read.set(key, value);
+  setTimeout(() => read.delete(key), FRESH_MS);
   return value;
 }
 

@@ -287,7 +287,7 @@ export class Character {
     const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
     const wave = asks ? Math.floor(t / 260) % 2 : 0;
     const age = this.ageAt(t);
-    const beat = this.doing ? Math.floor(age / (this.doing === "nap" ? 200 : 50)) : 0;
+    const beat = this.doing ? Math.floor(age / (this.doing === "nap" ? 200 : 300)) : 0;
     const key = `${this.role}/${types}${tap}/${asks}${wave}/${this.doing}${beat}/${this.top}/${view}${flip}${facing}`;
     this.arms.redraw(key, (g) => {
       if (types) typing(g, this.top, this.colors, tap);
