@@ -1,9 +1,10 @@
 import { Texture, TilingSprite } from "pixi.js";
 import { cssColor } from "../pixel/canvas";
+import { Latest } from "./latest";
 import { type Box, boxAt, type Drawn, meet } from "./sceneChanges";
 import { LivePaint } from "./surface";
 
-const patterns = new WeakMap<object, CanvasPattern>();
+const patterns = new WeakMap<object, { pattern: CanvasPattern; at: Latest }>();
 
 const pictureOf = (texture: Texture) => texture.source.resource as HTMLCanvasElement;
 
@@ -92,18 +93,19 @@ export class SoftPaint {
     }
   }
 
+  /** Pieces that continue one another have the same pattern in the same place, which is told once. */
   private drawTiles({ texture, tilePosition }: TilingSprite, { x, y, sx, sy, box }: Drawn): void {
     const picture = pictureOf(texture);
-    const pattern = patterns.get(picture) ?? this.context.createPattern(picture, "repeat")!;
-    patterns.set(picture, pattern);
-    pattern.setTransform({
-      a: sx,
-      d: sy,
-      e: Math.round(x + tilePosition.x * sx),
-      f: Math.round(y + tilePosition.y * sy),
-    });
+    const tiles = patterns.get(picture) ?? {
+      pattern: this.context.createPattern(picture, "repeat")!,
+      at: new Latest(),
+    };
+    patterns.set(picture, tiles);
+    const e = Math.round(x + tilePosition.x * sx) % (picture.width * sx);
+    const f = Math.round(y + tilePosition.y * sy) % (picture.height * sy);
+    if (tiles.at.differs(sx, sy, e, f)) tiles.pattern.setTransform({ a: sx, d: sy, e, f });
     this.color = -1;
-    this.context.fillStyle = pattern;
+    this.context.fillStyle = tiles.pattern;
     this.fill(box);
   }
 
