@@ -163,4 +163,34 @@ describe("who is there", () => {
     expect(await page.$$("#stage canvas")).toHaveLength(0);
     await page.close();
   });
+
+  test("in a window without focus who rests keeps still for about a second at a time, and who has work still moves", async () => {
+    const page = await pages.open();
+    /** How many pictures the canvas showed in so many seconds. */
+    const pictures = (seconds: number) =>
+      page.evaluate(async (ms) => {
+        const canvas = document.querySelector<HTMLCanvasElement>("#stage canvas")!;
+        const began = performance.now();
+        let [last, count] = ["", 0];
+        while (performance.now() - began < ms) {
+          const picture = canvas.toDataURL();
+          if (picture !== last) count++;
+          last = picture;
+          await new Promise((done) => setTimeout(done, 40));
+        }
+        return (count * 1000) / (performance.now() - began);
+      }, seconds * 1000);
+    await page.evaluate(() => {
+      const { world, crowd } = window.harness;
+      world.setOfficeLife(false);
+      world.sync(crowd(4, "idle"));
+      document.hasFocus = () => false;
+      window.dispatchEvent(new Event("blur"));
+    });
+    // The light of the hour comes up first.
+    await until(page, "the office keeps still", async () => (await pictures(3)) < 1.7);
+    await page.evaluate(() => window.harness.world.sync(window.harness.crowd(4, "implementing")));
+    expect(await pictures(2)).toBeGreaterThan(2);
+    await page.close();
+  });
 });

@@ -28,6 +28,7 @@ import { Street } from "./outside/street";
 import { elapsedSince, Pacer } from "./pacer";
 import type { Area } from "./paint";
 import { PLANT } from "./plant/plant";
+import { Pulse } from "./pulse";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
 import { motionSetting, staffSpeed } from "./switches";
@@ -70,6 +71,7 @@ export class OfficeWorld {
   private readonly camera: Camera;
   private readonly controls: ReturnType<typeof bindControls>;
   private readonly pacer: Pacer;
+  private readonly pulse = new Pulse();
   private readonly publish: ReturnType<typeof anchors>;
   private files: ReadonlyMap<string, number> = new Map();
   private queued: ReadonlyMap<string, number> = new Map();
@@ -294,14 +296,16 @@ export class OfficeWorld {
     this.last = now;
     // In the canvas's own pixels, on which letters have to stand.
     this.lens = lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
-    let moving = this.crew.update(dt, now, this.lens);
+    const { pulse } = this;
+    pulse.frame(dt, now, this.pacer.focused);
+    let moving = this.crew.update(dt, pulse.now, this.lens);
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
     if (moving) this.pacer.active(now);
     const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
-    this.lifeRun.frame({ dt, wall, now }, live);
+    this.lifeRun.frame({ dt, wall, now, pulse: pulse.now }, live);
     this.shouts.update(dt);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
@@ -309,10 +313,12 @@ export class OfficeWorld {
     this.layOut();
     this.mail.update(now, this.queued);
     untangle(this.crew.figures, this.untangled);
-    this.drawScreens(now);
-    this.ambient.update(now);
     this.signs.hiring(this.crew.figures.size === 0);
-    this.street.update(dt, now);
+    if (pulse.beats) {
+      this.drawScreens(pulse.now);
+      this.ambient.update(pulse.now);
+      this.street.update(pulse.dt, pulse.now);
+    }
     this.canvas.render(this.scene.root, now);
   }
 

@@ -32,6 +32,8 @@ export function elapsedSince(now: number, last: number | null, cap = 120_000): n
 export class Pacer {
   private cap = -1;
   private shown = true;
+  /** Whether the window is the one that the person works in. */
+  focused = true;
   private lastActive = Number.NEGATIVE_INFINITY;
   private lastFrame = Number.NEGATIVE_INFINITY;
   private lastKey = Number.NEGATIVE_INFINITY;
@@ -77,6 +79,7 @@ export class Pacer {
   pace(): void {
     const now = performance.now();
     const focused = document.hasFocus();
+    this.focused = focused;
     const { lastActive, shown } = this;
     const typing = now - this.lastKey < ACTIVE_MS;
     const cap = frameCap({ hidden: document.hidden, focused, lastActive, now, shown, typing });

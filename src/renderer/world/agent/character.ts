@@ -62,6 +62,8 @@ export class Character {
   private readonly floating = new Floating();
   private readonly marker = new LivePaint();
   private readonly stood = new Latest();
+  private readonly looks = new Latest();
+  private drawnAt = Number.NEGATIVE_INFINITY;
   private readonly named = new Latest();
 
   constructor(
@@ -177,6 +179,9 @@ export class Character {
       return;
     }
     const moving = this.walk.moving;
+    if (t === this.drawnAt && !moving && !this.looks.differs(...this.lookOf())) return;
+    // Who has just arrived sits down in the next frame.
+    this.drawnAt = moving ? Number.NaN : t;
     if (moving) this.walk.advance(dtMs);
     const settled = !moving && this.walk.arrived;
     this.seated = settled && this.walk.goal.seated && !this.leaving;
@@ -219,16 +224,31 @@ export class Character {
     const asleep = this.activity === "asleep";
     const blinks = (t + this.blinkPhase) % 4000 < 140;
     const closed = view !== "back" && (asleep || this.doing === "nap" || blinks);
-    const gesture = moving ? "" : gestureOf(this.doing, t - this.doingAt);
+    const gesture = moving ? "" : gestureOf(this.doing, this.ageAt(t));
     const { key, role } = this;
     if (this.worn.differs(role, view, pose, closed, gesture))
       this.body.wear(characterTexture({ key, role, view, pose, eyesClosed: closed, gesture }));
     this.body.scale.x = flip ? -1 : 1;
     this.body.x = flip ? 16 : 0;
     const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
-    const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin((t - this.doingAt) / 170))) : 0;
+    const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin(this.ageAt(t) / 170))) : 0;
     this.body.y = this.top + breath + (asleep && this.seated ? 1 : 0) - hop;
     this.arms.y = this.doing ? breath - hop : 0;
+  }
+
+  /** All that it is drawn from beside the time. */
+  private lookOf(): readonly unknown[] {
+    const { x, y, activity, detail, mode, reading, contextPct, subagents, gathered, selected, role, label } = this;
+    const { leaving, doing, bubbleDy, captioned, lens, walk } = this;
+    return [
+      ...[x, y, activity, detail, mode, reading, contextPct, subagents, gathered, selected, role, label],
+      ...[leaving, doing, bubbleDy, captioned, lens.scale, lens.tag, walk.goal],
+    ];
+  }
+
+  /** How long it has been doing that: the office's small movements may be a little behind. */
+  private ageAt(t: number): number {
+    return Math.max(0, t - this.doingAt);
   }
 
   private drawFeet(t: number): void {
@@ -266,7 +286,7 @@ export class Character {
     const { view, flip } = this.look(this.walk.arrived);
     const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
     const wave = asks ? Math.floor(t / 260) % 2 : 0;
-    const age = t - this.doingAt;
+    const age = this.ageAt(t);
     const beat = this.doing ? Math.floor(age / (this.doing === "nap" ? 200 : 50)) : 0;
     const key = `${this.role}/${types}${tap}/${asks}${wave}/${this.doing}${beat}/${this.top}/${view}${flip}${facing}`;
     this.arms.redraw(key, (g) => {

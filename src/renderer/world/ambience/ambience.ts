@@ -126,7 +126,7 @@ export class Ambience implements Part {
   }
 
   update(moment: Moment): void {
-    const { dt, wall, now, live, hour, event, dark } = moment;
+    const { dt, wall, pulse, live, hour, event, dark } = moment;
     if (live) this.spells.tick(wall * this.office.speed());
     const weather = this.weather(live);
     const phase = phaseOf(hour);
@@ -134,10 +134,10 @@ export class Ambience implements Part {
     this.lightOutside(moment, weather);
     this.light(live ? lightStrength(hour) : 0, live && phase === "day" && weather === "clear");
     this.lights.alpha = 1 - dark;
-    this.banner.show(event, now);
+    this.banner.show(event, pulse);
     this.pigeon.update(moment);
     if (live) this.ledge.update(dt);
-    const drops = weather === "rain" ? Math.floor(now / 130) % 4 : 0;
+    const drops = weather === "rain" ? Math.floor(pulse / 130) % 4 : 0;
     if (this.sky.differs(phase, weather, this.ledge.pane, drops))
       for (const [i, picture] of this.panes.entries())
         picture.wear(paneTexture(phase, weather, this.ledge.pane === i, drops));
@@ -176,20 +176,20 @@ export class Ambience implements Part {
     return live ? weatherNow(this.spells.now) : "clear";
   }
 
-  private lightInside({ dt, now, hour, event, dark }: Moment): void {
+  private lightInside({ dt, pulse, hour, event, dark }: Moment): void {
     const { color, alpha } = tintFor(hour);
-    const flickers = dark > 0 && dark < 1 && Math.floor(now / 110) % 3 === 0;
+    const flickers = dark > 0 && dark < 1 && Math.floor(pulse / 110) % 3 === 0;
     const light = { color: dark > 0 ? 0x000010 : color, alpha: alpha + (0.64 - alpha) * dark };
     this.tint.drift(light, dt, 600, flickers ? 0.5 : 1);
-    this.alarm.show(0xe02020, event === "drill" ? 0.1 + 0.08 * Math.sin(now / 160) : 0);
+    this.alarm.show(0xe02020, event === "drill" ? 0.1 + 0.08 * Math.sin(pulse / 160) : 0);
   }
 
-  private lightOutside({ dt, now, hour }: Moment, weather: Weather): void {
+  private lightOutside({ dt, pulse, hour }: Moment, weather: Weather): void {
     const { add, dim, lamps } = outsideLight(hour, weather);
     this.add.drift(add, dt, 800);
     this.dim.drift(dim, dt, 800);
     this.glow.visible = lamps;
-    this.rain.fall(weather === "rain", now);
+    this.rain.fall(weather === "rain", pulse);
   }
 
   private light(strength: number, sun: boolean): void {

@@ -99,15 +99,15 @@ export class Librarian implements Part {
     if (servers.some(({ name, health }) => health === "failed" && !failed.has(name))) this.want({ kind: "tap" });
   }
 
-  update({ dt, now, live }: Moment): void {
+  update({ dt, now, pulse, live }: Moment): void {
     if (live) {
       this.meetReader(now);
       this.findDust(now);
       const beat = this.actor.free && this.wishes.next(now);
       if (beat) this.actor.give(stepsFor(beat));
     }
-    this.actor.update(dt, live ? now : 0, live);
-    this.wall.draw(this.marks, this.servers, live ? now : 0);
+    this.actor.update(dt, live ? pulse : 0, live);
+    this.wall.draw(this.marks, this.servers, live ? pulse : 0);
   }
 
   rest(): void {

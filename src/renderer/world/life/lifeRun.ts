@@ -31,8 +31,8 @@ export class LifeRun {
     this.hurried = true;
   }
 
-  frame({ dt, wall, now }: Pick<Moment, "dt" | "wall" | "now">, live: boolean): void {
-    const times = { dt: Math.min(LONGEST_MS, this.since.dt + dt), wall: this.since.wall + wall, now };
+  frame({ dt, wall, now, pulse }: Pick<Moment, "dt" | "wall" | "now" | "pulse">, live: boolean): void {
+    const times = { dt: Math.min(LONGEST_MS, this.since.dt + dt), wall: this.since.wall + wall, now, pulse };
     this.since = times;
     if (times.wall < STEP_MS && !this.hurried && live === this.live) return;
     this.since = { dt: 0, wall: 0 };

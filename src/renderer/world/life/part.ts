@@ -48,6 +48,8 @@ export interface Moment {
   wall: number;
   /** The page's clock. */
   now: number;
+  /** The same for what moves on the spot, which takes few steps while the window has no focus. */
+  pulse: number;
   /** Office life is on, somebody is here, and the system allows motion. */
   live: boolean;
   /** The office's time; noon while office life rests. */

@@ -164,11 +164,11 @@ export class Plant implements Part {
     this.looked = 0;
   }
 
-  update({ now, live }: Moment): void {
+  update({ pulse, live }: Moment): void {
     const wallClock = Date.now();
     // An allowance may be reset at any time.
     if (Math.abs(wallClock - this.looked) >= 1000) this.look(wallClock);
-    const beat = live ? Math.floor(now / 70) : 0;
+    const beat = live ? Math.floor(pulse / 70) : 0;
     this.motion.redraw(`${this.pictures}/${beat}`, (g) => this.move(g, beat * 70, live));
   }
 

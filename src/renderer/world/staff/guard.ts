@@ -14,13 +14,13 @@ export class Guard implements Part {
     this.choice = new Choice(office.random, office.speed);
   }
 
-  update({ dt, now, live, hour }: Moment): void {
+  update({ dt, pulse, live, hour }: Moment): void {
     const { actor, choice } = this;
     const onDuty = live && hour >= SHIFT.begins && hour < SHIFT.ends;
     actor.setShown(onDuty);
     this.office.publish("ambience.guard", onDuty);
     if (onDuty && actor.free)
       actor.give([choice.wait(18_000, { face: "down" }), choice.wait(1600, { face: "down", pose: "salute" })]);
-    actor.update(dt, now, onDuty);
+    actor.update(dt, pulse, onDuty);
   }
 }

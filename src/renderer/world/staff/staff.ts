@@ -80,7 +80,7 @@ export class Staff implements Part {
     };
   }
 
-  update({ dt, wall, now, live, hour, minute }: Moment): void {
+  update({ dt, wall, pulse, live, hour, minute }: Moment): void {
     for (const actor of [this.boy, this.supervisor]) actor.setShown(live);
     if (live) {
       this.ritual = ritualAt(hour, minute);
@@ -89,7 +89,7 @@ export class Staff implements Part {
       this.plan();
     }
     this.view.show(live ? this.supplies.levels() : FULL);
-    for (const actor of [this.boy, this.supervisor]) actor.update(dt, now, live);
+    for (const actor of [this.boy, this.supervisor]) actor.update(dt, pulse, live);
   }
 
   seldom({ live }: Moment): void {

@@ -51,6 +51,7 @@ export class Cat implements Part {
   private readonly choice: Choice;
   private resting: Rest = "sit";
   private left = 0;
+  private drawnAt = Number.NaN;
 
   constructor(private readonly office: Office) {
     this.choice = new Choice(office.random, office.speed);
@@ -66,7 +67,7 @@ export class Cat implements Part {
     return this.walk.moving ? "walk" : this.resting;
   }
 
-  update({ dt, now, live }: Moment): void {
+  update({ dt, pulse, live }: Moment): void {
     const { presence, office } = this;
     if (live !== presence.shown) {
       presence.shown = live;
@@ -74,7 +75,10 @@ export class Cat implements Part {
       else office.people.leave("cat");
     }
     if (live) this.act(dt);
-    if (presence.update(dt, office.lens())) this.draw(now);
+    // It has no business anywhere: it moves with all that merely decorates the office.
+    const beats = pulse !== this.drawnAt;
+    this.drawnAt = pulse;
+    if (presence.update(dt, office.lens()) && beats) this.draw(pulse);
   }
 
   seldom({ live }: Moment): void {
