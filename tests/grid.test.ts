@@ -255,7 +255,7 @@ test("after a restart of the app the grid is the same", async () => {
     await app.quit();
     app = await startApp(home, env);
     page = app.page;
-    await page.getByText("Choose a project").waitFor();
+    await page.locator("[data-floor]:focus").waitFor();
     await page.keyboard.press("Enter");
     await until(async () => (await places()).length === 6, 60_000, "the grid");
     expect(await places()).toEqual(before);

@@ -14,9 +14,10 @@ export interface TerminalCommand extends Size {
   env: Record<string, string>;
 }
 
+/** What is typed and what is printed goes along with these as a text of its own. */
 export type Order =
   | { id: number; do: "start"; command: TerminalCommand }
-  | { id: number; do: "write"; keys: string }
+  | { id: number; do: "write" }
   | { id: number; do: "resize"; size: Size }
   | { id: number; do: "end"; hard: boolean }
   /** That much output was taken in. */
@@ -29,7 +30,7 @@ export type Order =
 export type News = { id: number } & (
   | { pid: number }
   | { failed: string }
-  | { output: string }
+  | { output: true }
   | { screen: Screen; ask?: number }
   | { over: Screen; broken?: boolean }
   | { alive: true }
@@ -38,6 +39,7 @@ export type News = { id: number } & (
 /** Its text is the helper's whole program, so that no build needs a second entry for it: it may use nothing from outside. */
 export function serveTerminals(
   load: NodeJS.Require,
+  openLink: typeof import("./link").openLink,
   createTamer: typeof import("../../base/tameOutput").createTamer,
   lookAt: typeof import("../../providers/screen").lookAt,
   ptyPath: string,
@@ -66,8 +68,9 @@ export function serveTerminals(
     telling?: NodeJS.Timeout;
   }
   const served = new Map<number, Served>();
-  // An app that was killed hears nothing more; "disconnect" follows.
-  const tell = (news: News) => void process.send!(news, undefined, undefined, () => {});
+  const { Socket } = load("node:net") as typeof import("node:net");
+  const app = new Socket({ fd: 3 });
+  const tell = openLink<News, Order>(app, hear);
 
   function tellOutput(id: number, terminal: Served): void {
     clearTimeout(terminal.gathering);
@@ -77,7 +80,7 @@ export function serveTerminals(
     const output = terminal.pieces.join("");
     terminal.pieces = [];
     terminal.untaken += output.length;
-    tell({ id, output });
+    tell({ id, output: true }, output);
     if (terminal.paused || terminal.untaken < MOST_UNTAKEN) return;
     terminal.paused = true;
     terminal.program.pause();
@@ -135,10 +138,13 @@ export function serveTerminals(
   process.on("uncaughtException", (error) => console.error("terminals:", error));
   // Whoever stops the app by its keyboard means the app, which ends its agents in order.
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => {});
-  process.on("disconnect", () => process.exit());
-  process.on("message", (order: Order) => {
+  // An app that was killed hears nothing more.
+  app.on("error", () => {});
+  app.on("close", () => process.exit());
+
+  function hear(order: Order, text: string): void {
     const { id } = order;
-    if (order.do === "answer") return tell({ id, alive: true });
+    if (order.do === "answer") tell({ id, alive: true });
     if (order.do === "start") {
       try {
         start(id, order.command);
@@ -150,7 +156,7 @@ export function serveTerminals(
     const terminal = served.get(id);
     if (!terminal) return;
     const { program, copy } = terminal;
-    if (order.do === "write") program.write(order.keys);
+    if (order.do === "write") program.write(text);
     if (order.do === "end") program.kill(process.platform === "win32" ? undefined : order.hard ? "SIGKILL" : "SIGHUP");
     if (order.do === "resize") {
       program.resize(order.size.cols, order.size.rows);
@@ -166,5 +172,5 @@ export function serveTerminals(
       terminal.paused = false;
       program.resume();
     }
-  });
+  }
 }

@@ -2,10 +2,12 @@
 // screen take their time there, and the main process only hears what came of it.
 import { type ChildProcess, spawn } from "node:child_process";
 import { createRequire } from "node:module";
+import type { Socket } from "node:net";
 import { availableParallelism } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
 import { createTamer } from "../../base/tameOutput";
 import { BLANK, lookAt, type Screen } from "../../providers/screen";
+import { openLink } from "./link";
 import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 
 interface TerminalEvents {
@@ -62,6 +64,7 @@ export function createTerminalHost(): TerminalHost {
 
 interface Helper {
   process: ChildProcess;
+  order(what: Order, text?: string): void;
   terminals: Map<number, Open>;
   /** Ends it when it doesn't answer within that time: nobody in it would hear an order any more. */
   check(limitMs: number): Promise<void>;
@@ -70,7 +73,7 @@ interface Helper {
 interface Open {
   /** The program's process, once it is there. */
   pid?: number;
-  hear(news: News): void;
+  hear(news: News, text?: string): void;
 }
 
 const CHECK_MS = 10_000;
@@ -85,29 +88,29 @@ function startHelper(onLost: () => void): Helper {
   const paths = JSON.stringify([resolve("@lydell/node-pty"), resolve("@xterm/headless")]);
   const child = spawn(
     process.execPath,
-    ["-e", `(${serveTerminals})(require, ${createTamer}, ${lookAt}, ...${paths})`],
-    {
-      stdio: ["ignore", "inherit", "inherit", "ipc"],
-      serialization: "advanced",
-    },
+    ["-e", `(${serveTerminals})(require, ${openLink}, ${createTamer}, ${lookAt}, ...${paths})`],
+    { stdio: ["ignore", "inherit", "inherit", "pipe"] },
   );
-  const helper: Helper = { process: child, terminals: new Map(), check };
   // The app's end doesn't wait for it; it follows by itself.
   child.unref();
-  child.channel?.unref();
+  const pipe = child.stdio[3] as Socket;
+  pipe.unref();
+  // Its end tells the same.
+  pipe.on("error", () => {});
   let heard = 0;
+  const order = openLink<Order, News>(pipe, (news, text) => {
+    heard++;
+    helper.terminals.get(news.id)?.hear(news, text);
+  });
+  const helper: Helper = { process: child, order, terminals: new Map(), check };
   async function check(limitMs: number) {
     const before = heard;
-    if (child.connected) child.send({ id: 0, do: "answer" } satisfies Order);
+    order({ id: 0, do: "answer" });
     // In steps: while the computer sleeps, nobody can answer.
     for (let waited = 0; waited < limitMs; waited += STEP_MS) await pause(STEP_MS, undefined, { ref: false });
     if (heard === before) child.kill("SIGKILL");
   }
   const checks = setInterval(() => void check(ANSWER_MS), CHECK_MS).unref();
-  child.on("message", (news: News) => {
-    heard++;
-    helper.terminals.get(news.id)?.hear(news);
-  });
   const lost = () => {
     clearInterval(checks);
     onLost();
@@ -139,12 +142,11 @@ async function ended(pid: number | undefined): Promise<void> {
 }
 
 function openTerminal(
-  { process, terminals, check }: Helper,
+  { order, terminals, check }: Helper,
   id: number,
   command: TerminalCommand,
   events: TerminalEvents,
 ): Terminal {
-  const order = (what: Order) => void (process.connected && process.send(what));
   const looks = new Map<number, () => void>();
   let screen = BLANK;
   let asked = 0;
@@ -166,13 +168,13 @@ function openTerminal(
 
   const terminal: Open = { hear };
   terminals.set(id, terminal);
-  function hear(news: News): void {
+  function hear(news: News, text = ""): void {
     if ("pid" in news) {
       terminal.pid = news.pid;
       begin.resolve(news.pid);
     } else if ("output" in news) {
-      events.onOutput(news.output);
-      taken += news.output.length;
+      events.onOutput(text);
+      taken += text.length;
       if (taken < TAKEN_CHARS) return;
       order({ id, do: "taken", chars: taken });
       taken = 0;
@@ -198,7 +200,7 @@ function openTerminal(
         looks.set(++asked, resolve);
         order({ id, do: "look", ask: asked });
       }),
-    write: (keys) => order({ id, do: "write", keys }),
+    write: (keys) => order({ id, do: "write" }, keys),
     resize: (size) => order({ id, do: "resize", size }),
     end(hard) {
       order({ id, do: "end", hard });
