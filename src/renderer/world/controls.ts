@@ -23,6 +23,8 @@ export function bindControls(canvas: HTMLCanvasElement, { touched, zoomBy, drag 
   };
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return;
+    // A timer may come later than the next click.
+    state.dragged = false;
     last = { x: event.clientX, y: event.clientY };
     touched();
   };
