@@ -70,7 +70,7 @@ export class Crew {
   private watched = false;
   /** How many came in by the door in this sync. */
   private arriving = 0;
-  /** Whether more are here than there are desks. */
+  /** Whether more work, or rest, than there are desks. */
   private crowded = false;
 
   constructor(private readonly deps: Deps) {}
@@ -81,7 +81,8 @@ export class Crew {
     this.watched = !anotherFloor && this.deps.drawing();
     this.arriving = 0;
     const here = agents.filter(({ state }) => placeFor(state.activity, false) !== "gone");
-    this.crowded = here.length > OFFICE.desks.length;
+    const resting = here.filter(({ state }) => placeFor(state.activity, false) === "lounge").length;
+    this.crowded = Math.max(resting, here.length - resting) > OFFICE.desks.length;
     for (const agent of here) this.syncAgent(agent, live);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
