@@ -2,6 +2,7 @@
 // queue before every key, and only what the person has before them is answered.
 
 import { setTimeout as pause } from "node:timers/promises";
+import { isTurnOver } from "../../../shared/agents";
 import type { QuestionAnswer, TerminalMenu } from "../../../shared/events";
 import { listKey, menuKey, questionsKey } from "../../../shared/prompts";
 import { Refusal } from "../../../shared/refusal";
@@ -9,7 +10,7 @@ import { typeable } from "../../../shared/typed";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, seemsAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, seemsAtRest, stillDelegates } from "../agent";
 import type { RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
@@ -109,6 +110,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   function offer(agent: Agent, menu: ScreenMenu) {
     const { highlighted: _highlighted, ...offered } = menu;
     show(agent, offered);
+    if (agent.stint && agent.turn.activity !== "permission") agent.stint.prompts.beforeMenu = agent.turn.activity;
     becomes(agent, "permission");
     push("agent-event", activityEvent(agent, "permission", menu.title));
   }
@@ -151,8 +153,11 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         show(agent, null);
         // Another card may ask the same now.
         if (turn.activity !== "permission" || covered) return;
-        becomes(agent, "thinking");
-        push("agent-event", activityEvent(agent, "thinking"));
+        // Many come up while it rests, and no turn follows them.
+        const { beforeMenu } = stint.prompts;
+        becomes(agent, isTurnOver(beforeMenu) ? beforeMenu : "thinking");
+        if (seemsAtRest(agent)) turn.background = stillDelegates(agent);
+        push("agent-event", activityEvent(agent, turn.activity ?? "idle"));
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.
