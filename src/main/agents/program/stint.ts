@@ -1,5 +1,4 @@
 import { setTimeout as pause } from "node:timers/promises";
-import type { AgentActivity } from "../../../shared/agents";
 import type { UserItem } from "../../../shared/chat";
 import type { PrefillReason } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
@@ -97,8 +96,6 @@ interface Prompts {
   trust?: string;
   question: boolean;
   plan?: string[];
-  /** What the agent did when its program's own menu came up. */
-  beforeMenu?: AgentActivity;
   /** The menu that showed while one of its permission requests was held. */
   menuWhileHeld?: "open" | "gone";
   /** The permission mode that it began in. */
