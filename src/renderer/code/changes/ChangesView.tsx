@@ -21,6 +21,8 @@ import { countOf, useWork } from "./useWork";
 import { type Mode, ViewSwitch } from "./ViewSwitch";
 
 const VIEW_KEY = "qm.changes.view";
+/** After that the person wants to know whether anything happens. */
+const SLOW_MS = 1_500;
 
 interface ChangesViewProps {
   agentId: string;
@@ -100,6 +102,7 @@ export function ChangesView(props: ChangesViewProps) {
   const [path, setPath] = useLeft<string | undefined>(`${here} path`, undefined);
   const [commit, setCommit] = useLeft<string | undefined>(`${here} commit`, undefined);
   const [notice, setNotice] = useState("");
+  const [slow, setSlow] = useState(false);
   const [narrowed, setNarrowed] = useLeft<Narrowed>(`${here} narrowed`, { kind: "all", search: "" });
   const [view, setView] = useState<ListForm>(() => (recall(VIEW_KEY) === "list" ? "list" : "tree"));
   const folds = useFolds(here);
@@ -141,11 +144,14 @@ export function ChangesView(props: ChangesViewProps) {
   const lookAgain = async () => void (await Promise.all([refresh(), onActed?.()]));
   const act: Act = async (word, request) => {
     setNotice("");
+    const late = setTimeout(() => setSlow(true), SLOW_MS);
     const done = await run(async () => [await request()]);
-    if (!done) return false;
-    setNotice(done[0] ? `${word}: ${done[0]}` : word);
+    clearTimeout(late);
+    setSlow(false);
+    if (done) setNotice(done[0] ? `${word}: ${done[0]}` : word);
+    // Also what was refused may have staged files before.
     await lookAgain();
-    return true;
+    return done !== undefined;
   };
   const openCommit = (hash?: string) => {
     setCommit(hash);
@@ -153,8 +159,9 @@ export function ChangesView(props: ChangesViewProps) {
   };
 
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
-  const said = (notice || error) && (
+  const said = (notice || error || slow) && (
     <div className="said-line" role="status">
+      {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
       {notice && <p className="code-done">{notice}</p>}
       {error && (
         <p key={error} className="wrong" ref={intoSight}>
