@@ -10,7 +10,7 @@ import { typeable } from "../../../shared/typed";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, doing, seemsAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, doing, seemsAtRest, stillDelegates } from "../agent";
 import type { RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
@@ -158,6 +158,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         // Another card may ask the same now.
         if (turn.activity !== "permission" || covered) return;
         becomes(agent, rested ? rested.activity : "thinking");
+        if (rested) turn.background = stillDelegates(agent);
         push("agent-event", activityEvent(agent, doing(turn)));
       }
       if (what !== "offer" || !menu) return;

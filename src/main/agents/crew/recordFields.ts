@@ -18,6 +18,7 @@ const FIELDS: Tests<AgentRecord> = {
     started: flag,
     trusted: flag,
     builder: flag,
+    goesOnLater: flag,
     parent: text,
     task: text,
     forkOf: text,

@@ -3,6 +3,7 @@
 
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
+import { GO_ON } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import { shared } from "../../base/once";
@@ -84,7 +85,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const last = stint ? await cutOff(agent, stint) : [];
     const told = stint?.submitted.filter((text) => !last.includes(text)) ?? [];
     const queued = await withWords(agent, await queueOf(agent), told, record.queueSince);
-    const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const cut = record.goesOnLater ? [GO_ON] : [];
+    const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
     if (!left.length) return roster.persistNews();
