@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import type { GitInfo } from "../../shared/code";
+import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
 import { type GitProgram, parseGitVersion } from "./program";
@@ -145,7 +146,7 @@ export const lines = (output: string): string[] => output.split("\n").filter(Boo
 
 /** A git failure as a sentence without the command line. */
 export function plainGitError(error: unknown): string {
-  const message = messageOf(error);
+  const message = reasonOf(error);
   const rows = message.split("\n");
   const fatal = rows.find((row) => row.startsWith("fatal: "));
   if (fatal) return `git said: ${fatal.slice("fatal: ".length)}`;
@@ -154,7 +155,10 @@ export function plainGitError(error: unknown): string {
 }
 
 /** Git prints it where neither its settings nor the environment name the person. */
-export const NO_COMMITTER = /tell me who you are/;
+const NO_COMMITTER = /tell me who you are/;
+const NO_ROOM = /No space left on device/;
+/** What git says of these is no help, whichever of its lines one reads. */
+export const SAID_BETTER = new RegExp(`${NO_COMMITTER.source}|${NO_ROOM.source}`);
 
 /** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
 const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
@@ -165,15 +169,14 @@ export function gitSaid(error: unknown): string {
   if (NO_COMMITTER.test(stderr)) {
     return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
   }
-  const said = [stderr, stdout, messageOf(error)].find((text) => text.trim()) ?? "";
+  if (NO_ROOM.test(stderr)) return systemWords({ code: "ENOSPC" })!;
+  const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
   const rows = said
     .split("\n")
     .map((row) => row.trim())
     .filter((row) => row && !SAYS_NOTHING.test(row));
   return rows.slice(0, 2).join(" ") || "git gave no reason.";
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** The git in use, for the settings. */
 export async function gitInfo(): Promise<GitInfo | null> {
