@@ -294,7 +294,7 @@ test("links lead where they belong", async () => {
 test("tasks that a text names are marks, which follow the board and open", async () => {
   page = await stage.open("todos/cards");
   const marks = page.locator(".md .todo-ref");
-  await page.getByText("todo#1 › todo#3 Take it off the total").waitFor();
+  await page.getByText("todo#1 › todo#3 Take it off the total").first().waitFor();
   expect(await page.locator(".md").first().innerText()).toContain("todo#1 is code");
   const [taken, part] = [marks.nth(0), marks.nth(1)];
   await part.locator("em").click();

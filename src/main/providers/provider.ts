@@ -230,6 +230,8 @@ export interface ScreenReader {
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
+  /** A usage limit cut its turn off, and it is set to go on when that ends; undefined while the screen doesn't tell. */
+  goesOnLater(screen: Screen): boolean | undefined;
   rewindList(screen: Screen): RewindList | null;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;

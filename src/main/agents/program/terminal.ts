@@ -19,8 +19,8 @@ const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
 const PASTED = /\x1b\[200~([\s\S]*?)\x1b\[201~/g;
 const MAX_PASTED = 10;
-/** Enter, or whichever key the person has for it. */
-const SUBMITS = /[\x00-\x1f]/;
+/** One of them submits what is typed. */
+const KEYS = /[\x00-\x1f]/;
 
 export interface AgentTerminals {
   /** The person's own keys go straight to the program. */
@@ -41,9 +41,8 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
         stint.draft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
-        if (SUBMITS.test(data.replace(PASTED, ""))) {
-          unheard.entered(agent, providerOf(record).screen.typedText(stint.screen()));
-        }
+        const keys = data.replace(PASTED, "");
+        if (KEYS.test(keys)) unheard.pressed(agent, keys, providerOf(record).screen.typedText(stint.screen()));
       }
       stint.write(data);
     },

@@ -123,6 +123,12 @@ export const readMode = (screen: Screen): string | null => modeIn(footer(linesOf
 export const autoUnavailable = (screen: Screen): boolean =>
   footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));
 
+/** The footer has the mode, too; a menu or a list of commands takes its place. */
+export const goesOnLater = (screen: Screen): boolean | undefined =>
+  readMode(screen) === null
+    ? undefined
+    : footer(linesOf(screen)).some((line) => /^\s*continuing (?:automatically|shortly)\b/i.test(line));
+
 const INTERRUPTED = /^\W*Interrupted\b/;
 
 /** An interrupt took: the screen shows an "Interrupted" that wasn't there before. */

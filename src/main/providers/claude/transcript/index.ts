@@ -32,7 +32,7 @@ export function createClaudeTranscript(): TranscriptReader {
     forkedSession: (agent, sinceMs, taken) =>
       newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent.shellLines),
+    leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };
