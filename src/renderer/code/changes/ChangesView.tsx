@@ -31,6 +31,8 @@ interface ChangesViewProps {
   repo?: string;
   workDone: number;
   working: boolean;
+  /** Of an agent with a branch of its own. */
+  own?: { branch: string; base: string };
   /** Of an agent in place: the branch its folder is on, empty before the first commit. */
   place?: { branch: string };
   /** The person changed something: that folder may be on another branch now, or on its first one. */
@@ -89,7 +91,7 @@ const intoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "n
 
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
-  const { agentId, agentName, repo, workDone, working, place, onActed, onJump, onOpenChat } = props;
+  const { agentId, agentName, repo, workDone, working, own, place, onActed, onJump, onOpenChat } = props;
   const inPlace = place !== undefined;
   const { error, run, follow } = useErrors();
   const root = useRef<HTMLDivElement>(null);
@@ -170,6 +172,8 @@ export function ChangesView(props: ChangesViewProps) {
       )}
     </div>
   );
+  // Nothing can be compared with a branch that was renamed or deleted: the person has to get at the others all the same.
+  const stands = changes ?? (error ? own : undefined);
   const kind = changes?.files.find((file) => file.path === path)?.status;
   const counts = { branch: changes?.files.length, dirty: status && countOf(status), history: commits };
   const compared = {
@@ -192,18 +196,18 @@ export function ChangesView(props: ChangesViewProps) {
               </span>
             </>
           ) : (
-            <code className="cut" title={changes?.branch}>
-              {changes?.branch ?? "Loading…"}
+            <code className="cut" title={stands?.branch}>
+              {stands?.branch ?? "Loading…"}
             </code>
           )}
-          {mode === "branch" && changes && (
+          {mode === "branch" && stands && (
             <>
               <span className="said">compared with</span>
               <BasePicker
-                value={changes.base}
+                value={stands.base}
                 label="Compared with"
                 load={loadBranches}
-                note={`Changes only what ${changes.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
+                note={`Changes only what ${stands.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
                 onPick={async (name) => {
                   await qm.code.setBase(agentId, name);
                   void refresh();
