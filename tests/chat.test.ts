@@ -259,7 +259,12 @@ test("selected words are quoted with a question", async () => {
   await ask.waitFor();
   await page.getByText("Answer 59.").click({ clickCount: 3 });
   await ask.click();
+  // It leaves with its words, and typing brings both back.
+  await page.locator(".chat-log").hover();
+  await page.mouse.wheel(0, -2000);
+  await page.locator(".ask-selection.away").waitFor({ state: "attached" });
   await page.keyboard.type("really?");
+  await page.locator(".ask-selection:not(.away)").waitFor();
   await page.keyboard.press("Enter");
   await page.locator(".cm-content:focus").waitFor();
   await page.keyboard.press("Enter");

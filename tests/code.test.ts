@@ -113,6 +113,47 @@ test.each([
   expect(await asked("code:commit-staged")).toEqual(commits);
 });
 
+test("a commit that a hook refused, after a while, shows what it has staged", async () => {
+  page = await stage.open("code/pending");
+  await inPage(({ stage, repo }) => {
+    const { ask } = stage.line;
+    repo.status.changed.push(...repo.status.staged.splice(0));
+    stage.line.ask = async (channel, args) => {
+      if (channel !== "code:commit") return ask(channel, args);
+      repo.status.staged.push(...repo.status.changed.splice(0), ...repo.status.untracked.splice(0));
+      await new Promise((resolve) => setTimeout(resolve, 2500));
+      throw new Error("The tests fail.");
+    };
+  });
+  await button("Refresh").click();
+  await button("Commit all").waitFor();
+  await page.getByRole("textbox", { name: "Commit message" }).fill("All");
+  await page.keyboard.press("Enter");
+  await page.getByText("Still under way").waitFor();
+  await page.getByText("The tests fail.").waitFor();
+  await button(/^Commit \d+ staged$/).waitFor();
+  expect(await page.getByText("The tests fail.").isVisible()).toBe(true);
+  expect(await page.getByText("Still under way").count()).toBe(0);
+});
+
+test("where the branch that it is compared with was renamed, another one can be chosen", async () => {
+  page = await stage.open("code/renamed");
+  await page.getByText("There is no branch called main.").waitFor();
+  await inPage(({ stage, repo }) => {
+    const { ask } = stage.line;
+    stage.line.ask = (channel, args) => {
+      if (channel === "code:set-base") repo.changes.base = String(args[1]);
+      return channel === "code:changes" && repo.changes.base !== "main"
+        ? Promise.resolve(repo.changes)
+        : ask(channel, args);
+    };
+  });
+  await button("Compared with").click();
+  await page.getByRole("option").filter({ hasNotText: /^main/ }).first().click();
+  await row("cart/total.ts").waitFor();
+  expect(await page.getByText("There is no branch called main.").count()).toBe(0);
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {

@@ -85,6 +85,19 @@ test("what was written on a card outlasts another that pushes itself in front", 
   expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
 });
 
+test("what was written on a card that is answered elsewhere goes on in the message box", async () => {
+  page = await stage.open("gates/live");
+  await tell("verdict");
+  await button("Something is off").waitFor();
+  await read(page);
+  await button("Add a comment").click();
+  await page.keyboard.type("The second card");
+  await tell("over");
+  await page.getByText("The card that you were writing on is gone").waitFor();
+  await page.keyboard.type(" is charged twice.");
+  expect(await page.locator(".cm-content").innerText()).toBe("The second card is charged twice.");
+});
+
 test("of several cards that ask, only the one with the keys numbers its answers", async () => {
   page = await stage.open("track/held");
   const numbered = () =>

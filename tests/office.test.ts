@@ -114,6 +114,23 @@ describe("who is there", () => {
     await page.close();
   });
 
+  test("in a small office with twenty agents a click on somebody hits no other's name", async () => {
+    const page = await pages.open({ calm: true });
+    const people = await page.evaluate(() => {
+      const { world, crowd } = window.harness;
+      const agents = crowd(20, "idle").map((agent) => ({ ...agent, selected: false }));
+      world.sync(agents);
+      return agents.map(({ id }) => ({ id, ...world.screenPosOf(id)! }));
+    });
+    await drawn(page);
+    for (const { x, y } of people) await page.mouse.click(x, y);
+    await until(page, "all clicks arrived", async () => {
+      return (await page.evaluate(() => window.harness.picked.length)) === people.length;
+    });
+    expect(await page.evaluate(() => window.harness.picked)).toEqual(people.map(({ id }) => id));
+    await page.close();
+  });
+
   test("a subagent comes by car, sits at its agent's desk and drives off again", async () => {
     const page = await pages.open();
     const sync = (subagents: number) =>

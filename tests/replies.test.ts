@@ -163,6 +163,36 @@ test("a reply that grows keeps what is drawn", async () => {
   expect(await box().innerText()).toBe("Three.");
 });
 
+test("a long reply is drawn as far as it is close to being seen, and stands as a short one would", async () => {
+  const section = (i: number) =>
+    `## Part ${i}\n\nIt lies in src/cart/total.ts.\n\n\`\`\`ts\nconst a = ${i};\n\`\`\`\n\n- one\n- two\n\n---\n\n${"Some words. ".repeat(9 * (i % 7))}`;
+  await draw(Array.from({ length: 60 }, (_, i) => section(i)).join("\n\n"));
+  const last = box().locator("p", { hasText: "It lies in" }).last();
+  const links = () => box().locator(".file-link").count();
+  await expect.poll(links).toBeGreaterThan(0);
+  expect([(await links()) < 20, await last.locator("a").count()]).toEqual([true, 0]);
+  await last.scrollIntoViewIfNeeded();
+  await last.locator(".file-link").waitFor();
+  await box().locator("pre .code-actions").last().waitFor();
+
+  const style = await page.addStyleTag({
+    content: ".md-piece { content-visibility: visible !important; contain: layout }",
+  });
+  const places = () =>
+    box().evaluate((element) =>
+      Array.from(element.querySelectorAll("h2, p, pre, li, hr"), (part) => {
+        const { top, height } = part.getBoundingClientRect();
+        return Math.round(top + height - element.getBoundingClientRect().top);
+      }),
+    );
+  const inPieces = await places();
+  await box().evaluate((element) => {
+    for (const piece of element.querySelectorAll(".md-piece")) piece.replaceWith(...piece.childNodes);
+  });
+  expect(inPieces).toEqual(await places());
+  await style.evaluate((element) => (element as Element).remove());
+});
+
 test("a block that a view draws keeps what was typed there while the reply grows around it", async () => {
   const block = (words: string) => `\`\`\`box\n${words}\n\`\`\``;
   await draw(`First.\n\n${block("box one todo#1")}\n\n- item\n\n  ${block("box two").replaceAll("\n", "\n  ")}`);
@@ -264,7 +294,7 @@ test("links lead where they belong", async () => {
 test("tasks that a text names are marks, which follow the board and open", async () => {
   page = await stage.open("todos/cards");
   const marks = page.locator(".md .todo-ref");
-  await page.getByText("todo#1 › todo#3 Take it off the total").waitFor();
+  await page.getByText("todo#1 › todo#3 Take it off the total").first().waitFor();
   expect(await page.locator(".md").first().innerText()).toContain("todo#1 is code");
   const [taken, part] = [marks.nth(0), marks.nth(1)];
   await part.locator("em").click();

@@ -116,6 +116,10 @@ export interface AgentRecord {
   queueFrom?: { sessionId: string; bytes: number };
   /** Shell commands said to that program: its queue keeps them without their mark. */
   shellLines?: string[];
+  /** The same from its own terminal, as far as the screen showed them: only its conversation tells which were queued. */
+  shellTyped?: { begins: string; at: number }[];
+  /** A usage limit cut its turn off, and its program goes on with that by itself: which its end would prevent. */
+  goesOnLater?: true;
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
   /** What it is to be told as soon as it is free. */

@@ -1,5 +1,8 @@
 import type { QueueItem } from "./chat";
 
+/** What an agent is told whose turn was cut off, to go on with it. */
+export const GO_ON = "continue";
+
 /** Further apart two lines never change places: then the clock was set. */
 const SWAPPED_MS = 10_000;
 

@@ -58,7 +58,10 @@ describe("prompts", () => {
     expect(program.typed()).toBe("");
     await office.ask("menu:answer", id, 0);
     expect(await other).toBe(0);
-    expect(office.of("agent-event").map(([event]) => "activity" in event && event.activity)).toContain("permission");
+    // It had nothing to do before, so it hasn't finished anything now.
+    await office.until(() => office.of("terminal-menu").at(-1)![1] === null);
+    const told = office.of("agent-event").map(([event]) => "activity" in event && event.activity);
+    expect(told.slice(told.indexOf("permission"))).toEqual(["permission", "permission", "idle"]);
   });
 
   test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {

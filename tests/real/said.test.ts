@@ -165,7 +165,6 @@ test("a shell command from the program's own terminal that still waits when that
   await type("touch by-hand.txt");
   await type("\r");
   await soon(screen).toContain("Queued");
-  await page().waitForTimeout(500);
   await app.ask((qm, id) => qm.restartAgent(id), id);
   await soon(() => existsSync(join(cwd, "by-hand.txt"))).toBe(true);
   await atRest();

@@ -167,6 +167,52 @@ test("a question that the program gives up by itself leaves no card behind", asy
   await say("say next");
 });
 
+test("a stopped message comes back, however low the terminal's view is", async () => {
+  await hire();
+  await office.ask("pty-resize", id, 100, 4);
+  const text = "wait 20000\nsay never";
+  await send(text);
+  await hears("never");
+  await office.ask("chat:interrupt", id, text);
+  await office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
+  await atRest();
+});
+
+test("auto mode without its checks is left by the key that the program has for that", async () => {
+  await hire();
+  await office.ask("chat:set-mode", id, "auto");
+  await send(`call Bash ${JSON.stringify({ command: "touch made.txt && git add -A", description: "Add it" })}`);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  const leaves = menu!.options.findIndex((option) => option.includes("accept edits mode"));
+  await office.ask("menu:answer", id, leaves, menuKey(menu!));
+  await office.until(() => office.agents.modeOf(id) === "acceptEdits");
+  await say("say next");
+});
+
+test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {
+  const login = {
+    accessToken: "stand-in",
+    refreshToken: "stand-in",
+    scopes: ["user:inference"],
+    subscriptionType: "max",
+  };
+  const claudeAiOauth = { ...login, expiresAt: Date.now() + 3_600_000 };
+  await hire({
+    env: { ANTHROPIC_API_KEY: "", _CLAUDE_CODE_ASSUME_FIRST_PARTY_BASE_URL: "1" },
+    config: { ".credentials.json": JSON.stringify({ claudeAiOauth }) },
+  });
+  await send("limit 300000 week");
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  const waits = menu!.options.findIndex((option) => option.includes("continue automatically"));
+  await office.ask("menu:answer", id, waits, menuKey(menu!));
+  await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
+  expect(office.agents.awake()[0]?.idle).toBe(false);
+  await office.ask("agent:sleep", id);
+  await office.until(() => office.agents.byId(id)?.unheard?.join() === "continue");
+  await office.ask("wake-agent", id);
+  await hears("continue");
+});
+
 test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {
   await hire();
   const input = { description: "nap", prompt: "wait 60000", subagent_type: "general-purpose", run_in_background: true };

@@ -6,6 +6,8 @@
 //   wait 3000          nothing comes before that many ms have passed
 //   slow 50            the text comes word by word, that many ms apart
 //   fail 400 TEXT      the request is refused with that status
+//   limit 60           a login's allowance for five hours is used up, and full again that many seconds later; with "week"
+//                      behind it that for seven days
 //   then               what follows is done after the tool results of what stands before
 //
 // PLANFILE stands for the plan file that the program names in plan mode. Any other message gets a short text.
@@ -94,6 +96,16 @@ function outputOf(step: string, results: string, id: number): Output[] {
   });
 }
 
+/** The headers with which the service refuses a request of a login whose allowance is used up. */
+function usedUp(seconds: string, window: string): [name: string, value: string | number][] {
+  const reset = Math.ceil(Date.now() / 1_000) + Number(seconds);
+  const [claim, short] = window === "week" ? ["seven_day", "7d"] : ["five_hour", "5h"];
+  const its = { status: "rejected", reset, utilization: 1 };
+  const named = Object.entries(its).map(([name, value]) => [`${short}-${name}`, value] as const);
+  const told = [...Object.entries({ status: "rejected", reset, "representative-claim": claim }), ...named];
+  return told.map(([name, value]) => [`anthropic-ratelimit-unified-${name}`, value]);
+}
+
 function* events(message: object, output: Output[], stopReason: string) {
   yield { type: "message_start", message };
   for (const [index, block] of output.entries()) {
@@ -162,6 +174,12 @@ export async function startModel(
     await pause(Number(word("wait")?.[1] ?? 0));
     const failure = word("fail");
     if (failure) return json({ type: "error", error: { type: "api_error", message: failure[2] } }, Number(failure[1]));
+
+    const limit = word("limit");
+    if (limit) {
+      for (const [name, value] of usedUp(limit[1]!, limit[2]!)) res.setHeader(name, value);
+      return json({ type: "error", error: { type: "rate_limit_error", message: "Used up." } }, 429);
+    }
 
     const output = outputOf(step, results, id);
     if (guesses) output.push({ type: "text", text: "run the tests" });

@@ -18,6 +18,8 @@ export const files = {
   "open-external": ask("openExternal", type<(url: string) => void>),
   // Damaged files of the app's own, found since its start.
   "damaged:list": ask("damagedFiles", type<() => readonly KeptFile[]>),
+  // Why the app's folder takes nothing; empty while it does.
+  "saving:trouble": ask("savingTrouble", type<() => string>),
   "memory:list": ask("memoryList", type<(id: string) => MemoryNote[]>),
   "memory:add": ask("memoryAdd", type<(id: string, text: string) => MemoryNote>),
   "memory:forget": ask("memoryForget", type<(id: string, entryId: string) => void>),

@@ -62,6 +62,7 @@ export const pushes = {
   // The page's own line tells it.
   reconnected: push("onReconnected", type<() => void>),
   "damaged-file": push("onDamagedFile", type<() => void>),
+  saving: push("onSaving", type<(trouble: string) => void>),
   storage: push("onStorage", type<() => void>),
   workflows: push("onWorkflows", type<() => void>),
   landing: push("onLanding", type<() => void>),

@@ -93,6 +93,10 @@ export function isAtRest(agent: Agent): boolean {
 export const delegates = ({ background }: Pick<TurnNow, "background">): boolean =>
   (background?.subagents.length ?? 0) > 0;
 
+/** Its subagents go on, though no event tells so. */
+export const stillDelegates = ({ stint }: Agent): BackgroundWork | undefined =>
+  stint?.subagents.size ? { subagents: [...stint.subagents], commands: 0 } : undefined;
+
 /** What it does, in a word, with what its subagents go on with. */
 export const doing = (turn: Pick<TurnNow, "activity" | "background">): AgentActivity =>
   delegates(turn) ? "delegating" : (turn.activity ?? "idle");

@@ -261,10 +261,14 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id }, stint, turn, remote }) => ({
+        .map(({ record: { id, goesOnLater }, stint, turn, remote }) => ({
           id,
-          // From a phone nobody can wake it.
-          idle: !stint.scheduled && remote?.state !== "on" && (turn.activity === undefined || turn.activity === "idle"),
+          idle:
+            !stint.scheduled &&
+            !goesOnLater &&
+            // From a phone nobody can wake it.
+            remote?.state !== "on" &&
+            (turn.activity === undefined || turn.activity === "idle"),
           quietSince: Math.max(turn.busyAt, stint.startedAt, stint.typedAt, stint.submittedAt),
         })),
     knowsOffice: (id) => void withAgent(id, (agent) => agent.stint && watch.knowsOffice(agent, agent.stint)),

@@ -2,6 +2,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import { Refusal } from "../../shared/refusal";
 import { keptFiles } from "../base/kept";
+import { savingTrouble } from "../base/saving";
 import { aboutApp } from "./home";
 import type { Windows } from "./windows";
 
@@ -33,6 +34,7 @@ export function windowRequests({ windows, all, chooseFolder, openExternal }: Win
     "open-external": (_asker, url) => openExternal(outsideAddress(url)),
     "app:info": () => about,
     "damaged:list": keptFiles,
+    "saving:trouble": savingTrouble,
   };
 }
 

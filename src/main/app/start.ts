@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Asker } from "../../bridge/table";
 import { type Ahead, type BrowserOptions, createDesktop, type DesktopOptions, type InstanceLock } from "../../desktop";
 import { keptNews } from "../base/kept";
+import { savingNews } from "../base/saving";
 import { createFolderChooser } from "./chooser";
 import { createDispatch, createPushing } from "./dispatch";
 import { embeddedRules } from "./embedded";
@@ -88,6 +89,7 @@ export function startWindows(app: DesktopUp & { projects: Shown }) {
   dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
   const pushing = createPushing(windows.live);
   quit.onEnd(keptNews.on("kept", () => pushing.push("damaged-file")));
+  quit.onEnd(savingNews.on("changed", (why) => pushing.push("saving", why)));
   return {
     windows,
     firstWindow,

@@ -266,12 +266,31 @@ describe("a conflict", () => {
     expect(() => own.git("merge", "-q", "other")).toThrow();
     hire("ben", own.dir);
     await expect(ask("code:commit", "ben", "wip")).rejects.toThrow("logo: the conflict is not settled.");
-    await expect(ask("code:commit-staged", "ben", "wip")).rejects.toThrow("you have unmerged files");
+    await expect(ask("code:commit-staged", "ben", "wip")).rejects.toThrow("logo: the conflict is not settled.");
     await ask("code:stage", "ben", ["logo"]);
     // Settled for this side, no file differs, and the merge still waits for its commit.
     expect(await ask("code:status", "ben")).toEqual({ staged: [], changed: [], untracked: [], merging: true });
     await ask("code:commit", "ben", "mine it is");
     expect(own.git("status", "--porcelain")).toBe("");
+  });
+
+  it("is not committed without what else the merge brings: that would undo it wherever the branch lands", async () => {
+    const own = newRepo();
+    own.commit("base", { a: "a" });
+    own.git("checkout", "-q", "-b", "other");
+    own.commit("theirs", { a: "theirs", "neu ü": "new" });
+    own.git("checkout", "-q", "main");
+    own.commit("mine", { a: "mine" });
+    expect(() => own.git("merge", "-q", "other")).toThrow();
+    own.write("a", "both");
+    own.write("notes", "not yet");
+    hire("kim", own.dir);
+    await ask("code:stage", "kim", ["a", "notes"]);
+    await expect(ask("code:unstage", "kim", ["neu ü", "notes"])).rejects.toThrow(/^neu ü: the merge that is under way/);
+    await expect(ask("code:discard", "kim", "neu ü")).rejects.toThrow(/^neu ü: the merge that is under way/);
+    await ask("code:unstage", "kim", ["notes"]);
+    await ask("code:commit-staged", "kim", "settled");
+    expect(own.git("diff", "--name-only", "other", "HEAD")).toBe("a\n");
   });
 });
 

@@ -1,5 +1,5 @@
 import { Refusal } from "../../shared/refusal";
-import { conflicts, isMerging, refuseTorn } from "./conflicts";
+import { conflicts, isMerging, refuseLeavingOut, refuseOpen, refuseTorn } from "./conflicts";
 import { git, gitRun, pieces, raw } from "./git";
 import { NOT_WORK } from "./lists";
 import { notWorktrees } from "./notWork";
@@ -15,7 +15,11 @@ export const stage = (cwd: string, paths: string[]): Promise<void> =>
   });
 
 /** Takes these files out of what will be committed; their edits stay. */
-export const unstage = (cwd: string, paths: string[]): Promise<void> => withPaths(cwd, paths, () => ["reset", "-q"]);
+export const unstage = (cwd: string, paths: string[]): Promise<void> =>
+  withPaths(cwd, paths, async () => {
+    await refuseLeavingOut(cwd, paths);
+    return ["reset", "-q"];
+  });
 
 /** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
 async function withPaths(cwd: string, paths: string[], command: () => string[] | Promise<string[]>): Promise<void> {
@@ -33,10 +37,7 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   const text = messageText(message);
   const open = await conflicts(cwd);
   refuseTorn(open);
-  const untouched = open.filter(({ state }) => state === "untouched").map(({ path }) => path);
-  if (untouched.length) {
-    throw new Refusal(`${untouched.join(", ")}: the conflict is not settled. Stage what is to stay as it is now.`);
-  }
+  refuseOpen(open.filter(({ state }) => state === "untouched"));
   const worktrees = await notWorktrees(cwd);
   await git(cwd, "add", "-A", "--", ".", BUT_THE_PLAN, ...worktrees);
   const everything = ["--", ".", ...NOT_WORK, ...worktrees];
@@ -51,6 +52,9 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
 /** Commits what is staged and nothing else. */
 export async function commitStaged(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
   const text = messageText(message);
+  const open = await conflicts(cwd);
+  refuseTorn(open);
+  refuseOpen(open);
   const staged = async (...where: string[]) =>
     pieces(await raw(cwd, "diff", "--cached", "--name-only", "-z", "--no-renames", ...where));
   const merging = await isMerging(cwd);

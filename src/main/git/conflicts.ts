@@ -8,6 +8,20 @@ import { mergedCommit } from "./repository";
 /** A merge is under way, which is committed even when it changes nothing. */
 export const isMerging = async (cwd: string): Promise<boolean> => (await mergedCommit(cwd)) !== null;
 
+/**
+ * What a merge under way brings belongs into its commit. Left out, it would count as undone, and be undone wherever this
+ * branch is merged later.
+ */
+export async function refuseLeavingOut(cwd: string, paths: readonly string[]): Promise<void> {
+  const merged = await mergedCommit(cwd);
+  if (!merged) return;
+  const since = ["diff", "--name-only", "-z", "--no-renames", "--relative", `HEAD...${merged}`, "--"];
+  // Two histories without a common beginning have no such list.
+  const brought = new Set(pieces(await raw(cwd, ...since).catch(() => "")));
+  const left = paths.filter((path) => brought.has(path)).join(", ");
+  if (left) throw new Refusal(`${left}: the merge that is under way brings this, so it is committed with it.`);
+}
+
 interface Conflict {
   path: string;
   /** Holds git's markers; is no text and still as git left it; or somebody has been at it. */
@@ -45,4 +59,10 @@ export function refuseTorn(found: Conflict[]): void {
   if (torn.length === 0) return;
   const hold = torn.length === 1 ? "holds" : "hold";
   throw new Refusal(`${torn.join(", ")} still ${hold} conflict markers: settle the conflict before you commit it.`);
+}
+
+export function refuseOpen(found: Conflict[]): void {
+  if (found.length === 0) return;
+  const paths = found.map(({ path }) => path).join(", ");
+  throw new Refusal(`${paths}: the conflict is not settled. Stage what is to stay as it is now.`);
 }

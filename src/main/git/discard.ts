@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { lstat, rm } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
+import { conflicts, refuseLeavingOut } from "./conflicts";
 import { git, gitRun, pieces, raw } from "./git";
 import { containedEntry, inside, inTheWay, outside } from "./paths";
 
@@ -19,6 +20,8 @@ export async function discardFile(cwd: string, path: string): Promise<void> {
     }
     throw new Refusal(`${there} is in the way of the file ${path}: move it away or discard it first.`);
   }
+  // Of a file in conflict that keeps this side, which settles it.
+  if (!(await conflicts(cwd, [name])).length) await refuseLeavingOut(cwd, [name]);
   // A failed checkout is a failure: only a file that git never had is deleted, and of a link only the link.
   if (await isCommitted(cwd, name)) await git(cwd, "--literal-pathspecs", "checkout", "HEAD", "--", name);
   else await rm(full, { force: true });

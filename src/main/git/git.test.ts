@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
@@ -68,6 +68,11 @@ describe("running git", () => {
     expect(plainGitError(new Error("Command failed: git x\n hook says no\nmore"))).toBe("hook says no");
     expect(gitSaid(new Error("Command failed: git x\n"))).toBe("git gave no reason.");
     await expect(git("/no/such/folder", "status")).rejects.toThrow("The folder /no/such/folder is not there any more.");
+    repo.commit("first", { a: "1" });
+    const worktree = join(tempFolder(), "ann");
+    repo.git("worktree", "add", "-q", worktree);
+    renameSync(repo.dir, `${repo.dir} moved`);
+    await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
   });
 
   it("waits for a lock, then says who holds it", async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import type { GitInfo } from "../../shared/code";
+import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
 import { type GitProgram, parseGitVersion } from "./program";
@@ -85,6 +86,12 @@ async function attempt<R>(
     } catch (error) {
       if (!(error instanceof RunFailure)) throw error;
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
+      const project = movedFrom(error.stderr);
+      if (project) {
+        throw new Refusal(
+          `The folder ${project} is not there any more. Put it back, and the branches in it work again.`,
+        );
+      }
       const lock = lockIn(error.stderr);
       if (!lock) throw new GitError(args, error);
       await undo?.(new GitError(args, error));
@@ -99,6 +106,12 @@ async function attempt<R>(
       } while (existsSync(lock));
     }
   }
+}
+
+/** Where the repository of a worktree was, when that is gone. */
+function movedFrom(stderr: string): string | undefined {
+  const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\]/m.exec(stderr)?.[1];
+  return project && !existsSync(project) ? project : undefined;
 }
 
 /** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */
@@ -133,7 +146,7 @@ export const lines = (output: string): string[] => output.split("\n").filter(Boo
 
 /** A git failure as a sentence without the command line. */
 export function plainGitError(error: unknown): string {
-  const message = messageOf(error);
+  const message = reasonOf(error);
   const rows = message.split("\n");
   const fatal = rows.find((row) => row.startsWith("fatal: "));
   if (fatal) return `git said: ${fatal.slice("fatal: ".length)}`;
@@ -142,7 +155,10 @@ export function plainGitError(error: unknown): string {
 }
 
 /** Git prints it where neither its settings nor the environment name the person. */
-export const NO_COMMITTER = /tell me who you are/;
+const NO_COMMITTER = /tell me who you are/;
+const NO_ROOM = /No space left on device/;
+/** What git says of these is no help, whichever of its lines one reads. */
+export const SAID_BETTER = new RegExp(`${NO_COMMITTER.source}|${NO_ROOM.source}`);
 
 /** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
 const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
@@ -153,15 +169,14 @@ export function gitSaid(error: unknown): string {
   if (NO_COMMITTER.test(stderr)) {
     return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
   }
-  const said = [stderr, stdout, messageOf(error)].find((text) => text.trim()) ?? "";
+  if (NO_ROOM.test(stderr)) return systemWords({ code: "ENOSPC" })!;
+  const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
   const rows = said
     .split("\n")
     .map((row) => row.trim())
     .filter((row) => row && !SAYS_NOTHING.test(row));
   return rows.slice(0, 2).join(" ") || "git gave no reason.";
 }
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
 /** The git in use, for the settings. */
 export async function gitInfo(): Promise<GitInfo | null> {

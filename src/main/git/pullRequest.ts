@@ -1,7 +1,7 @@
 // Pushes a branch to `origin` and proposes it there with `gh`, GitHub's own program.
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, run } from "../base/run";
-import { git, gitRun, lines } from "./git";
+import { GitError, git, gitRun, lines } from "./git";
 import { branchHead } from "./repository";
 
 /** Pushes the branch under its own name, and gives the commit that origin has now. */
@@ -9,8 +9,24 @@ export async function pushBranch(cwd: string, branch: string, env: Record<string
   const ref = `refs/heads/${branch}`;
   const before = await git(cwd, "rev-parse", "--verify", ref);
   // Nobody sits at the terminal that the app was started from.
-  await gitRun(cwd, ["push", "-u", "origin", `${ref}:${ref}`], { env: { ...env, GIT_TERMINAL_PROMPT: "0" } });
+  const push = ["push", "-u", "origin", `${ref}:${ref}`];
+  await gitRun(cwd, push, { env: { ...env, GIT_TERMINAL_PROMPT: "0" } }).catch((error) => {
+    throw (error instanceof GitError && refusedBy(branch, error.stderr)) || error;
+  });
   return git(cwd, "rev-parse", "--verify", "--quiet", `refs/remotes/origin/${branch}`).catch(() => before);
+}
+
+/** What `origin` has against a push, where it was asked at all. */
+function refusedBy(branch: string, stderr: string): Refusal | undefined {
+  if (/^ ! \[rejected\]/m.test(stderr)) {
+    return new Refusal(
+      `Not pushed: ${branch} has commits on origin that are missing here. Have them merged into the branch, then push again.`,
+    );
+  }
+  if (!/^ ! \[remote rejected\]/m.test(stderr)) return undefined;
+  const said = lines(stderr).flatMap((row) => /^remote: *(\S.*)/.exec(row)?.[1]?.trim() ?? []);
+  const why = said.slice(0, 2).join(" ") || /^ ! \[remote rejected\].*\((.+)\)$/m.exec(stderr)?.[1];
+  return new Refusal(`Not pushed: origin refuses ${branch}: ${why}`);
 }
 
 /** Gives the pull request's address, as far as `gh` prints one. The branch is pushed already. */

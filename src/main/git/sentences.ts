@@ -1,7 +1,7 @@
 import type { Handlers } from "../../bridge/table";
 import { reasonOf } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
-import { GitError, gitSaid, NO_COMMITTER } from "./git";
+import { GitError, gitSaid, SAID_BETTER } from "./git";
 
 /** What git refuses reaches the page in its own words, without the command line. */
 export function inSentences(handlers: Handlers): Handlers {
@@ -23,7 +23,7 @@ export function inSentences(handlers: Handlers): Handlers {
 /** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
 function sentenceOf(error: GitError): string {
   const first =
-    !NO_COMMITTER.test(error.stderr) && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
+    !SAID_BETTER.test(error.stderr) && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }
 

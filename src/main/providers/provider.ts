@@ -144,7 +144,7 @@ export interface TranscriptReader {
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
-  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
+  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
@@ -230,6 +230,8 @@ export interface ScreenReader {
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
+  /** A usage limit cut its turn off, and it is set to go on when that ends; undefined while the screen doesn't tell. */
+  goesOnLater(screen: Screen): boolean | undefined;
   rewindList(screen: Screen): RewindList | null;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;

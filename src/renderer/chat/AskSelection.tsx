@@ -19,6 +19,8 @@ interface Offer {
   y: number;
   /** Where its pointer sits: over the middle of the selection. */
   nx: number;
+  /** Its words are out of sight. */
+  away?: boolean;
 }
 
 const clamp = (value: number, most: number) => Math.max(EDGE_PX, Math.min(value, most));
@@ -58,6 +60,13 @@ function selectedIn(log: Element): Pick<Offer, "text" | "range"> | undefined {
   return text ? { text, range } : undefined;
 }
 
+/** How far down the offer stands; nothing where its words are out of sight, or would all lie under it. */
+function topOver(range: Range, view: DOMRect, log: Element): number | undefined {
+  const words = range.getBoundingClientRect();
+  if (words.bottom < view.top + ABOVE_PX || words.top > log.getBoundingClientRect().bottom) return undefined;
+  return Math.max(4, words.top - view.top - ABOVE_PX);
+}
+
 interface AskSelectionProps {
   agentName: string;
   chat: RefObject<HTMLElement | null>;
@@ -75,23 +84,30 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
   now.current = { offer, asking };
 
   useEffect(() => {
+    const conversation = log.current!;
     const onSelect = () => {
       if (now.current.asking) return;
-      const view = chat.current?.getBoundingClientRect();
-      const found = view?.width && log.current ? selectedIn(log.current) : undefined;
-      const box = found?.range.getBoundingClientRect();
-      if (!found || !view || !box || box.bottom < view.top || box.top > view.bottom) {
+      const view = chat.current!.getBoundingClientRect();
+      const found = view.width ? selectedIn(conversation) : undefined;
+      const y = found && topOver(found.range, view, conversation);
+      if (!found || y === undefined) {
         if (now.current.offer) setOffer(undefined);
         return;
       }
+      const box = found.range.getBoundingClientRect();
       const middle = box.left + box.width / 2 - view.left;
       const x = clamp(middle - LEFT_PX, view.width - CLOSED_PX);
-      setOffer({ ...found, x, y: Math.max(4, box.top - view.top - ABOVE_PX), nx: middle - x });
+      setOffer({ ...found, x, y, nx: middle - x });
     };
-    const conversation = log.current!;
+    // It stays with its words. Out of sight it keeps the keyboard, and what was typed.
+    const onScroll = () => {
+      const { offer, asking } = now.current;
+      if (!asking || !offer) return onSelect();
+      const y = topOver(offer.range, chat.current!.getBoundingClientRect(), conversation);
+      setOffer({ ...offer, y: y ?? offer.y, away: y === undefined });
+    };
     document.addEventListener("selectionchange", onSelect);
-    // It stays with its words.
-    conversation.addEventListener("scroll", onSelect);
+    conversation.addEventListener("scroll", onScroll);
     const stop = onAddSelection(() => {
       if (!now.current.offer) return false;
       setAsking(true);
@@ -99,7 +115,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
     });
     return () => {
       document.removeEventListener("selectionchange", onSelect);
-      conversation.removeEventListener("scroll", onSelect);
+      conversation.removeEventListener("scroll", onScroll);
       stop();
     };
   }, [chat, log]);
@@ -149,7 +165,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
   return (
     <form
       ref={own}
-      className="ask-selection open"
+      className={offer.away ? "ask-selection open away" : "ask-selection open"}
       style={style}
       onSubmit={(event) => {
         event.preventDefault();
@@ -163,7 +179,10 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
         value={note}
         placeholder={`Ask ${agentName}…`}
         aria-label={`Ask ${agentName} about the selection`}
-        onChange={(event) => setNote(event.target.value)}
+        onChange={(event) => {
+          setNote(event.target.value);
+          if (offer.away) offer.range.startContainer.parentElement?.scrollIntoView({ block: "center" });
+        }}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           event.preventDefault();

@@ -18,7 +18,8 @@ export interface AgentChat {
 const chats = new Map<string, AgentChat>();
 let hears = false;
 
-const REFUSED = "A hook in the settings of the agent's program refused this message. The terminal says why.";
+const REFUSED =
+  "The agent's program gave this message back: a hook refused it, or a menu was in its way. The terminal tells more.";
 
 /** For words that come back by themselves: whoever types elsewhere or chooses in a menu by now goes on there. */
 export function offerFocus(box: Box): void {

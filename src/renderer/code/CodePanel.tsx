@@ -24,6 +24,8 @@ interface CodePanelProps {
   workDone: number;
   /** The agent is at something that may write files before it ends. */
   working: boolean;
+  /** The branch of its own, and the one that it is compared with. */
+  own?: { branch: string; base: string };
   /** The folder of an agent that works in it directly, without a branch. */
   inPlace?: { path: string };
   openFile?: OpenFile;
@@ -65,7 +67,7 @@ const TABS: readonly [CodeTab, string][] = [
 
 /** An agent's changes and files. */
 export function CodePanel(props: CodePanelProps) {
-  const { agentId, agentName, workDone, working, inPlace, openFile, onOpenChat } = props;
+  const { agentId, agentName, workDone, working, own, inPlace, openFile, onOpenChat } = props;
   const { place, repos, waiting, look } = usePlace(agentId, inPlace !== undefined, workDone);
   const [remembered, setRemembered] = useState(() => recall(`qm.repo.${agentId}`));
   const [tab, setTab] = useLeft<CodeTab>(`${agentId} tab`, "changes", openFile && (openFile.tab ?? "files"));
@@ -130,6 +132,7 @@ export function CodePanel(props: CodePanelProps) {
           repo={repo?.name}
           workDone={workDone}
           working={working}
+          own={own}
           place={inPlace && (repo ?? place)}
           onActed={inPlace && look}
           onJump={({ path, ...range }) => {

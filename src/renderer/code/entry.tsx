@@ -14,7 +14,7 @@ declare module "../state/layout" {
 
 const CodePanel = late(() => import("./CodePanel").then((code) => code.CodePanel));
 
-function Code({ agent: { id, name, branch, cwd }, place }: { agent: ListedAgent; place?: OpenFile }) {
+function Code({ agent: { id, name, branch, base, cwd }, place }: { agent: ListedAgent; place?: OpenFile }) {
   const workDone = useWorld(({ world }) => world.get(id)?.workDone ?? 0);
   const working = useWorld(({ world }) => isAtWork(world.get(id)));
   return (
@@ -23,6 +23,7 @@ function Code({ agent: { id, name, branch, cwd }, place }: { agent: ListedAgent;
       agentName={name}
       workDone={workDone}
       working={working}
+      own={branch ? { branch, base: base ?? "" } : undefined}
       inPlace={branch ? undefined : { path: cwd }}
       openFile={place}
       onOpenChat={() => chooseHome("chat")}

@@ -33,4 +33,26 @@ function DamagedFiles() {
   );
 }
 
-export const damage: View = { Notice: DamagedFiles };
+/** Says why nothing is saved, as long as it is so: what agents say then doesn't reach their conversations either. */
+function NotSaved() {
+  const [why, setWhy] = useState("");
+  useEffect(() => {
+    qm.savingTrouble().then(setWhy, () => {});
+    return qm.onSaving(setWhy);
+  }, []);
+  if (!why) return null;
+  return (
+    <NoticeLine onDismiss={() => setWhy("")}>
+      <span>Nothing can be saved now, and chats may lack what agents say. {why}</span>
+    </NoticeLine>
+  );
+}
+
+const Damage = () => (
+  <>
+    <NotSaved />
+    <DamagedFiles />
+  </>
+);
+
+export const damage: View = { Notice: Damage };

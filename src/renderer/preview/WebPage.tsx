@@ -166,7 +166,8 @@ export function WebPage(props: WebPageProps) {
       </div>
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
-        {children(fit, () => field.current?.focus({ preventScroll: true }))}
+        {/* Not before its place is known: what the browser opens beside it doesn't move along. */}
+        {room && children(fit, () => field.current?.focus({ preventScroll: true }))}
       </div>
     </div>
   );

@@ -3,6 +3,7 @@ import { baseName } from "../../shared/paths";
 import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
+import { reloadProjects } from "../state/projects";
 import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectWords";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
@@ -34,12 +35,13 @@ const NEWS: Record<Mark, string> = {
   done: " An agent in another project finished",
 };
 
-/** When each project was last worked in, read as the menu opens. */
+/** When each project was last worked in, read as the menu opens; their folders may have been moved meanwhile, too. */
 function useActiveAt(shown: boolean): ReadonlyMap<string, number> {
   const [activeAt, setActiveAt] = useState<ReadonlyMap<string, number>>(new Map());
   useEffect(() => {
     if (!shown) return;
     let current = true;
+    reloadProjects().catch(() => {});
     qm.listAgents().then(
       (agents) => current && setActiveAt(activityByProject(agents)),
       () => {},

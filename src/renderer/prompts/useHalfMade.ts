@@ -3,6 +3,9 @@ import { useState } from "react";
 /** By what stands for the open prompt. */
 const begun = new WeakMap<object, { about: string; made: unknown }>();
 
+/** What was begun there, whichever words it answers. */
+export const halfMadeOn = (sheet: object): unknown => begun.get(sheet)?.made;
+
 /**
  * What the person began to answer. It lasts as long as the program's prompt, not only as long as its view: another
  * prompt may push itself in front. `about` is what it answers; for anything else it begins with `blank`.

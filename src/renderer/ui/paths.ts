@@ -35,10 +35,13 @@ function matchesOf(pattern: RegExp, text: string): Candidate[] {
 }
 
 export function findPathCandidates(text: string): Candidate[] {
+  // Most texts name no file, and it takes the pattern long to find that out.
+  if (!/\.[A-Za-z0-9]/.test(text)) return [];
   return matchesOf(FILE, text).filter((found) => !/^[\d.]+$/.test(found.text));
 }
 
 export function findFolderCandidates(text: string): Candidate[] {
+  if (!text.includes("/")) return [];
   const taken = findPathCandidates(text);
   const folders: Candidate[] = [];
   for (const found of FOLDERS.flatMap((pattern) => matchesOf(pattern, text))) {

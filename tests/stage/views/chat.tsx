@@ -328,7 +328,7 @@ export const scenes: Record<string, Scene> = {
   ),
   asking: chatScene(turn().items, {}, () =>
     later(async () => {
-      const reply = document.querySelector(".msg.assistant p")!;
+      const reply = document.querySelectorAll(".msg.assistant p")[1]!;
       getSelection()!.selectAllChildren(reply);
       await pause();
       document.querySelector<HTMLElement>(".ask-selection button")!.click();

@@ -36,6 +36,7 @@ function Panel({ openFile, inPlace }: Pick<CodeScene, "openFile" | "inPlace">) {
             agentName="ann"
             workDone={workDone}
             working={working}
+            own={inPlace ? undefined : { branch: "qm/ann", base: "main" }}
             inPlace={inPlace ? { path: "/home/kim/shop" } : undefined}
             openFile={request}
             onOpenChat={() => {}}
@@ -104,6 +105,7 @@ export const scenes: Record<string, Scene> = {
       repo.changes.hint = { branch: "main", files: 3 };
     },
   }),
+  renamed: code({ answers: { "code:changes": refuse("There is no branch called main.") } }),
   refused: code({
     answers: {
       "code:commit": refuse(

@@ -8,7 +8,8 @@ import { Markdown } from "../../../src/renderer/text/markdown/Markdown";
 import { followTodoRefs } from "../../../src/renderer/text/todos/taskLinks";
 import { TodoCard } from "../../../src/renderer/todos/cards/TodoCard";
 import { qm } from "../../../src/renderer/ui/qm";
-import type { Actor, TodoBoard } from "../../../src/shared/todos/board";
+import type { Actor, Todo, TodoBoard } from "../../../src/shared/todos/board";
+import { todoLine } from "../../../src/shared/todos/line";
 import { boardAnswers, shopBoard } from "../board";
 import { crew, FOLDER, makeAgents } from "../crew";
 import type { Scene } from "../stage";
@@ -73,16 +74,13 @@ const call = (name: string, input: ToolRun["input"], text?: string, isError = fa
   ...{ id: `call-${count++}`, at: 0, name: `mcp__quillmoor__${name}`, input },
   ...(text !== undefined && { result: { text, isError } }),
 });
-const lines = (many: number) =>
-  Array.from({ length: many }, (_, i) => {
-    const how = ["open, needs you", "doing, ann is on it", "blocked, blocked: no sizes", "done"][i % 4];
-    return `todo#${i + 1} [Checkout] Task — number ${i + 1} — ${how}; created by bob (claude) 5 min ago, updated just now`;
-  }).join("\n");
+const shop = shopBoard(agents);
+const lines = (listed: (todo: Todo) => boolean) => shop.todos.filter(listed).map(todoLine).join("\n");
 const TOLD =
   "I took todo#1 and its part todo#3; todo #6 waits for you, todo#777 is on no board, and `todo#1` is code.\n\n" +
   "- A long one: todo#14 stands in a line of words that goes on until it has to break somewhere";
 
-const { hear: hearCards, ...cardAnswers } = boardAnswers(shopBoard(agents), agents);
+const { hear: hearCards, ...cardAnswers } = boardAnswers(shop, agents);
 
 /** What the chat shows of the board; `opened` are the tasks that were clicked. */
 const cards: Scene = {
@@ -94,11 +92,19 @@ const cards: Scene = {
         {[
           call(
             "todo_add",
-            { title: "Hide sizes", list: "Catalogue", notes: "Only on phones", needs_you: true },
-            "todo#12",
+            { title: "Approve", list: "Orders and email", notes: "It goes out on Monday", needs_you: true },
+            "todo#13",
           ),
-          call("todo_list", {}, lines(10)),
-          call("todo_search", { query: "cents" }, lines(4)),
+          call(
+            "todo_list",
+            {},
+            lines(({ status }) => status !== "done"),
+          ),
+          call(
+            "todo_search",
+            { query: "total" },
+            lines(({ title }) => /total/i.test(title)),
+          ),
           call("todo_claim", { id: "9" }, "ok"),
           call("todo_done", { id: "2", note: "Pushed", how: "Round once", files: [..."abcdef"] }, "ok"),
           call("todo_update", { id: "10", status: "blocked", blocked_why: "No sizes" }, "ok"),

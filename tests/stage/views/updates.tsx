@@ -37,6 +37,7 @@ export const scenes: Record<string, Scene> = {
   damaged: scene(undefined, {
     "damaged:list": () => [damaged("agents.json"), damaged("todos/shop-9af6784b.json"), damaged("preferences.json")],
   }),
+  full: scene(undefined, { "saving:trouble": () => "The disk is full. Make some room on it, then try again." }),
   banner: scene(),
   notes: scene(() => document.querySelector<HTMLElement>(".notice-line .link")?.click()),
 };

@@ -7,7 +7,7 @@ import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definitio
 import { runOf, submitted } from "../../../src/shared/workflows/fixture";
 import { crew, FOLDER, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
-import { REPLY, talker } from "../talk";
+import { LONG_REPLY, REPLY, talker } from "../talk";
 import { shells } from "./terminal";
 
 const LONG = ["a-name-of-twenty-chr", "another-long-name-xx", "bo"];
@@ -39,12 +39,10 @@ function talkers(stage: Stage) {
   };
 }
 
-/** The first one greets, the second one replies, the third one says the same so often that it makes 49 KB. */
-const replies = [
-  "Hello.",
-  REPLY,
-  Array.from({ length: 34 }, (_, i) => REPLY.replace("two places", `${i} places`).replace("In the page", `Page ${i}`)),
-].map((text) => talker().you("Where should the total be worked out?").says([text].flat().join("\n\n")).items);
+/** The first one greets, the second one replies, the third one at length. */
+const replies = ["Hello.", REPLY, LONG_REPLY].map(
+  (text) => talker().you("Where should the total be worked out?").says(text).items,
+);
 
 function Broken(): never {
   throw new Error("Cannot read properties of undefined (reading 'rows')");

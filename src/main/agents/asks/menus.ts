@@ -2,6 +2,7 @@
 // queue before every key, and only what the person has before them is answered.
 
 import { setTimeout as pause } from "node:timers/promises";
+import type { AgentActivity } from "../../../shared/agents";
 import type { QuestionAnswer, TerminalMenu } from "../../../shared/events";
 import { listKey, menuKey, questionsKey } from "../../../shared/prompts";
 import { Refusal } from "../../../shared/refusal";
@@ -9,7 +10,7 @@ import { typeable } from "../../../shared/typed";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, seemsAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, doing, seemsAtRest, stillDelegates } from "../agent";
 import type { RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
@@ -55,6 +56,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   const cancelling = new WeakSet<Stint>();
   /** The cards on which subagents' menus stand. */
   const cardOf = new Map<string, string>();
+  /** What agents were that had nothing to do when their menu came: it may be the program's own, before any work. */
+  const restedAs = new WeakMap<Stint, { activity?: AgentActivity }>();
   const running = ({ stint }: Agent): Stint => {
     if (!stint) throw new ProgramGone();
     return stint;
@@ -109,6 +112,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   function offer(agent: Agent, menu: ScreenMenu) {
     const { highlighted: _highlighted, ...offered } = menu;
     show(agent, offered);
+    if (agent.stint && seemsAtRest(agent)) restedAs.set(agent.stint, { activity: agent.turn.activity });
     becomes(agent, "permission");
     push("agent-event", activityEvent(agent, "permission", menu.title));
   }
@@ -149,10 +153,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const what = stint.menus.update(covered ? null : menu);
       if (what === "withdraw") {
         show(agent, null);
+        const rested = restedAs.get(stint);
+        restedAs.delete(stint);
         // Another card may ask the same now.
         if (turn.activity !== "permission" || covered) return;
-        becomes(agent, "thinking");
-        push("agent-event", activityEvent(agent, "thinking"));
+        becomes(agent, rested ? rested.activity : "thinking");
+        if (rested) turn.background = stillDelegates(agent);
+        push("agent-event", activityEvent(agent, doing(turn)));
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.

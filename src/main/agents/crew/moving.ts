@@ -6,6 +6,7 @@ import type { Push } from "../../../bridge/table";
 import { isWorking, planSwitch, type SwitchAgent, type SwitchReport } from "../../../shared/accounts";
 import { reasonOf } from "../../../shared/failure";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
+import { GO_ON } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { clipped, oneLine } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
@@ -24,8 +25,6 @@ const STOP_MS = 12_000;
 const READY_MS = 30_000;
 const LOOK_MS = 250;
 const MAX_SHOWN = 200;
-/** What an agent is told that was stopped for its move. */
-const SWITCH_CONTINUE = "continue";
 
 export interface Moving {
   /** Everybody who can be moved. */
@@ -103,6 +102,8 @@ export function createMoving(
       const works = mayStop && isWorking(now);
       // A limit cut its turn off: the person wants that to go on, too.
       const goesOn = works || (mayStop && now.activity === "blocked");
+      // Its program would have gone on by itself: its next one is told anyway.
+      const isTold = agent.record.goesOnLater === true;
       if (works) {
         report("stopping");
         if (!(await stopTurn(agent))) {
@@ -114,10 +115,10 @@ export function createMoving(
       if (isLive) report("starting");
       await relocate(agent, account, works);
       // It waits for the input box, however long that takes.
-      if (goesOn) mailbox.fromPerson(id, SWITCH_CONTINUE);
+      if (goesOn && !isTold) mailbox.fromPerson(id, GO_ON);
       const error = isLive ? await trouble(agent, stint) : undefined;
       if (error) return report("failed", error);
-      return report(goesOn ? "continued" : "moved");
+      return report(goesOn || isTold ? "continued" : "moved");
     } catch (error) {
       return report("failed", reasonOf(error));
     }

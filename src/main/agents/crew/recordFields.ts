@@ -18,6 +18,7 @@ const FIELDS: Tests<AgentRecord> = {
     started: flag,
     trusted: flag,
     builder: flag,
+    goesOnLater: flag,
     parent: text,
     task: text,
     forkOf: text,
@@ -30,6 +31,7 @@ const FIELDS: Tests<AgentRecord> = {
   planLines: recordOf({ added: number, removed: number }),
   queueFrom: recordOf({ sessionId: text, bytes: number }),
   shellLines: listOf(text),
+  shellTyped: listOf(recordOf({ begins: text, at: number })),
   unheard: listOf(text),
   owed: listOf(recordOf({ from: text, text })),
 };

@@ -67,6 +67,15 @@ export function createWatch(
     if (mode && mode !== agent.mode) tellMode(push, agent, mode);
   }
 
+  /** It is kept at once: an app that is killed could not look any more. */
+  function afterLimit({ record }: Agent, { screen: ui }: AgentProvider, screen: Screen) {
+    const goesOn = ui.goesOnLater(screen);
+    if (goesOn === undefined || goesOn === (record.goesOnLater === true)) return;
+    if (goesOn) record.goesOnLater = true;
+    else delete record.goesOnLater;
+    roster.persistNews();
+  }
+
   function remoteControl(agent: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { screen: ui } = provider;
     const read = stint.remoteLink ? { link: stint.remoteLink } : ui.readRemote(screen.text);
@@ -150,6 +159,7 @@ export function createWatch(
       takeRefusedBack(stint, provider);
       heldPermission(agent, stint, provider, screen);
       permissionMode(agent, stint, provider, screen);
+      afterLimit(agent, provider, screen);
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
         if (!stint.ready) {

@@ -1,10 +1,10 @@
 // What an agent is doing, from the events of its program and, where none come, from its screen.
 
 import { type AgentActivity, isResting, WORKING } from "../../../shared/agents";
-import type { ActivityEvent, AgentEvent, BackgroundWork } from "../../../shared/events";
+import type { ActivityEvent, AgentEvent } from "../../../shared/events";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, seemsAtRest } from "../agent";
+import { type Agent, activityEvent, becomes, seemsAtRest, stillDelegates } from "../agent";
 import type { Attention } from "../asks/attention";
 import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -86,10 +86,6 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     for (const subagentId of [...(stint?.subagents ?? [])])
       if (!left.includes(subagentId)) report({ type: "subagent-stop", agentId, sessionId, subagentId });
   }
-
-  /** Its subagents go on, though no event tells so. */
-  const stillDelegates = ({ stint }: Agent): BackgroundWork | undefined =>
-    stint?.subagents.size ? { subagents: [...stint.subagents], commands: 0 } : undefined;
 
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;

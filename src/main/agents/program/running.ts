@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { writeWhole } from "../../base/files";
+import { noteSaving } from "../../base/saving";
 
 /** How old the list may be for its agents to be started again: a restart, not a new day. */
 export const RESTART_MS = 20_000;
@@ -28,7 +29,9 @@ export const recentlyRunning = ({ at, ids }: LastRun, now: number, maxAgeMs: num
 export function writeRunning(file: string, ids: readonly string[], now: number): void {
   try {
     writeWhole(file, JSON.stringify({ at: now, ids }));
-  } catch {
+    noteSaving();
+  } catch (error) {
     // The next beat is two seconds away.
+    noteSaving(error);
   }
 }

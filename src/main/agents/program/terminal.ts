@@ -1,6 +1,7 @@
 // An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
 
 import type { PtyBuffer } from "../../../shared/events";
+import { LEAST_SIZE } from "../../../shared/terminalSize";
 import { steadyNow } from "../../base/clock";
 import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
@@ -9,8 +10,6 @@ import type { Unheard } from "../talk/unheard";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
-/** On a smaller screen a program draws neither its prompts nor its input box whole. */
-const LEAST = { cols: 24, rows: 8 };
 
 /** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
 const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
@@ -19,8 +18,8 @@ const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
 const PASTED = /\x1b\[200~([\s\S]*?)\x1b\[201~/g;
 const MAX_PASTED = 10;
-/** Enter, or whichever key the person has for it. */
-const SUBMITS = /[\x00-\x1f]/;
+/** One of them submits what is typed. */
+const KEYS = /[\x00-\x1f]/;
 
 export interface AgentTerminals {
   /** The person's own keys go straight to the program. */
@@ -41,16 +40,15 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
         stint.draft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
-        if (SUBMITS.test(data.replace(PASTED, ""))) {
-          unheard.entered(agent, providerOf(record).screen.typedText(stint.screen()));
-        }
+        const keys = data.replace(PASTED, "");
+        if (KEYS.test(keys)) unheard.pressed(agent, keys, providerOf(record).screen.typedText(stint.screen()));
       }
       stint.write(data);
     },
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
       if (!fits(cols) || !fits(rows)) return;
-      agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
+      agent.size = { cols: Math.max(cols, LEAST_SIZE.cols), rows: Math.max(rows, LEAST_SIZE.rows) };
       agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),

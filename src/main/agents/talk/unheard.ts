@@ -3,6 +3,7 @@
 
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
+import { GO_ON } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import { shared } from "../../base/once";
@@ -13,8 +14,8 @@ import { RECORD_MS, type Stint } from "../program/stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
-/** How late a program may write down what it queued. */
-const QUEUED_MS = 400;
+/** More of them don't wait in a queue. */
+const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
 const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
@@ -27,8 +28,8 @@ export interface Unheard {
   begins(agent: Agent): void;
   /** Its program was told that, and may have put it into its queue. */
   typed(agent: Agent, text: string): void;
-  /** The person may have submitted that in the program's own terminal. */
-  entered(agent: Agent, typed: string): void;
+  /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
+  pressed(agent: Agent, keys: string, shown: string): void;
   next(agent: Agent): string | undefined;
   /** The next one has been said. */
   said(agent: Agent): void;
@@ -84,7 +85,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const last = stint ? await cutOff(agent, stint) : [];
     const told = stint?.submitted.filter((text) => !last.includes(text)) ?? [];
     const queued = await withWords(agent, await queueOf(agent), told, record.queueSince);
-    const left = [...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const cut = record.goesOnLater ? [GO_ON] : [];
+    const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
     if (!left.length) return roster.persistNews();
@@ -110,23 +113,21 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       const { sessionId } = record;
       record.queueSince = Date.now();
       delete record.shellLines;
+      delete record.shellTyped;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
     typed,
-    entered(agent, shown) {
-      const { stint, record } = agent;
+    async pressed({ record }, keys, shown) {
       // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
       const begins = unspaced(shown.slice(1));
       if (!shown.startsWith("!") || !begins) return;
       const at = Date.now();
-      stint?.later(QUEUED_MS, async () => {
-        const queued = await providerOf(record).transcript.leftInQueue(record, { at });
-        const line = queued.find((text) => unspaced(text).startsWith(begins));
-        if (line) typed(agent, `!${line}`);
-      });
+      if (!keys.includes(await providerOf(record).keys.submit(record.configDir))) return;
+      record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
+      roster.persistNews();
     },
     next: ({ record }) => record.unheard?.[0],
     said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),

@@ -1,5 +1,5 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
 import { flow, standing } from "../fixture";
@@ -157,6 +157,16 @@ test("the person's own push is recorded as one, also where gh can't open a pull 
   gh(`echo "$GH_TOKEN" "$@" > ${home}/said; echo Creating; echo https://example.org/pull/1; echo`);
   expect(await land.openPr("fox")).toBe("https://example.org/pull/1");
   expect(readFileSync(join(home, "said"), "utf8")).toBe("fox's pr create --head qm/fox --base next --fill\n");
+
+  const by = ["-c", "user.name=Col", "-c", "user.email=col@example.org"];
+  const other = gitIn(origin, ...by, "commit-tree", `${head}^{tree}`, "-m", "Other work").trim();
+  gitIn(origin, "update-ref", "refs/heads/qm/fox", other);
+  await expect(land.openPr("fox")).rejects.toThrow("Not pushed: qm/fox has commits on origin that are missing here.");
+  gitIn(origin, "update-ref", "-d", "refs/heads/qm/fox");
+  const hook = join(gitIn(origin, "rev-parse", "--absolute-git-dir").trim(), "hooks/pre-receive");
+  mkdirSync(dirname(hook), { recursive: true });
+  writeFileSync(hook, "#!/bin/sh\necho Not on Fridays >&2\nexit 1\n", { mode: 0o755 });
+  await expect(land.openPr("fox")).rejects.toThrow(/^Not pushed: origin refuses qm\/fox: Not on Fridays$/);
 });
 
 test("a push from elsewhere lands the task, one from before it doesn't", async () => {

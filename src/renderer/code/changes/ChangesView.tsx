@@ -21,6 +21,8 @@ import { countOf, useWork } from "./useWork";
 import { type Mode, ViewSwitch } from "./ViewSwitch";
 
 const VIEW_KEY = "qm.changes.view";
+/** After that the person wants to know whether anything happens. */
+const SLOW_MS = 1_500;
 
 interface ChangesViewProps {
   agentId: string;
@@ -29,6 +31,8 @@ interface ChangesViewProps {
   repo?: string;
   workDone: number;
   working: boolean;
+  /** Of an agent with a branch of its own. */
+  own?: { branch: string; base: string };
   /** Of an agent in place: the branch its folder is on, empty before the first commit. */
   place?: { branch: string };
   /** The person changed something: that folder may be on another branch now, or on its first one. */
@@ -87,7 +91,7 @@ const intoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "n
 
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
-  const { agentId, agentName, repo, workDone, working, place, onActed, onJump, onOpenChat } = props;
+  const { agentId, agentName, repo, workDone, working, own, place, onActed, onJump, onOpenChat } = props;
   const inPlace = place !== undefined;
   const { error, run, follow } = useErrors();
   const root = useRef<HTMLDivElement>(null);
@@ -100,6 +104,7 @@ export function ChangesView(props: ChangesViewProps) {
   const [path, setPath] = useLeft<string | undefined>(`${here} path`, undefined);
   const [commit, setCommit] = useLeft<string | undefined>(`${here} commit`, undefined);
   const [notice, setNotice] = useState("");
+  const [slow, setSlow] = useState(false);
   const [narrowed, setNarrowed] = useLeft<Narrowed>(`${here} narrowed`, { kind: "all", search: "" });
   const [view, setView] = useState<ListForm>(() => (recall(VIEW_KEY) === "list" ? "list" : "tree"));
   const folds = useFolds(here);
@@ -141,11 +146,14 @@ export function ChangesView(props: ChangesViewProps) {
   const lookAgain = async () => void (await Promise.all([refresh(), onActed?.()]));
   const act: Act = async (word, request) => {
     setNotice("");
+    const late = setTimeout(() => setSlow(true), SLOW_MS);
     const done = await run(async () => [await request()]);
-    if (!done) return false;
-    setNotice(done[0] ? `${word}: ${done[0]}` : word);
+    clearTimeout(late);
+    setSlow(false);
+    if (done) setNotice(done[0] ? `${word}: ${done[0]}` : word);
+    // Also what was refused may have staged files before.
     await lookAgain();
-    return true;
+    return done !== undefined;
   };
   const openCommit = (hash?: string) => {
     setCommit(hash);
@@ -153,8 +161,9 @@ export function ChangesView(props: ChangesViewProps) {
   };
 
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
-  const said = (notice || error) && (
+  const said = (notice || error || slow) && (
     <div className="said-line" role="status">
+      {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
       {notice && <p className="code-done">{notice}</p>}
       {error && (
         <p key={error} className="wrong" ref={intoSight}>
@@ -163,6 +172,8 @@ export function ChangesView(props: ChangesViewProps) {
       )}
     </div>
   );
+  // Nothing can be compared with a branch that was renamed or deleted: the person has to get at the others all the same.
+  const stands = changes ?? (error ? own : undefined);
   const kind = changes?.files.find((file) => file.path === path)?.status;
   const counts = { branch: changes?.files.length, dirty: status && countOf(status), history: commits };
   const compared = {
@@ -185,18 +196,18 @@ export function ChangesView(props: ChangesViewProps) {
               </span>
             </>
           ) : (
-            <code className="cut" title={changes?.branch}>
-              {changes?.branch ?? "Loading…"}
+            <code className="cut" title={stands?.branch}>
+              {stands?.branch ?? "Loading…"}
             </code>
           )}
-          {mode === "branch" && changes && (
+          {mode === "branch" && stands && (
             <>
               <span className="said">compared with</span>
               <BasePicker
-                value={changes.base}
+                value={stands.base}
                 label="Compared with"
                 load={loadBranches}
-                note={`Changes only what ${changes.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
+                note={`Changes only what ${stands.branch} is compared with, and where Merge and PR go. Git itself is not touched.`}
                 onPick={async (name) => {
                   await qm.code.setBase(agentId, name);
                   void refresh();

@@ -39,10 +39,6 @@ async function loadPicture(picture: HTMLImageElement, agentId: string, folder?: 
   picture.classList.add("missing");
 }
 
-/** The code blocks of a text that `decorateCode` hasn't seen. */
-export const plainCode = (box: HTMLElement): HTMLElement[] =>
-  [...box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")].filter((block) => !isDrawn(block));
-
 /** Gives a code block its buttons and colours. */
 export function decorateCode(block: HTMLElement): void {
   if (block.querySelector(":scope > .code-actions")) return;
@@ -68,6 +64,9 @@ export function decorate(box: HTMLElement, agentId: string, folder?: string): vo
   }
   for (const quote of box.querySelectorAll<HTMLElement>("blockquote:not(:has(> .quote-copy), blockquote blockquote)")) {
     if (!isDrawn(quote)) quoteButton(quote);
+  }
+  for (const block of box.querySelectorAll<HTMLElement>("pre:not(:has(> .code-actions))")) {
+    if (!isDrawn(block)) decorateCode(block);
   }
   linkifyTodos(box);
   void linkifyFiles(box, agentId).catch(() => {});

@@ -1,7 +1,7 @@
 // What the person began to write on a card, and which cards they folded. Both outlast the card: another one may push
 // itself in front, and a folded one that comes again is folded.
 import { create } from "zustand";
-import { useHalfMade } from "../../prompts/useHalfMade";
+import { halfMadeOn, useHalfMade } from "../../prompts/useHalfMade";
 
 interface Draft {
   /** Goes along with the answer. */
@@ -28,10 +28,21 @@ export function useDraft(card: string, about: string): [Draft, (change: Partial<
   return [draft, (change) => set({ ...draft, ...change })];
 }
 
-/** It was sent, with the comment. */
-export function forgetDraft(card: string): void {
-  sheets.delete(card);
-  sheets.delete(commentOn(card));
+/** It is on its way, with the comment. What is returned puts both back. */
+export function takeDraft(card: string): () => void {
+  const taken = [card, commentOn(card)].map((key) => [key, sheets.get(key)] as const);
+  for (const [key] of taken) sheets.delete(key);
+  return () => {
+    for (const [key, sheet] of taken) if (sheet) sheets.set(key, sheet);
+  };
+}
+
+/** What stands written on a card that is gone, which then forgets it. */
+export function wordsLeftOn(card: string): string {
+  const drafts = [card, commentOn(card)].map((key) => halfMadeOn(sheets.get(key) ?? {}) as Draft | undefined);
+  takeDraft(card);
+  const words = drafts.flatMap((draft) => [...Object.values(draft?.answers ?? {}), draft?.note, draft?.comment]);
+  return words.filter((text) => text?.trim()).join("\n");
 }
 
 /** The frame keeps the comment, whatever else its card has to be written on. */

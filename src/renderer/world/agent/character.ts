@@ -140,9 +140,14 @@ export class Character {
     return this.gathered === null;
   }
 
-  /** What floats at its head and can be moved up, in office pixels. */
+  /** What floats at its head and makes way for names, in office pixels. */
   get bubbleBox(): Area | null {
     return this.floating.movable ? this.inOffice(this.floating.box) : null;
+  }
+
+  /** A request larger than the office: it makes way for others of its kind alone. */
+  get requestBox(): Area | null {
+    return this.floating.large ? this.inOffice(this.floating.box) : null;
   }
 
   get captionBox(): Area | null {

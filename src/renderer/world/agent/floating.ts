@@ -35,6 +35,8 @@ export class Floating {
   box: Area | null = null;
   /** Whether it makes way for names. A scene beside a desk stays there, and a large request beside who asks. */
   movable = false;
+  /** Whether it is a request much larger than the office. */
+  large = false;
   captionBox: Area | null = null;
   private readonly leader = new LivePaint();
   private readonly plate = new Picture();
@@ -56,12 +58,14 @@ export class Floating {
       this.box = null;
       this.captionBox = null;
       this.movable = false;
+      this.large = false;
       return;
     }
     this.plate.wear(texture);
     this.plate.scale.set(zoom);
     this.box = placed(told, texture.width * zoom, texture.height * zoom);
-    this.movable = zoom < 1.5 && !(scene && (told.atDesk || told.crowded));
+    this.large = zoom >= 1.5;
+    this.movable = !this.large && !(scene && (told.atDesk || told.crowded));
     const { x } = this.box;
     const y = this.box.y + dy + (told.effect ? 0 : Math.round(Math.sin(t / 400)));
     this.plate.position.set(x, y);

@@ -10,7 +10,7 @@ import { OFFICE, type Spot, type Tile } from "../layout";
 import { People } from "../life/people";
 import { CAR_COLORS } from "../outside/car";
 import type { Area } from "../paint";
-import type { Lens } from "../zoom";
+import { type Lens, ownSize } from "../zoom";
 import { hasPlace, isDesk, Seats } from "./seats";
 
 /** How much faster than a walk a subagent moves between its car and its seat. */
@@ -70,6 +70,8 @@ export class Crew {
   private watched = false;
   /** How many came in by the door in this sync. */
   private arriving = 0;
+  /** Whether more work, or rest, than there are desks. */
+  private crowded = false;
 
   constructor(private readonly deps: Deps) {}
 
@@ -78,7 +80,10 @@ export class Crew {
     const live = new Set<string>();
     this.watched = !anotherFloor && this.deps.drawing();
     this.arriving = 0;
-    for (const agent of agents) if (placeFor(agent.state.activity, false) !== "gone") this.syncAgent(agent, live);
+    const here = agents.filter(({ state }) => placeFor(state.activity, false) !== "gone");
+    const resting = here.filter(({ state }) => placeFor(state.activity, false) === "lounge").length;
+    this.crowded = Math.max(resting, here.length - resting) > OFFICE.desks.length;
+    for (const agent of here) this.syncAgent(agent, live);
     for (const [key, figure] of this.figures) {
       if (live.has(key)) continue;
       if (this.watched) {
@@ -97,8 +102,10 @@ export class Crew {
   /** Moves everyone; answers whether anybody is on the way. */
   update(dtMs: number, t: number, lens: Lens): boolean {
     let walking = false;
+    // In a crowd names larger than the office would cover people and each other: only those that are looked for are.
+    const plain = this.crowded ? { ...lens, tag: ownSize(lens.scale) } : lens;
     for (const [key, figure] of this.figures) {
-      figure.update(dtMs, t, lens);
+      figure.update(dtMs, t, figure.selected || figure.activity === "permission" ? lens : plain);
       if (!figure.arrived) walking ||= !figure.waiting;
       else if (figure.leaving) {
         this.deps.fleet.leave(key);

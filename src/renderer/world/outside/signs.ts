@@ -50,7 +50,7 @@ function post(g: Paint, x: number, from: number, w: number): void {
 /** As much of a name as has room before its bar: some letters are wider than others. */
 function besideBar(name: string): string {
   let shown = name;
-  while (textWidth(shown) > 25) shown = shown.slice(0, -1);
+  while (textWidth(shown) > 23) shown = shown.slice(0, -1);
   return shown;
 }
 

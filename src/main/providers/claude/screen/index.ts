@@ -4,11 +4,13 @@ import { remoteReader } from "../../shared/remote";
 import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
 import { clearBox, readBox, toMainBox } from "./box";
+import { answerMenu } from "./choose";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import {
   autoUnavailable,
   draftText,
+  goesOnLater,
   holdsText,
   inputReady,
   lastLine,
@@ -24,7 +26,6 @@ import { rewindList } from "./rewindList";
 import { isCut } from "./screenShapes";
 import { btwOverlay } from "./sideQuestion";
 import { inSubagent } from "./subagentView";
-import { answerMenu } from "./tickList";
 
 export const claudeScreen: ScreenReader = {
   trustPrompt,
@@ -46,6 +47,7 @@ export const claudeScreen: ScreenReader = {
   readMode,
   setMode,
   autoUnavailable,
+  goesOnLater,
   rewindList,
   openRewindList,
   driveRewind,

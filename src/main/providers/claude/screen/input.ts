@@ -39,7 +39,8 @@ const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
 export function holdsText(screen: Screen, text: string): boolean {
-  const typed = typedText(screen).trim();
+  // In a narrow box the mark takes two lines.
+  const typed = oneLine(typedText(screen));
   const folded = typed.match(ONLY_FOLDED);
   if (folded) return isFolded(text.trim(), folded[1]);
   const [shown, said] = [letters(typed), letters(text)];
@@ -122,6 +123,12 @@ export const readMode = (screen: Screen): string | null => modeIn(footer(linesOf
 
 export const autoUnavailable = (screen: Screen): boolean =>
   footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));
+
+/** The footer has the mode, too; a menu or a list of commands takes its place. */
+export const goesOnLater = (screen: Screen): boolean | undefined =>
+  readMode(screen) === null
+    ? undefined
+    : footer(linesOf(screen)).some((line) => /^\s*continuing (?:automatically|shortly)\b/i.test(line));
 
 const INTERRUPTED = /^\W*Interrupted\b/;
 

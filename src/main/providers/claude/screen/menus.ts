@@ -109,10 +109,20 @@ function plainMenu(rows: readonly string[]): ScreenMenu | null {
   };
 }
 
-/** Auto mode without its checks. Its keys may take two lines, and Shift+Tab leads to another mode. */
+/** Auto mode without its checks. Its keys may take two lines. */
 const STAY_HINT = /^\s*enter to stay in auto mode\b/i;
+/** A way out of a notice that has a key of its own, as its option names it. */
+export const OWN_KEY = "(Shift+Tab)";
 
-/** A notice that only wants Enter or Esc. */
+/** What such a notice offers beside Esc: "enter to stay in auto mode · shift+tab to leave for accept edits mode …". */
+function waysIn(hint: string): string[] {
+  return hint.split(" · ").flatMap((way) => {
+    const [, key, first, rest] = way.match(/^(enter|shift\+tab) to (.)(.*)$/i) ?? [];
+    return key ? `${first!.toUpperCase()}${rest} ${/enter/i.test(key) ? "(Enter)" : OWN_KEY}` : [];
+  });
+}
+
+/** A notice without a list: it wants a key. */
 function dialog(lines: readonly string[]): ScreenMenu | null {
   const at = lines.findLastIndex((line) => DIALOG_HINT.test(line) || STAY_HINT.test(line));
   if (at < 0 || lines.slice(at + 1).filter((line) => !isBlank(line)).length > 2) return null;
@@ -121,12 +131,13 @@ function dialog(lines: readonly string[]): ScreenMenu | null {
   const [title, ...context] = textOf(rows);
   if (!title || title === "Rewind" || boxBelow(lines, rule) || rows.some((row) => /^\s*❯/.test(row))) return null;
   const stays = STAY_HINT.test(lines[at]!);
+  const hint = textOf(lines.slice(at, stays ? undefined : at + 1)).join(" ");
   return {
     title,
     context: context.join("\n"),
-    options: [stays ? "Stay in auto mode (Enter)" : "Confirm (Enter)"],
+    options: stays ? waysIn(hint) : ["Confirm (Enter)"],
     highlighted: 0,
-    hint: textOf(lines.slice(at, stays ? undefined : at + 1)).join(" "),
+    hint,
   };
 }
 

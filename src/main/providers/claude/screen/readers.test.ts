@@ -13,6 +13,7 @@ function readAll(text: string) {
     working: ui.looksWorking(screen),
     retries: ui.retrying(screen),
     mode: ui.readMode(screen),
+    later: ui.goesOnLater(screen),
     typed: ui.typedText(screen),
     trust: ui.trustPrompt(screen),
     folder: ui.addDirPrompt(screen),
@@ -198,7 +199,7 @@ const expected: Record<string, object> = {
   "key bindings: Enter breaks the line": ready("auto", { typed: "say hi\n" }),
   survey: ready("auto"),
   "survey: may we read the conversation?": ready("auto"),
-  "limit of 5 hours": ready("auto"),
+  "limit of 5 hours": ready("auto", { later: true }),
   "limit of the week: a menu by itself": offered("What do you want to do?", ...Array(4).fill(expect.any(String))),
   "dialog: terms": offered("Updates to Consumer Terms and Policies", ...Array(2).fill(expect.any(String)), "Not now"),
   "dialog: auto mode as the default": offered(
@@ -211,6 +212,7 @@ const expected: Record<string, object> = {
   "dialog: auto mode without its checks": offered(
     "Auto mode can't check actions in this session",
     "Stay in auto mode (Enter)",
+    "Leave for accept edits mode and stop (Shift+Tab)",
   ),
   "dialog: Claude in Chrome": offered("Claude in Chrome", "Confirm (Enter)"),
   "dialog: settings": offered("Settings Error", ...Array(3).fill(expect.any(String))),
@@ -359,6 +361,7 @@ describe("Claude Code's screens", () => {
     ["words that\n  the program broke", "words that the program broke", true],
     ["[Pasted text #4 +5 lines]", "1\n2\n3\n4\n5\n6", true],
     ["[Pasted text #4 +5 lines]", "1\n2\n3", false],
+    ["[Pasted text #4 +1\nline]", "1\n2", true],
     ["[Pasted text #3]", "word ".repeat(250), true],
     ["whose beginning is scrolled away, as it is long", "A text whose beginning is scrolled away, as it is long", true],
     ["a sign 👩‍👩‍ that the terminal lacks", "a sign 👩‍👩‍👧 that the terminal lacks", true],

@@ -1,9 +1,8 @@
 // A list of things to tick, such as the MCP servers that a project brings. Space ticks one, Enter on the last row ends it.
-import type { ScreenIo, ScreenMenu } from "../../provider";
-import { answerMenu as chooseOption } from "../../shared/answerMenu";
-import { bare, isBlank, linesOf, TICK_HINT } from "./screenShapes";
+import type { ScreenMenu } from "../../provider";
+import { bare, isBlank, TICK_HINT } from "./screenShapes";
 
-const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
+export const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
 const DONE = /^\s*(❯?)\s*(Enable selected)$/;
 const GOES_ON = /^ {6,}\S+$/;
 
@@ -32,10 +31,3 @@ export function tickList(rows: readonly string[]): ScreenMenu | null {
     hint: hint.trim(),
   };
 }
-
-/** What is ticked stays in its list; all else is chosen. */
-export const answerMenu: typeof chooseOption = (io: ScreenIo, detect, want) => {
-  const rows = linesOf(io.screen());
-  const row = rows.some((line) => TICK_HINT.test(line)) ? rows.filter((line) => TICKED.test(line))[want] : undefined;
-  return chooseOption(io, detect, want, row ? " " : undefined);
-};

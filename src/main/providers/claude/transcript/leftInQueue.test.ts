@@ -33,11 +33,13 @@ test.each([
   });
   const file = join(folder, "talk.jsonl");
   writeFileSync(file, `${lines.map((line) => JSON.stringify(line)).join("\n")}\n{"type":"queue-oper`);
-  expect(await leftInQueue(file, { at: since }, ["ls"])).toEqual(left);
+  expect(await leftInQueue(file, { at: since }, { shellLines: ["ls"] })).toEqual(left);
   // A clock that was set back tells nothing; the place in the file does.
   const bytes = lines.findIndex(({ timestamp }) => Date.parse(timestamp) > since);
   const before = lines.slice(0, bytes).map((line) => `${JSON.stringify(line)}\n`);
-  expect(await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, ["ls"])).toEqual(left);
+  expect(
+    await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, { shellLines: ["ls"] }),
+  ).toEqual(left);
 });
 
 test("lines that a starting program wrote in another order", async () => {
@@ -47,4 +49,16 @@ test("lines that a starting program wrote in another order", async () => {
   const said = `${JSON.stringify({ type: "user", timestamp: new Date(3_500).toISOString() })}\n`;
   writeFileSync(file, [line(3, "dequeue"), line(4, "enqueue", "b"), line(2, "enqueue"), said].join(""));
   expect(await leftInQueue(file, { at: 0, bytes: 0 })).toEqual(["b"]);
+});
+
+test("a shell command from the terminal has its mark, also when it was queued late; one that ran leaves none", async () => {
+  const file = join(folder, "typed.jsonl");
+  const line = (second: number, record: object) =>
+    `${JSON.stringify({ timestamp: new Date(1_000 * second).toISOString(), ...record })}\n`;
+  const enqueued = (content: string) => ({ type: "queue-operation", operation: "enqueue", content });
+  const ran = { type: "user", uuid: "1", message: { role: "user", content: "<bash-input>ls</bash-input>" } };
+  const queue = [enqueued("ls is a command"), enqueued("touch a long name.txt")];
+  writeFileSync(file, [ran, ...queue].map((record, at) => line(10 * at + 2, record)).join(""));
+  const shellTyped = ["ls", "touchalong"].map((begins) => ({ begins, at: 1_000 }));
+  expect(await leftInQueue(file, { at: 0 }, { shellTyped })).toEqual(["ls is a command", "!touch a long name.txt"]);
 });

@@ -1,8 +1,10 @@
 import { closeSync, openSync } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import type { AgentRecord } from "../../../../shared/agents";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { asHappened, changeQueue } from "../../../../shared/queue";
+import { unspaced } from "../../../../shared/words";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import type { QueueStart } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
@@ -13,7 +15,8 @@ const COUNTS = /"type":"(?:queue-operation|user)"/;
 /** The program's own, which is nobody's message. */
 const NOTICE = "\0";
 
-type Change = QueueItem | { kind: "said"; at: number };
+type Change = QueueItem | { kind: "said"; at: number; shell?: string };
+type ShellCommands = Pick<AgentRecord, "shellLines" | "shellTyped">;
 
 /** The changes of the queue since then, and where something went into the conversation; newest first. */
 async function changesSince(file: string, since: QueueStart): Promise<Change[]> {
@@ -27,8 +30,10 @@ async function changesSince(file: string, since: QueueStart): Promise<Change[]> 
         const record = recordOf(parseJson(text));
         const when = Date.parse(textOf(record.timestamp) ?? "");
         if (since.bytes === undefined && when < since.at) return changes;
-        if (record.type === "user") changes.push({ kind: "said", at: when });
-        else {
+        if (record.type === "user") {
+          const ran = text.includes("<bash-input>") ? itemsOf(record) : [];
+          changes.push({ kind: "said", at: when, shell: ran.find((item) => item.kind === "shell")?.command });
+        } else {
           const wordless = record.content === undefined ? "" : NOTICE;
           for (const item of itemsOf(record))
             if (item.kind === "queue") changes.push({ ...item, text: item.text || wordless });
@@ -42,21 +47,29 @@ async function changesSince(file: string, since: QueueStart): Promise<Change[]> 
   }
 }
 
+/** All that are known to be in the queue without their mark. One from the terminal may have run at once. */
+function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyped = [] }: ShellCommands): string[] {
+  const wentOn = ({ begins, at }: { begins: string; at: number }) =>
+    changes.find((change) => {
+      const text = change.kind === "said" ? change.shell : change.op === "enqueue" ? change.text : undefined;
+      return change.at >= at && text !== undefined && unspaced(text).startsWith(begins);
+    });
+  const queued = shellTyped.map(wentOn).flatMap((change) => (change?.kind === "queue" ? change.text.trim() : []));
+  return [...shellLines, ...queued];
+}
+
 /**
  * What the person said since then and nobody took up: the program forgets its queue when it ends. It keeps shell commands
- * without their mark; `shellLines` are those. What it was told while its first turn began stands there without its words:
+ * without their mark; `commands` are those. What it was told while its first turn began stands there without its words:
  * an empty text.
  */
-export async function leftInQueue(
-  file: string,
-  since: QueueStart,
-  shellLines: readonly string[] = [],
-): Promise<string[]> {
+export async function leftInQueue(file: string, since: QueueStart, commands: ShellCommands = {}): Promise<string[]> {
   const queue: string[] = [];
   /** Out of the queue, and not in the conversation yet. */
   let taken: string[] = [];
-  const changes = await changesSince(file, since).catch(() => []);
-  for (const change of asHappened(changes.reverse())) {
+  const changes = asHappened((await changesSince(file, since).catch(() => [])).reverse());
+  const shellLines = shellCommandsIn(changes, commands);
+  for (const change of changes) {
     if (change.kind === "said") taken = [];
     else taken.push(...changeQueue(queue, change));
   }
