@@ -167,6 +167,17 @@ test("a question that the program gives up by itself leaves no card behind", asy
   await say("say next");
 });
 
+test("a stopped message comes back, however low the terminal's view is", async () => {
+  await hire();
+  await office.ask("pty-resize", id, 100, 4);
+  const text = "wait 20000\nsay never";
+  await send(text);
+  await hears("never");
+  await office.ask("chat:interrupt", id, text);
+  await office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
+  await atRest();
+});
+
 test("auto mode without its checks is left by the key that the program has for that", async () => {
   await hire();
   await office.ask("chat:set-mode", id, "auto");

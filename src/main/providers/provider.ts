@@ -144,7 +144,7 @@ export interface TranscriptReader {
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
-  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
+  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */

@@ -39,7 +39,8 @@ const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
 export function holdsText(screen: Screen, text: string): boolean {
-  const typed = typedText(screen).trim();
+  // In a narrow box the mark takes two lines.
+  const typed = oneLine(typedText(screen));
   const folded = typed.match(ONLY_FOLDED);
   if (folded) return isFolded(text.trim(), folded[1]);
   const [shown, said] = [letters(typed), letters(text)];
