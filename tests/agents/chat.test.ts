@@ -154,6 +154,26 @@ describe("what the person says", () => {
     expect(program.typed().match(/\x1b(?!\[)/g)).toHaveLength(1);
   });
 
+  test.each(["before its Enter", "behind it"])(
+    "that is stopped %s on a busy computer comes back alone",
+    async (when) => {
+      office = await openOffice({ steer: true });
+      const { id } = await hire();
+      const program = await office.standins.run(1);
+      await ready(id);
+      process.kill(program.pid, "SIGSTOP");
+      const sent = office.ask("chat:send", id, "build it");
+      await (when === "behind it" ? sent : pause(300));
+      await office.ask("chat:interrupt", id);
+      const next = office.ask("chat:send", id, "something else");
+      await pause(1200);
+      process.kill(program.pid, "SIGCONT");
+      await Promise.all([sent, next]);
+      await program.until(({ prompts }) => prompts.includes("something else"));
+      expect(office.of("composer-prefill")).toEqual([[id, "build it", "stop"]]);
+    },
+  );
+
   test("comes with what the office had said when the turn was stopped", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

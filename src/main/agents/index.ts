@@ -185,7 +185,7 @@ export function createAgents(given: AgentsDeps): Agents {
       push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
     },
   });
-  const control = createControl(deps, roster, launcher, permissions);
+  const control = createControl({ ...deps, turns }, roster, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
   const remove = createRemove(deps, roster, launcher);

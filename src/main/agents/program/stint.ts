@@ -127,6 +127,8 @@ export interface Interrupt {
   before: Screen;
   /** No further key follows. */
   done: boolean;
+  /** When it was seen to have done its work. */
+  tookAt?: number;
   /**
    * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
    * `stands` tells whether it holds a text.
