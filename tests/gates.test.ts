@@ -93,9 +93,10 @@ test("what was written on a card that is answered elsewhere goes on in the messa
   await button("Add a comment").click();
   await page.keyboard.type("The second card");
   await tell("over");
-  await page.getByText("The card that you were writing on is gone").waitFor();
+  const message = page.locator(".cm-content");
+  await message.getByText("The second card").waitFor();
   await page.keyboard.type(" is charged twice.");
-  expect(await page.locator(".cm-content").innerText()).toBe("The second card is charged twice.");
+  expect(await message.innerText()).toBe("The second card is charged twice.");
 });
 
 test("of several cards that ask, only the one with the keys numbers its answers", async () => {

@@ -3,8 +3,12 @@ import { useState } from "react";
 /** By what stands for the open prompt. */
 const begun = new WeakMap<object, { about: string; made: unknown }>();
 
-/** What was begun there, whichever words it answers. */
-export const halfMadeOn = (sheet: object): unknown => begun.get(sheet)?.made;
+/** What was begun there, whichever words it answers. Its prompt is answered with it, or gone; `putBack` undoes that. */
+export function takeHalfMade(sheet: object | undefined): { made: unknown; putBack(): void } {
+  const taken = sheet && begun.get(sheet);
+  if (sheet) begun.delete(sheet);
+  return { made: taken?.made, putBack: () => taken && begun.set(sheet, taken) };
+}
 
 /**
  * What the person began to answer. It lasts as long as the program's prompt, not only as long as its view: another

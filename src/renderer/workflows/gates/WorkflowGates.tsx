@@ -5,7 +5,7 @@ import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
 import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
-import { chatOf, offerFocus } from "../../chat/agentChats";
+import { goOnInBox } from "../../chat/agentChats";
 import type { Here } from "../../chat/parts";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
@@ -43,22 +43,15 @@ const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) =
   step: step && `step-${id}-${step.id}`,
 });
 
-const ELSEWHERE =
-  "The card that you were writing on is gone: it was answered elsewhere, or its task ended. Your words stand here.";
 const askedBefore = new Map<string, readonly string[]>();
 
-/** Somebody answers in another window or from a phone, or the task ends, while the person writes on the card. */
+/** What was written on cards that went goes on in the message box. */
 function useWordsLeft(agentId: string, asked: readonly string[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is another list each time
   useEffect(() => {
     const gone = (askedBefore.get(agentId) ?? []).filter((card) => !asked.includes(card));
     askedBefore.set(agentId, asked);
-    const words = gone.map(wordsLeftOn).filter(Boolean).join("\n");
-    if (!words) return;
-    const { box, talk } = chatOf(agentId);
-    box.add(words);
-    talk.tell(ELSEWHERE);
-    offerFocus(box);
+    goOnInBox(agentId, gone.map(wordsLeftOn).filter(Boolean).join("\n"));
   }, [agentId, asked.join("\n")]);
 }
 

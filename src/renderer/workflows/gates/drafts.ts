@@ -1,7 +1,7 @@
 // What the person began to write on a card, and which cards they folded. Both outlast the card: another one may push
 // itself in front, and a folded one that comes again is folded.
 import { create } from "zustand";
-import { halfMadeOn, useHalfMade } from "../../prompts/useHalfMade";
+import { takeHalfMade, useHalfMade } from "../../prompts/useHalfMade";
 
 interface Draft {
   /** Goes along with the answer. */
@@ -28,19 +28,19 @@ export function useDraft(card: string, about: string): [Draft, (change: Partial<
   return [draft, (change) => set({ ...draft, ...change })];
 }
 
+const takeOff = (card: string) => [card, commentOn(card)].map((key) => takeHalfMade(sheets.get(key)));
+
 /** It is on its way, with the comment. What is returned puts both back. */
 export function takeDraft(card: string): () => void {
-  const taken = [card, commentOn(card)].map((key) => [key, sheets.get(key)] as const);
-  for (const [key] of taken) sheets.delete(key);
+  const taken = takeOff(card);
   return () => {
-    for (const [key, sheet] of taken) if (sheet) sheets.set(key, sheet);
+    for (const { putBack } of taken) putBack();
   };
 }
 
 /** What stands written on a card that is gone, which then forgets it. */
 export function wordsLeftOn(card: string): string {
-  const drafts = [card, commentOn(card)].map((key) => halfMadeOn(sheets.get(key) ?? {}) as Draft | undefined);
-  takeDraft(card);
+  const drafts = takeOff(card).map(({ made }) => made as Draft | undefined);
   const words = drafts.flatMap((draft) => [...Object.values(draft?.answers ?? {}), draft?.note, draft?.comment]);
   return words.filter((text) => text?.trim()).join("\n");
 }
