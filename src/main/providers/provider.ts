@@ -326,6 +326,14 @@ export interface RequestRecord {
   output: number;
 }
 
+/** Who says a prompt. */
+export interface PromptOrigin {
+  /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
+  fromProgram(): Promise<boolean>;
+  /** The program says it by itself: the agent had set a time for it, or a usage limit is over. */
+  isOwn(): Promise<boolean>;
+}
+
 /** What an event source tells the app, and asks of it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
@@ -352,11 +360,7 @@ export interface EventOptions {
   /** How a shell command runs that needs no asking; null for any other. */
   unasked(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
-  reminderFor(
-    agentId: string,
-    prompt: string,
-    origin: { fromProgram(): Promise<boolean> },
-  ): Promise<string | null> | string | null;
+  reminderFor(agentId: string, prompt: string, origin: PromptOrigin): Promise<string | null> | string | null;
   callerIsProgram(agentId: string, port: number): Promise<boolean>;
 }
 

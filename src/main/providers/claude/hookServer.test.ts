@@ -29,7 +29,8 @@ beforeEach(async () => {
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
-    reminderFor: async (_agent, prompt) => {
+    reminderFor: async (_agent, prompt, { isOwn }) => {
+      if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
       return prompt === "remind\n" ? "Mind the gap." : null;
     },
@@ -306,5 +307,12 @@ describe("what the program is told", () => {
     const pasted = '<pasted_content id="37b2">\nremind\n</pasted_content id="37b2">';
     expect((await post("/hook", hook("UserPromptSubmit", { prompt: pasted }))).body).toContain("Mind the gap.");
     expect(await post("/hook", hook("UserPromptSubmit", { prompt: "fail" }))).toEqual({ status: 200, body: "" });
+  });
+
+  test("what the program says by itself after a usage limit isn't the person's", async () => {
+    const says = async () => (await post("/hook", hook("UserPromptSubmit", { prompt: "who says it?" }))).body;
+    await post("/hook", hook("Notification", { notification_type: "quota_auto_resume_fired" }));
+    expect(await says()).toContain("The program.");
+    expect(await says()).toContain("Somebody.");
   });
 });
