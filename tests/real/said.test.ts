@@ -140,6 +140,8 @@ test("a stopped message that had no answer comes back to the box, and goes along
 
 test("a message that is stopped right behind its Enter comes back, whenever that is, and leaves no row", async () => {
   for (const ms of [0, 60, 150, 300]) {
+    // The window has seen that the turn before is over.
+    await page().waitForTimeout(300);
     await page().locator(".chat:visible .cm-content").focus();
     await page().keyboard.insertText(`wait 6000 ${ms}`);
     await page().keyboard.press("Enter");
@@ -147,7 +149,6 @@ test("a message that is stopped right behind its Enter comes back, whenever that
     await page().keyboard.press("Escape");
     await soon(draft).toBe(`wait 6000 ${ms}`);
     await atRest();
-    await page().waitForTimeout(300);
     await page().keyboard.press("Control+a");
     await page().keyboard.press("Delete");
   }
