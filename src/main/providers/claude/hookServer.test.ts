@@ -299,6 +299,9 @@ describe("what the program is told", () => {
     expect((await post("/hook", edit("/p/free"))).body).toBe("");
     // The program's own plan is no work.
     expect((await post("/hook", edit("/home/ann/.claude/plans/a-door.md"))).body).toBe("");
+    const planning = (file: string) => post("/hook", { ...edit(file), permission_mode: "plan" });
+    expect((await planning("/p/docs/plans/a-door.md")).body).toBe("");
+    expect((await planning("/p/door.ts")).body).toContain("Wait.");
     expect((await post("/hook", edit("/home/ann/.claude/settings.json"))).body).toContain("deny");
   });
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {

@@ -162,7 +162,9 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     options.onToolUse(agentId, tool, input);
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
-    const asked = file && !isOwnPlan(file, configFolderOf(payload));
+    // People may have its plans written elsewhere. While it plans, it asks them for any other file.
+    const isPlanning = payload.permission_mode === "plan" && file?.endsWith(".md");
+    const asked = file && !isPlanning && !isOwnPlan(file, configFolderOf(payload));
     const reason = asked ? options.blockEdit(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
     // The program still asks where a rule of the person's says so.
