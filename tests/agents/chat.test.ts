@@ -325,12 +325,18 @@ describe("what the person says", () => {
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
     await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
     const maySleep = () => office.agents.awake().map(({ idle }) => idle);
-    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
+    await program.hook("Stop", { session_crons: [{ id: "c1", loop: true }] });
     expect(maySleep()).toEqual([false]);
     await stop();
     expect(maySleep()).toEqual([true]);
+    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
     await office.ask("agent-reconfigure", id, { model: "sonnet" });
-    await office.standins.run(2);
+    const next = await office.standins.run(2);
+    await ready(id);
+    // A timetable comes back with the conversation.
+    expect(maySleep()).toEqual([false]);
+    await next.hook("Stop", {});
+    expect(maySleep()).toEqual([true]);
   });
 
   test("leaves its subagents at work when it is stopped; they end with the program, however that ends", async () => {
