@@ -168,7 +168,8 @@ export function createChat(
         const say = (text: string) => sendNow(agent, { text, keepDraft }, since);
         await sayUnsaid(agent, say);
         typed = await sendNow(agent, what, since);
-        if (!typed) return giveBack([what.text], "stop");
+        // What a stopped turn had added to it comes back by itself.
+        if (!typed) return giveBack([text], "stop");
         if (agent.stint) {
           agent.stint.said = { text: what.text, giveBack };
           takeRefusedBack(agent.stint, providerOf(agent.record));
