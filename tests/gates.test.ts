@@ -85,6 +85,24 @@ test("what was written on a card outlasts another that pushes itself in front", 
   expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
 });
 
+test("what was written on a card that is answered elsewhere goes on in the message box", async () => {
+  page = await stage.open("gates/live");
+  await button("Approve plan").waitFor();
+  await read(page);
+  // Nobody wrote that.
+  await page.getByRole("radio", { name: "After tax" }).click();
+  await tell("verdict");
+  await button("Something is off").waitFor();
+  await read(page);
+  await button("Add a comment").click();
+  await page.keyboard.type("The second card");
+  await tell("over");
+  const message = page.locator(".cm-content");
+  await message.getByText("The second card").waitFor();
+  await page.keyboard.type(" is charged twice.");
+  expect(await message.innerText()).toBe("The second card is charged twice.");
+});
+
 test("of several cards that ask, only the one with the keys numbers its answers", async () => {
   page = await stage.open("track/held");
   const numbered = () =>

@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
 import { read, until } from "./support/window";
 
 let stage: OpenStage;
@@ -116,4 +117,35 @@ test("half-made answers wait while another prompt is answered first", async () =
   await page.getByRole("textbox", { name: "Plan feedback" }).fill("No new files");
   await show("question");
   expect(await page.getByRole("textbox", { name: "Your own answer" }).inputValue()).toBe("in cents");
+});
+
+test("what was written for a prompt that is answered elsewhere goes on in the message box", async () => {
+  page = await stage.open("gates/window");
+  const show = (open: boolean) =>
+    page.evaluate((open) => {
+      const options = ["Yes, manually approve edits", "Tell Claude what to change"];
+      (window as unknown as { stage: Stage }).stage.push("plan-menu", "agent-0", open, options);
+    }, open);
+  await show(true);
+  const feedback = page.getByRole("textbox", { name: "Plan feedback" });
+  await feedback.fill("No new ");
+  await show(false);
+  await page.getByText("The card that you were writing on is gone.").waitFor();
+  await page.keyboard.type("files");
+  const message = page.getByRole("textbox", { name: /^Message ann/ });
+  expect(await message.innerText()).toBe("No new files");
+
+  // What goes along with an answer is not said once more.
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    line.ask = (channel, args) => (channel === "answer-plan" ? Promise.resolve() : ask(channel, args));
+  });
+  await show(true);
+  await feedback.fill("Nor folders");
+  await read(page);
+  await page.getByRole("button", { name: "Tell Claude what to change" }).click();
+  await show(false);
+  await feedback.waitFor({ state: "detached" });
+  expect(await message.innerText()).toBe("No new files");
 });

@@ -138,6 +138,23 @@ test("a stopped message that had no answer comes back to the box, and goes along
   await atRest();
 });
 
+test("a message that is stopped right behind its Enter comes back, whenever that is, and leaves no row", async () => {
+  for (const ms of [0, 60, 150, 300]) {
+    // The window has seen that the turn before is over.
+    await page().waitForTimeout(300);
+    await page().locator(".chat:visible .cm-content").focus();
+    await page().keyboard.insertText(`wait 6000 ${ms}`);
+    await page().keyboard.press("Enter");
+    await page().waitForTimeout(ms);
+    await page().keyboard.press("Escape");
+    await soon(draft).toBe(`wait 6000 ${ms}`);
+    await atRest();
+    await page().keyboard.press("Control+a");
+    await page().keyboard.press("Delete");
+  }
+  expect(await page().locator(".msg.user", { hasText: "wait 6000" }).count()).toBe(0);
+});
+
 test("a shell command from the program's own terminal that still waits when that ends is run by the next one", async () => {
   const type = async (keys: string) => {
     await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);

@@ -185,7 +185,7 @@ export function createAgents(given: AgentsDeps): Agents {
       push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
     },
   });
-  const control = createControl(deps, roster, launcher, permissions);
+  const control = createControl({ ...deps, turns }, roster, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
   const remove = createRemove(deps, roster, launcher);
@@ -261,11 +261,12 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id, goesOnLater }, stint, turn, remote }) => ({
+        .map(({ record: { id, goesOnLater, timetable }, stint, turn, remote }) => ({
           id,
           idle:
             !stint.scheduled &&
             !goesOnLater &&
+            !timetable &&
             // From a phone nobody can wake it.
             remote?.state !== "on" &&
             (turn.activity === undefined || turn.activity === "idle"),

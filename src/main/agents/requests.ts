@@ -128,9 +128,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
-      const text = textOr(restore);
-      if (!agent || !text) return agent && control.interrupt(agent);
-      control.interrupt(agent, (texts) => giveBack(asker, agent)(texts, "stop"), text);
+      if (agent) chat.stop(agent, giveBack(asker, agent), textOr(restore));
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);

@@ -3,7 +3,7 @@
 import type { AgentRecord } from "../../shared/agents";
 import { createNews, type News } from "../../shared/news";
 import type { TaskWait } from "../../shared/workflows/waits";
-import type { AgentProvider, Environment, PermissionRules } from "../providers/provider";
+import type { AgentProvider, Environment, PermissionRules, PromptOrigin } from "../providers/provider";
 import { reachesOffice } from "../providers/reachesOffice";
 import type { Reading } from "../providers/readings";
 
@@ -53,11 +53,6 @@ export type LaunchAddition = (
   agent: AgentRecord,
   facts: LaunchFacts,
 ) => LaunchPart | undefined | Promise<LaunchPart | undefined>;
-
-export interface PromptOrigin {
-  /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
-  fromProgram(): Promise<boolean>;
-}
 
 /** What a service adds to what is said to an agent; nothing when it has nothing to say, or fails. */
 type PromptAddition = (

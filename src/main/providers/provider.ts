@@ -144,7 +144,7 @@ export interface TranscriptReader {
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
-  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): string | null;
+  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
@@ -162,6 +162,8 @@ export interface ScreenIo {
   sleep(ms: number): Promise<void>;
   /** What submits the input box now: the person may have given that to another key. */
   submitKey(): Promise<string>;
+  /** The same for the key that leads to the next permission mode. */
+  modeKey(): Promise<string>;
 }
 
 export interface MenuState {
@@ -263,6 +265,8 @@ export interface ProgramKeys {
   paste(text: string): string;
   /** Mostly Enter: the person's own settings in that config folder can name another key. */
   submit(configDir?: string): Promise<string>;
+  /** Mostly `nextMode`, by the same settings. */
+  toNextMode(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;
@@ -326,6 +330,14 @@ export interface RequestRecord {
   output: number;
 }
 
+/** Who says a prompt. */
+export interface PromptOrigin {
+  /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
+  fromProgram(): Promise<boolean>;
+  /** The program says it by itself: the agent had set a time for it, or a usage limit is over. */
+  isOwn(): Promise<boolean>;
+}
+
 /** What an event source tells the app, and asks of it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
@@ -352,11 +364,7 @@ export interface EventOptions {
   /** How a shell command runs that needs no asking; null for any other. */
   unasked(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
-  reminderFor(
-    agentId: string,
-    prompt: string,
-    origin: { fromProgram(): Promise<boolean> },
-  ): Promise<string | null> | string | null;
+  reminderFor(agentId: string, prompt: string, origin: PromptOrigin): Promise<string | null> | string | null;
   callerIsProgram(agentId: string, port: number): Promise<boolean>;
 }
 

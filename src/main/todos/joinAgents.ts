@@ -15,7 +15,7 @@ interface JoinAgentsDeps {
   agents: Pick<AgentsTodos, "similarDone">;
   tracking: Pick<Tracking, "told" | "turnEnded" | "cutOff" | "gone">;
   /** Makes a task of a message that asks for work; nobody waits for it. */
-  triageRequest(agentId: string, prompt: string): Promise<unknown>;
+  triageRequest(agentId: string, prompt: string, isOwn: () => Promise<boolean>): Promise<unknown>;
 }
 
 export function joinAgents({ services, byId, mode, agents, tracking, triageRequest }: JoinAgentsDeps): void {
@@ -25,11 +25,11 @@ export function joinAgents({ services, byId, mode, agents, tracking, triageReque
     return office && !agent.parent ? { opening: trackingHint(mode()) } : undefined;
   });
 
-  services.addToPrompt(async (agentId, prompt) => {
+  services.addToPrompt(async (agentId, prompt, { isOwn }) => {
     tracking.told(agentId);
     const agent = byId(agentId);
     if (!agent || isHidden(agent)) return undefined;
-    if (mode() === "full") triageRequest(agentId, prompt).catch((error) => console.error("todos:", error));
+    if (mode() === "full") triageRequest(agentId, prompt, isOwn).catch((error) => console.error("todos:", error));
     return [reminderLine(prompt), similarLine(await agents.similarDone(agentId, prompt))].filter(Boolean).join("\n");
   });
 

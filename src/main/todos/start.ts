@@ -124,9 +124,9 @@ export function startTracking(app: TrackingNeeds): void {
     runOf: (id) => workflows.core.openRun(id)?.title,
   });
   /** Its agent is often quicker than the small model: the run that it began meanwhile belongs to the task. */
-  const triageRequest = async (id: string, prompt: string) => {
+  const triageRequest = async (id: string, prompt: string, isOwn: () => Promise<boolean>) => {
     const toldAt = Date.now();
-    const todo = await triage.triageRequest(id, prompt);
+    const todo = await triage.triageRequest(id, prompt, isOwn);
     const run = todo && workflows.core.openRun(id);
     if (run && latestRound(run).startedAt >= toldAt) workflows.tasks.link(run.id, id, run.todos);
   };

@@ -42,6 +42,7 @@ test("messages of one agent are triaged in turn, so that the second may belong t
   expect(await second).toMatchObject({ id: "2", parent: "1", list: "Cart", title: "Use a darker blue" });
   expect(small.asked[1]).toMatch(/The agent is on todo#1 "Build.*\n.*workflow run is open: Gift cards\./);
   expect(await triage("rue", "why is the sky blue today?")).toBeUndefined();
+  expect(await triage("rue", "look whether the deploy is done", async () => true)).toBeUndefined();
   // A part of a part goes under the same umbrella.
   expect(await triage("rue", "and give it round corners please")).toMatchObject({ id: "3", parent: "1" });
 });

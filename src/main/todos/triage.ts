@@ -62,14 +62,18 @@ export function createTriage({ boards, actors, messages, tracking, ask, runOf }:
   }
 
   return {
-    /** One at a time for each agent: the next message may belong to the task of this one. */
-    async triageRequest(agentId: string, prompt: string): Promise<Todo | undefined> {
+    /**
+     * One at a time for each agent: the next message may belong to the task of this one. What an agent has its program say
+     * to it later (`isOwn`) asks for nothing new.
+     */
+    async triageRequest(agentId: string, prompt: string, isOwn = async () => false): Promise<Todo | undefined> {
       const request = requestText(prompt);
       if (!request) return undefined;
       const toldAt = Date.now();
+      const own = isOwn().catch(() => false);
       const before = asked.get(agentId);
       const triaged = Promise.resolve(before)
-        .then(() => triage(agentId, prompt, request.text, toldAt))
+        .then(async () => ((await own) ? undefined : triage(agentId, prompt, request.text, toldAt)))
         // No model, no time, no umbrella any more: a task less, and the agent works all the same.
         .catch((error) => void console.error("todos: the triage of a message:", error));
       asked.set(agentId, triaged);

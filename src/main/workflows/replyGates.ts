@@ -18,7 +18,7 @@ import {
   touches,
   UNPROVEN,
 } from "../../shared/workflows/typedReply";
-import type { PromptOrigin } from "../agents/services";
+import type { PromptOrigin } from "../providers/provider";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";

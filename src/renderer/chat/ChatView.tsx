@@ -51,7 +51,7 @@ export function ChatView(props: ChatViewProps) {
   const { agentId, agentName, asleep, need, visible } = props;
   const used = useTalk(props);
   const { talk, box, state, busy, working } = used;
-  const { more, btw, stopping } = state;
+  const { more, btw } = state;
   const chat = useRef<HTMLElement>(null);
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
@@ -143,8 +143,12 @@ export function ChatView(props: ChatViewProps) {
   const onEsc = () => {
     if (btw) talk.dismissBtw();
     else if (need && !needClosed) closeNeed(true);
-    else if (busy && !stopping) stop();
-    else return false;
+    else {
+      // What was sent just now may not be drawn yet.
+      const { eagerAt, stopping } = talk.state.getState();
+      if (stopping || !(busy || eagerAt)) return false;
+      stop();
+    }
     return true;
   };
   const isPicked = props.focusTick !== undefined;

@@ -1,7 +1,10 @@
 // The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
 // message that comes back finds its box also when no view shows it.
+import { wordsLeftFor } from "../prompts/answerDrafts";
+import { onPromptGone } from "../state/held";
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
+import { toast } from "../ui/toasts";
 import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
@@ -26,8 +29,19 @@ export function offerFocus(box: Box): void {
   if (!typingIn(document.activeElement) && !covered()) box.wantFocus();
 }
 
+/** Somebody answers in another window or a terminal, or the turn ends, while the person writes on a card. */
+export function goOnInBox(agentId: string, words: string): void {
+  if (!words) return;
+  const { box } = chatOf(agentId);
+  box.add(words);
+  toast("The card that you were writing on is gone. Your words stand in the message box.");
+  // Until it is drawn, the card's own field has the keyboard.
+  requestAnimationFrame(() => offerFocus(box));
+}
+
 function listen(): void {
   hears = true;
+  onPromptGone((id, sheet) => goOnInBox(id, wordsLeftFor(sheet)));
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));

@@ -1,4 +1,5 @@
 // The keyboard's way between the message box and the cards above it, which ask the person.
+import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
@@ -25,8 +26,12 @@ export function toCard(card: HTMLElement): void {
   (questions ? rowAt(questions) : card).focus({ preventScroll: true });
 }
 
-export const toMessage = (chat: Element) =>
-  chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)")?.focus();
+export function toMessage(chat: Element): void {
+  const field = chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)");
+  // By itself the browser would put the caret before a text that came meanwhile.
+  const editor = field && EditorView.findFromDOM(field);
+  (editor ?? field)?.focus();
+}
 
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {

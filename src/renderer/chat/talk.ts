@@ -239,6 +239,11 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     stopTimer = setTimeout(() => set({ stopping: false }), STOPPING_MS);
   }
 
+  function rest(): void {
+    clearTimeout(stopTimer);
+    set(({ stopping }) => (stopping ? { stopping: false } : {}));
+  }
+
   const idsNow = () => new Set(now().items.map(({ id }) => id));
   const arrivedSince = (ids: ReadonlySet<string>) => now().items.filter(({ id }) => !ids.has(id));
 
@@ -276,6 +281,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
 
     async send(text, queued, atOnce = false) {
       if (atOnce) halt();
+      // It begins a turn of its own, which can be stopped in its turn.
+      else if (!queued) rest();
       // The program stamps what it saves by the computer's clock, which may have been set back.
       const clock = Date.now();
       const at = lastAt - clock > EARLIER_MS ? clock : Math.max(clock, lastAt + 1);
@@ -347,10 +354,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     tell: (error) => set({ error }),
 
     heardWorking: () => set(({ eagerAt }) => (eagerAt ? { eagerAt: 0 } : {})),
-    heardRest() {
-      clearTimeout(stopTimer);
-      set(({ stopping }) => (stopping ? { stopping: false } : {}));
-    },
+    heardRest: rest,
     heardIdle: () => set({ idleAt: Date.now() }),
     forgetOld() {
       const clock = Date.now();
@@ -380,24 +384,30 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     onBtw: (btw) => set({ btw }),
     onUnsaid(text, reason) {
-      const { items, sent, gone } = now();
+      const { items, sent, gone, eagerAt } = now();
       if (reason === "refused") {
         const refused = sent.findLast((send) => wordsOf(send.text) === wordsOf(text));
         set({ sent: sent.filter((send) => send !== refused) });
         return;
       }
       if (reason === "stop") {
+        rest();
         const words = wordsOf(text);
         const isIt = (one: { text: string }) => wordsOf(one.text) === words;
         const until = Date.now();
         const left = unsaid(items, sent);
-        const unsaved = left.findLast((send) => isIt(send) && !send.queued);
+        const unsaved =
+          left.findLast((send) => isIt(send) && !send.queued) ??
+          // Sent right before the stop, it may have been thought to wait.
+          left.findLast((send) => isIt(send) && send.at <= stoppedAt);
         const saved = items.findLast((item) => item.kind === "user" && isIt(item))?.at;
         const from = unsaved ? Math.max(unsaved.at - EARLIER_MS, (saved ?? 0) + 1) : (saved ?? until);
         set({
           gone: [...gone, { words, from, until }],
           // The same words can wait in the queue once more.
-          sent: sent.filter((send) => !isIt(send) || (send.queued && left.includes(send))),
+          sent: sent.filter((send) => !isIt(send) || (send !== unsaved && send.queued && left.includes(send))),
+          // What was sent since begins a turn of its own.
+          eagerAt: eagerAt > (unsaved?.at ?? stoppedAt) ? eagerAt : 0,
         });
         return;
       }

@@ -157,7 +157,7 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
         onKeyDown={onKeyDown}
       >
         <strong className="cut">{name}</strong>
-        {here && <span className="tag">{gitTag(here)}</span>}
+        {here && <span className="tag">{here.exists ? gitTag(here) : "missing"}</span>}
         <OutlineIcon name="chevron" size={12} />
         {dot && <span className="sr">{NEWS[dot]}</span>}
       </button>

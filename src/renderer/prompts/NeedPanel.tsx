@@ -6,6 +6,7 @@ import { type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
 import { useCardKeys } from "./useCardKeys";
+import { takeHalfMade } from "./useHalfMade";
 import { useReadFirst } from "./useReadFirst";
 import "./prompts.css";
 
@@ -38,10 +39,14 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
   const readFirst = useReadFirst(words);
   const cardKeys = useCardKeys(words);
 
-  /** Never fails: a view's busy state always ends. */
-  const attempt = async (call: Promise<void>) => {
+  /** Never fails: a view's busy state always ends. What was written on `sheet` goes along. */
+  const attempt = async (call: Promise<void>, sheet?: object) => {
     setFailed(undefined);
-    await call.catch((failure) => setFailed({ words, error: errText(failure) }));
+    const { putBack } = takeHalfMade(sheet);
+    await call.catch((failure) => {
+      putBack();
+      setFailed({ words, error: errText(failure) });
+    });
   };
 
   if (need.kind === "question")
@@ -51,7 +56,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
           key={words}
           questions={need.questions}
           sheet={need.sheet}
-          onSend={(answers) => attempt(actions.answer(answers))}
+          onSend={(answers) => attempt(actions.answer(answers), need.sheet)}
           onCancel={() => attempt(actions.cancelNeed())}
           error={error}
           onFinishInTerminal={onFinishInTerminal}
@@ -69,7 +74,9 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
           text={need.text}
           options={need.options ?? []}
           sheet={need.sheet}
-          onAnswer={(choice, feedback) => attempt(actions.plan(choice, feedback))}
+          onAnswer={(choice, feedback) =>
+            attempt(actions.plan(choice, feedback), feedback === undefined ? undefined : need.sheet)
+          }
           onCancel={() => attempt(actions.cancelNeed())}
         />
       )}

@@ -1,5 +1,13 @@
 // The person's answers to an agent's questions while they are being made.
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
+import { takeHalfMade } from "./useHalfMade";
+
+/** The person's own words on a prompt that is gone: on a plan, or as answers to questions. */
+export function wordsLeftFor(sheet: object): string {
+  const made = takeHalfMade(sheet).made as string | readonly AnswerDraft[] | undefined;
+  const words = typeof made === "string" ? [made] : (made ?? []).map(({ other }) => other);
+  return words.filter((text) => text.trim()).join("\n");
+}
 
 export interface AnswerDraft {
   /** Ascending. */

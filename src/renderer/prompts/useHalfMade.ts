@@ -3,6 +3,13 @@ import { useState } from "react";
 /** By what stands for the open prompt. */
 const begun = new WeakMap<object, { about: string; made: unknown }>();
 
+/** What was begun there, whichever words it answers. Its prompt is answered with it, or gone; `putBack` undoes that. */
+export function takeHalfMade(sheet: object | undefined): { made: unknown; putBack(): void } {
+  const taken = sheet && begun.get(sheet);
+  if (sheet) begun.delete(sheet);
+  return { made: taken?.made, putBack: () => taken && begun.set(sheet, taken) };
+}
+
 /**
  * What the person began to answer. It lasts as long as the program's prompt, not only as long as its view: another
  * prompt may push itself in front. `about` is what it answers; for anything else it begins with `blank`.

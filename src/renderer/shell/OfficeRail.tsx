@@ -77,6 +77,11 @@ export function OfficeRail(props: OfficeRailProps) {
   const [peeked, setPeeked] = useState(false);
   const peek = slim && peeked;
   useEffect(() => () => clearTimeout(leaving.current), []);
+  // A new one comes last, and a key leads to any of them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the row is that of the selected one
+  useEffect(() => {
+    rail.current!.querySelector(".rail-agents [aria-pressed=true]")?.scrollIntoView({ block: "nearest" });
+  }, [selected]);
 
   const enter = () => {
     clearTimeout(leaving.current);

@@ -61,6 +61,15 @@ export function hold<K extends ByAgent>(what: K, agentId: string, value: Held[K]
   });
 }
 
+/** Tells when a prompt has gone that answers may have been begun for. */
+export const onPromptGone = (listener: (agentId: string, sheet: object) => void): (() => void) =>
+  useHeld.subscribe(({ sheets }, before) => {
+    if (sheets === before.sheets) return;
+    for (const [key, sheet] of Object.entries(before.sheets)) {
+      if (sheet && sheets[key] !== sheet) listener(key.slice(key.indexOf(" ") + 1), sheet);
+    }
+  });
+
 export function dropHeld(): void {
   useHeld.setState(nothing());
 }

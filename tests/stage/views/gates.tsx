@@ -131,6 +131,7 @@ const STATES = {
   verdict: [task(verdict, [asked])],
   skips: [task(verdict, [asked, { ...skip, steps: ["try"] }])],
   kept: [task(verdict, [asked, { ...skip, steps: ["try"] }, { k: "skipans", state: "declined" }])],
+  over: [],
 };
 
 const live = (): Scene => {

@@ -32,6 +32,8 @@ export interface Turns {
    * queue begin a turn.
    */
   look(agent: RunningAgent, screen: Screen): void;
+  /** Its turn was stopped, which no event tells. */
+  cutOff(agent: Agent): void;
 }
 
 type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "services">;
@@ -100,6 +102,10 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
       if (agent.stint) agent.stint.scheduled = background.scheduled === true;
+      if (background.timetable !== record.timetable) {
+        record.timetable = background.timetable;
+        roster.persistNews();
+      }
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
     if (!isResting(activity)) turn.busyAt = steadyNow();
@@ -126,8 +132,24 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     push("agent-event", event);
   }
 
+  function cutOff(agent: Agent) {
+    const { turn, record } = agent;
+    mailbox.looksIdle(record.id);
+    if (!seemsBusy(agent)) return;
+    becomes(agent, "idle");
+    turn.background = stillDelegates(agent);
+    turn.seen = true;
+    // Without this a stopped turn would count as work until the next one ends.
+    runClock(agent, "idle");
+    attention.refresh();
+    // Only a turn that was cut off ends without an event.
+    push("agent-event", { ...activityEvent(agent, "idle"), cutOff: true });
+    deps.services.tell("turnEnded", record, { activity: "idle", interrupted: true });
+  }
+
   return {
     noteSession,
+    cutOff,
     onEvent(event) {
       // The exit of the program tells that by itself.
       if (event.type !== "session-end") report(event);
@@ -158,17 +180,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       if (ui.promptWaits(screen)) return;
-      mailbox.looksIdle(record.id);
-      if (!seemsBusy(agent)) return;
-      becomes(agent, "idle");
-      turn.background = stillDelegates(agent);
-      turn.seen = true;
-      // Without this a stopped turn would count as work until the next one ends.
-      runClock(agent, "idle");
-      attention.refresh();
-      // Only a turn that was cut off ends without an event.
-      push("agent-event", { ...activityEvent(agent, "idle"), cutOff: true });
-      deps.services.tell("turnEnded", record, { activity: "idle", interrupted: true });
+      cutOff(agent);
     },
   };
 }

@@ -127,6 +127,8 @@ export interface Interrupt {
   before: Screen;
   /** No further key follows. */
   done: boolean;
+  /** When it was seen to have done its work. */
+  tookAt?: number;
   /**
    * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
    * `stands` tells whether it holds a text.
@@ -146,6 +148,7 @@ export interface Command {
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
   submitKey(): Promise<string>;
+  modeKey(): Promise<string>;
 }
 
 export interface StintEvents {
@@ -266,6 +269,7 @@ export function startStint(
       screen: terminal.screen,
       write,
       submitKey: command.submitKey,
+      modeKey: command.modeKey,
       // What a program gets on its way out is lost.
       over: () => stint.over || stint.stopping,
     }),

@@ -1,6 +1,7 @@
 // An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
 
 import type { PtyBuffer } from "../../../shared/events";
+import { LEAST_SIZE } from "../../../shared/terminalSize";
 import { steadyNow } from "../../base/clock";
 import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
@@ -9,8 +10,6 @@ import type { Unheard } from "../talk/unheard";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
-/** On a smaller screen a program draws neither its prompts nor its input box whole. */
-const LEAST = { cols: 24, rows: 8 };
 
 /** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
 const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
@@ -49,7 +48,7 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;
       if (!fits(cols) || !fits(rows)) return;
-      agent.size = { cols: Math.max(cols, LEAST.cols), rows: Math.max(rows, LEAST.rows) };
+      agent.size = { cols: Math.max(cols, LEAST_SIZE.cols), rows: Math.max(rows, LEAST_SIZE.rows) };
       agent.stint?.resize(agent.size);
     },
     buffer: ({ output }) => output.buffer(),

@@ -51,6 +51,8 @@ export function serveTerminals(
   const GATHER_MS = 5;
   // A screen that changes all the time is told this often.
   const SCREEN_MS = 40;
+  // Some programs say where a picture of theirs begins and ends: one that is half drawn looks like another.
+  const MOST_DRAWING_MS = 200;
   // Whoever starts a program waits for its input box, and it draws little before that.
   const STARTING_MS = 2_000;
   // A program that prints faster than the app takes it has to wait.
@@ -86,7 +88,11 @@ export function serveTerminals(
     terminal.program.pause();
   }
 
-  function tellScreen(id: number, terminal: Served, ask?: number): void {
+  function tellScreen(id: number, terminal: Served, ask?: number, waited = 0): void {
+    if (terminal.copy.modes.synchronizedOutputMode && waited < MOST_DRAWING_MS) {
+      setTimeout(() => served.has(id) && tellScreen(id, terminal, ask, waited + GATHER_MS), GATHER_MS);
+      return;
+    }
     clearTimeout(terminal.telling);
     terminal.telling = undefined;
     terminal.told = performance.now();

@@ -35,6 +35,7 @@ const sayable = (text: string): string => withoutDirections(typeable(text));
 const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
+const NOT_FREE = "Its program takes no message right now. The Terminal tab shows what it is at.";
 const NO_COMMAND = "Write the shell command behind the “!”.";
 
 export interface Chat {
@@ -43,6 +44,11 @@ export interface Chat {
    * answered yet goes along. What can't be said after all goes back to the person.
    */
   send(asker: Asker, agent: Agent, text: string, giveBack: GiveBack, now?: boolean): Promise<void>;
+  /**
+   * Stops the turn, or what the person said last and its program hasn't got yet. What had no answer goes back to them;
+   * `restore` is what the window takes for that.
+   */
+  stop(agent: Agent, giveBack: GiveBack, restore?: string): void;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
   /** Takes back what waits for the program to run again; false when nothing does. */
@@ -58,6 +64,8 @@ export function createChat(
   roster: Roster,
   unheard: Unheard,
 ): Chat {
+  /** What the person has said and its program may not have taken up. */
+  const outgoing = new Map<Agent, TypedText[]>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
     tryType(agent.stint!, providerOf(agent.record), what);
 
@@ -76,9 +84,11 @@ export function createChat(
 
   const comesUp = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
 
-  async function sendNow(agent: Agent, what: TypedText, since: number) {
+  /** False when the person stopped it before it was said. */
+  async function sendNow(agent: Agent, what: TypedText, since: number): Promise<boolean> {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
+      if (what.isStopped) return false;
       if (agent.renewedAt > since) throw new Refusal(RENEWED);
       if (comesUp(agent, since)) {
         patience = 0;
@@ -87,9 +97,14 @@ export function createChat(
       if (!agent.stint) throw new Refusal(ASLEEP);
       if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
-      if (typed === "typed") return unheard.typed(agent, what.text);
+      if (typed === "stopped") return false;
+      if (typed === "typed") {
+        unheard.typed(agent, what.text);
+        return true;
+      }
       if (isOccupied(agent)) patience = 0;
-      else if (typed === "menu" || steadyNow() >= patience) throw new Refusal(MENU);
+      else if (typed === "menu") throw new Refusal(MENU);
+      else if (steadyNow() >= patience) throw new Refusal(NOT_FREE);
     }
   }
 
@@ -103,7 +118,7 @@ export function createChat(
   }
 
   /** It would not be known as the office's among other words. */
-  async function sayUnsaid({ stint }: Agent, say: (text: string) => Promise<void>) {
+  async function sayUnsaid({ stint }: Agent, say: (text: string) => Promise<unknown>) {
     for (let text = stint?.unsaid[0]; text; text = stint?.unsaid[0]) {
       await say(text);
       stint?.unsaid.shift();
@@ -152,8 +167,9 @@ export function createChat(
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
         const say = (text: string) => sendNow(agent, { text, keepDraft }, since);
         await sayUnsaid(agent, say);
-        await sendNow(agent, what, since);
-        typed = true;
+        typed = await sendNow(agent, what, since);
+        // What a stopped turn had added to it comes back by itself.
+        if (!typed) return giveBack([text], "stop");
         if (agent.stint) {
           agent.stint.said = { text: what.text, giveBack };
           takeRefusedBack(agent.stint, providerOf(agent.record));
@@ -162,7 +178,26 @@ export function createChat(
         await sayUnsaid(agent, say);
         if (clears) chats.clearNow(agent.record.id);
       });
-      return typing.finally(() => stopped?.(typed));
+      outgoing.set(agent, [...(outgoing.get(agent) ?? []), what]);
+      return typing.finally(() => {
+        const others = outgoing.get(agent)!.filter((other) => other !== what);
+        if (others.length) outgoing.set(agent, others);
+        else outgoing.delete(agent);
+        stopped?.(typed);
+      });
+    },
+    stop(agent, giveBack, restore) {
+      const { stint, record } = agent;
+      const said = outgoing.get(agent) ?? [];
+      const isWorking = stint !== undefined && providerOf(record).screen.looksWorking(stint.screen());
+      // Behind a turn it waits like what is in the program's own queue, which a stop lets go on.
+      if (said.length && !isWorking && !said.some(({ isEntered }) => isEntered)) {
+        for (const what of said) what.isStopped = true;
+        return;
+      }
+      // What the person writes in its terminal stays there.
+      const isTheirs = !restore && stint?.draft;
+      control.interrupt(agent, isTheirs ? undefined : (texts) => giveBack(texts, "stop"), restore);
     },
     sayAgain,
     takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
@@ -183,7 +218,8 @@ export function createChat(
       for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
         const typed = await attempt(agent, { text: withoutDirections(line), keepDraft: keeper(asker, agent) });
         if (typed === "typed") return;
-        if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
+        if (typed === "menu") throw new Refusal("Answer the open menu first.");
+        if (steadyNow() >= end) throw new Refusal(NOT_FREE);
       }
     },
   };

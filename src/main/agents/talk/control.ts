@@ -6,16 +6,20 @@ import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { tellMode } from "../doing/screenWatch";
+import type { Turns } from "../doing/turns";
 import type { Launcher } from "../program/launch";
-import type { Stint } from "../program/stint";
+import type { Interrupt, Stint } from "../program/stint";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
+const LOOK_MS = 200;
+const LATE_MS = 10_000;
 /** The first stop's own further keys begin after this long. */
 const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
@@ -58,10 +62,11 @@ function forgetSaid(stint: Stint, back: string): void {
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
   push: Push;
+  turns: Pick<Turns, "cutOff">;
 }
 
 export function createControl(
-  { push, providerOf }: ControlDeps,
+  { push, providerOf, turns }: ControlDeps,
   roster: Roster,
   launcher: Launcher,
   permissions: Permissions,
@@ -73,24 +78,23 @@ export function createControl(
     push("agent-event", activityEvent(agent, "thinking"));
   }
 
-  /** Looks again until the interrupt has settled, then moves what the program put back to the message box. */
-  function takePromptBack(agent: Agent, stint: Stint) {
+  /**
+   * Moves what the program put back to the message box, once the interrupt has settled. A busy program does it late, and
+   * a menu may cover it. What the person has typed in the terminal since is their own.
+   */
+  async function takePromptBack(agent: Agent, stint: Stint, interrupt: Interrupt) {
     const provider = providerOf(agent.record);
-    const { interrupt } = stint;
-    if (!interrupt?.giveBack) return;
-    if (!hasSettled(stint, interrupt, provider)) stint.later(GIVE_BACK_MS / 4, () => takePromptBack(agent, stint));
-    else {
-      stint.keyboard
-        .take(async (io) => {
-          const screen = io.screen();
-          if (stint.interrupt !== interrupt || provider.screen.anyMenu(screen) || !provider.screen.inputReady(screen))
-            return;
-          await returnPrompt(stint, io, provider);
-          // What stands there later is the person's own.
-          interrupt.giveBack = undefined;
-        })
-        .catch(() => {});
+    const { screen: ui } = provider;
+    const isOver = () => stint.typedAt > interrupt.at || steadyNow() - interrupt.at > LATE_MS;
+    const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined && !isOver();
+    const isBack = (screen: Screen) => ui.inputReady(screen) && !ui.anyMenu(screen) && ui.typedText(screen) !== "";
+    if (isOpen() && hasSettled(stint, interrupt, provider) && isBack(stint.screen())) {
+      const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
+      // What the person says next begins a turn.
+      if (await stint.keyboard.take(put)) turns.cutOff(agent);
     }
+    if (isOver()) interrupt.giveBack = undefined;
+    if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
   const control: Control = {
@@ -111,7 +115,7 @@ export function createControl(
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
       const { first, then } = provider.keys.interrupt;
-      const interrupt: Stint["interrupt"] = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
+      const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
       if (giveBack) {
         interrupt.giveBack = (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
@@ -133,11 +137,13 @@ export function createControl(
           // Once it took, one more would stop what was queued behind it.
           if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
           if (interrupt.done) return;
-          stint.write(keys);
+          // A program that has drawn nothing since still has the first one before it.
+          if (stint.lastOutput > interrupt.at) stint.write(keys);
           interrupt.done = index === then.length - 1;
         });
       }
-      if (giveBack) stint.later(GIVE_BACK_MS, () => takePromptBack(agent, stint));
+      if (giveBack)
+        stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
     },
     async unqueue({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);

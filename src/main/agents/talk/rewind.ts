@@ -47,7 +47,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     });
     if (stint.rewind === rewind) stint.rewind = undefined;
     const taken = new Set(roster.all().flatMap(({ record }) => (record === agent.record ? [] : [record.sessionId])));
-    const forked = provider.transcript.forkedSession(agent.record, onTheClock(at) - 1_000, taken);
+    const forked = await provider.transcript.forkedSession(agent.record, onTheClock(at) - 1_000, taken);
     if (forked) turns.noteSession(agent, forked);
   }
 

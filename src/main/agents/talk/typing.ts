@@ -8,9 +8,9 @@ import type { Interrupt, Stint } from "../program/stint";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
- * moment. A stint that has ended rejects with `ProgramGone`.
+ * moment. "stopped": the person didn't want it said any more. A stint that has ended rejects with `ProgramGone`.
  */
-export type Typed = "typed" | "menu" | "later";
+export type Typed = "typed" | "menu" | "later" | "stopped";
 
 /**
  * What came of a mail. Only "typed" was sent: "busy" found no free moment, "restarted" met another stint of the program
@@ -25,13 +25,21 @@ export interface TypedText {
    * That draft comes here.
    */
   keepDraft?: (draft: string) => void;
+  /** The person doesn't want it said any more. */
+  isStopped?: boolean;
+  /** Its Enter was pressed: only an interrupt stops it now. */
+  isEntered?: boolean;
 }
 
 const LOOK_MS = 50;
 const SOON_MS = 10;
 /** A busy program may take its time to show what was pasted. */
 const SHOW_MS = 1_000;
+/** How long a program may hang with a text before it that must not stay there. */
+const WAKES_MS = 10_000;
 const LET_GO_MS = 1_500;
+/** How long it may take to draw a screen that it has begun. */
+const DRAWN_MS = 300;
 const MAX_ENTERS = 3;
 const MAX_SUBMITTED = 20;
 /** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
@@ -40,6 +48,10 @@ const TYPING_MS = 1_500;
 const HEARD_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
+/** A stopped program puts the prompt back with the next picture that it draws. */
+const PUT_BACK_MS = 100;
+/** An interrupt of which the program shows nothing for so long had nothing to stop. */
+const UNHEARD_MS = 3_000;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
 const OVERLAY_MS = 2_000;
 /** How long it may take to open. */
@@ -78,7 +90,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText(io.screen(), what.text);
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
-    return submit(stint, io, { screen: ui, keys }, what.text);
+    return submit(stint, io, { screen: ui, keys }, what);
   });
 }
 
@@ -102,24 +114,38 @@ export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
 const head = (text: string) => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
-async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, text: string): Promise<Typed> {
+async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: TypedText): Promise<Typed> {
+  const { text } = what;
   const read = () => ui.typedText(io.screen());
-  for (let waited = 0; !read() && waited < SHOW_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
-    await io.sleep(LOOK_MS);
-  }
+  const shows = async (limitMs: number) => {
+    for (let waited = 0; !read() && waited < limitMs && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
+      await io.sleep(LOOK_MS);
+    }
+  };
+  await shows(SHOW_MS);
   const submitKey = await io.submitKey();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
+  if (what.isStopped) {
+    // It would stand before what is said next.
+    await shows(WAKES_MS);
+    await ui.clearBox(io);
+    return "stopped";
+  }
   io.write(submitKey);
+  what.isEntered = true;
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
+  // Between two pictures of the program's there is neither its box nor the menu that takes its place.
+  const isBetween = () => !stint.over && !ui.inputReady(stint.screen()) && !ui.anyMenu(stint.screen());
   for (let enters = 1; ; enters++) {
     // Whoever comes next, the program's end too, should find a box that has let go of this text.
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
+      for (let drawing = 0; isBetween() && drawing < DRAWN_MS; drawing += SOON_MS) await pause(SOON_MS);
       if (!stands()) {
         if (isAside(text)) await asideOpens(stint, ui);
         if (!(await metMenu(stint, ui, text))) return "typed";
@@ -171,17 +197,16 @@ export async function returnPrompt(
   provider: Driven,
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
-  const typed = provider.screen.typedText(io.screen());
   const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
   const { rewind, interrupt } = stint;
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     stint.wentBackTo = rewind.message.id;
     rewind.giveBack([rewind.message.text], "rewind");
-  } else if (typed && interrupt?.giveBack) {
+  } else if (interrupt?.giveBack && (await provider.screen.readBox(io))) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
-    const shown = unspaced(typed).length;
+    const shown = unspaced(provider.screen.typedText(io.screen())).length;
     giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
   } else if (keepDraft && stint.draft) {
     // Before it is cleared: that may take more than one attempt, and the next finds only what is left.
@@ -192,16 +217,17 @@ export async function returnPrompt(
 }
 
 /** The interrupt has done its work, and what the program puts back stands in its box. */
-export function hasSettled(stint: Stint, interrupt: NonNullable<Stint["interrupt"]>, provider: Driven): boolean {
-  const age = steadyNow() - interrupt.at;
-  return age >= INTERRUPT_SETTLE_MS && (interrupt.done || tookInterrupt(stint, interrupt, provider));
+export function hasSettled(stint: Stint, interrupt: Interrupt, provider: Driven): boolean {
+  const now = steadyNow();
+  if (!interrupt.done && !tookInterrupt(stint, interrupt, provider)) return false;
+  interrupt.tookAt ??= now;
+  return now - interrupt.at >= INTERRUPT_SETTLE_MS && now - interrupt.tookAt >= PUT_BACK_MS;
 }
 
-export function tookInterrupt(
-  stint: Stint,
-  { before }: Pick<Interrupt, "before">,
-  { screen: ui, keys }: Driven,
-): boolean {
+/** It has stopped the turn, or found none. */
+export function tookInterrupt(stint: Stint, { at, before }: Interrupt, { screen: ui, keys }: Driven): boolean {
   const now = stint.screen();
+  // A busy program may not have come to it yet, nor to the Enter before it.
+  if (stint.lastOutput <= at && steadyNow() - at < UNHEARD_MS) return false;
   return keys.interrupted(before, now) || !ui.looksWorking(now);
 }

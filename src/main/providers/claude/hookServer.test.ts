@@ -29,7 +29,8 @@ beforeEach(async () => {
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
-    reminderFor: async (_agent, prompt) => {
+    reminderFor: async (_agent, prompt, { isOwn }) => {
+      if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
       return prompt === "remind\n" ? "Mind the gap." : null;
     },
@@ -298,6 +299,9 @@ describe("what the program is told", () => {
     expect((await post("/hook", edit("/p/free"))).body).toBe("");
     // The program's own plan is no work.
     expect((await post("/hook", edit("/home/ann/.claude/plans/a-door.md"))).body).toBe("");
+    const planning = (file: string) => post("/hook", { ...edit(file), permission_mode: "plan" });
+    expect((await planning("/p/docs/plans/a-door.md")).body).toBe("");
+    expect((await planning("/p/door.ts")).body).toContain("Wait.");
     expect((await post("/hook", edit("/home/ann/.claude/settings.json"))).body).toContain("deny");
   });
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
@@ -306,5 +310,12 @@ describe("what the program is told", () => {
     const pasted = '<pasted_content id="37b2">\nremind\n</pasted_content id="37b2">';
     expect((await post("/hook", hook("UserPromptSubmit", { prompt: pasted }))).body).toContain("Mind the gap.");
     expect(await post("/hook", hook("UserPromptSubmit", { prompt: "fail" }))).toEqual({ status: 200, body: "" });
+  });
+
+  test("what the program says by itself after a usage limit isn't the person's", async () => {
+    const says = async () => (await post("/hook", hook("UserPromptSubmit", { prompt: "who says it?" }))).body;
+    await post("/hook", hook("Notification", { notification_type: "quota_auto_resume_fired" }));
+    expect(await says()).toContain("The program.");
+    expect(await says()).toContain("Somebody.");
   });
 });

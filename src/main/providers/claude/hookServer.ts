@@ -38,6 +38,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const held = createHeldRequests(options);
   const sessions = createSessions();
   const queues = createQueues();
+  const resumed = new Set<string>();
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -86,7 +87,8 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const inBackground = behind !== undefined;
     const prompt =
       inBackground || payload.hook_event_name !== "UserPromptSubmit" ? undefined : queues.comes(agentId, payload);
-    const call = { agentId, payload, options, held, queues, req, res, inBackground, waits: prompt?.waits === true };
+    const waits = prompt?.waits === true;
+    const call = { agentId, payload, options, held, queues, resumed, req, res, inBackground, waits };
     const answer = await takeHook(call).finally(prompt?.done);
     if (answer !== "held") json(res, answer);
   }
@@ -124,6 +126,8 @@ interface Call {
   options: EventOptions;
   held: HeldRequests;
   queues: Queues;
+  /** Agents whose program says what comes next by itself: their usage limit is over. */
+  resumed: Set<string>;
   /** It is a prompt that waits for the running turn. */
   waits: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
@@ -133,7 +137,7 @@ interface Call {
 }
 
 async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held, queues, inBackground, waits } = call;
+  const { agentId, payload, options, held, queues, resumed, inBackground, waits } = call;
   const hook = textOf(payload.hook_event_name);
   const tool = textOf(payload.tool_name);
   const input =
@@ -158,7 +162,9 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     options.onToolUse(agentId, tool, input);
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
-    const asked = file && !isOwnPlan(file, configFolderOf(payload));
+    // People may have its plans written elsewhere. While it plans, it asks them for any other file.
+    const isPlanning = payload.permission_mode === "plan" && file?.endsWith(".md");
+    const asked = file && !isPlanning && !isOwnPlan(file, configFolderOf(payload));
     const reason = asked ? options.blockEdit(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
     // The program still asks where a rule of the person's says so.
@@ -179,14 +185,15 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   }
   if (inBackground) return null;
   if (hook === "PostCompact") options.onCompact(agentId);
+  if (payload.notification_type === "quota_auto_resume_fired") resumed.add(agentId);
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
+    const afterLimit = resumed.delete(agentId);
+    const isOwn = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
     const fromProgram = async () =>
-      port !== undefined &&
-      (await options.callerIsProgram(agentId, port)) &&
-      !(await wasScheduled(textOf(payload.transcript_path) ?? "", prompt));
-    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram });
+      port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isOwn());
+    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram, isOwn });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;

@@ -4,19 +4,28 @@ import { setTimeout as pause } from "node:timers/promises";
 import { parseJson, recordOf, textOf } from "./json";
 import { LATE_MS } from "./queue";
 
+/** On a busy machine they come later still. It may let work out that nobody approved, so a person's word can wait. */
+const LATEST_MS = 6 * LATE_MS;
+
 /** The program notes what it is about to say right before; behind that there is at most a turn that was still going on. */
 const END_BYTES = 1024 * 1024;
 
 /** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
 export async function wasScheduled(transcript: string, prompt: string): Promise<boolean> {
-  await pause(LATE_MS);
   const said = prompt.trim();
-  return (await endOf(transcript)).split("\n").some((line) => {
+  for (let waited = 0; waited < LATEST_MS; waited += LATE_MS) {
+    await pause(LATE_MS);
+    if (tellsOf(said, await endOf(transcript))) return true;
+  }
+  return false;
+}
+
+const tellsOf = (said: string, talk: string): boolean =>
+  talk.split("\n").some((line) => {
     if (!line.includes('"scheduled_task_fire"')) return false;
     const { subtype, prompt: scheduled } = recordOf(parseJson(line));
     return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === said;
   });
-}
 
 /** Empty where nothing was said yet. */
 async function endOf(path: string): Promise<string> {

@@ -4,11 +4,13 @@
 qm_name=${0##*/}
 
 # The repository that called. The hooks of the agent's own folder were looked up when it was launched; where they are the
-# repository's, they are those of its other folders, too.
+# repository's, they are those of its other folders, too. Its settings may name others since, as those do that a project's
+# packages install: git is asked unless they are older than the folder.
 qm_repo=${GIT_DIR:-.git}
 case $qm_repo in /*) ;; *) qm_repo=$PWD/$qm_repo ;; esac
 qm_own=$QM_ORIG_HOOKS
-[ "$qm_repo" = "$QM_GIT_DIR" ] || [ "${qm_repo%/worktrees/*}/hooks" = "$qm_own" ] ||
+{ [ "$qm_repo" = "$QM_GIT_DIR" ] || [ "${qm_repo%/worktrees/*}/hooks" = "$qm_own" ]; } &&
+  [ -f "$QM_GIT_DIR/commondir" ] && ! [ "${qm_repo%/worktrees/*}/config" -nt "$QM_GIT_DIR/commondir" ] ||
   qm_own=$(GIT_CONFIG_COUNT=0 git rev-parse --git-path hooks 2>/dev/null)
 qm_own=$qm_own/$qm_name
 [ "$qm_own" != "/$qm_name" ] && [ "$qm_own" != "$0" ] && [ -f "$qm_own" ] && [ -x "$qm_own" ] || qm_own=

@@ -51,6 +51,12 @@ test("the own hooks of the repository that called run as if the office's weren't
   const told = refs.map((ref) => `${"0".repeat(40)} ${head()} ${ref}`);
   const each = (state: string) => [`${own} reference-transaction`, state, ...told];
   expect(lines().slice(3)).toEqual([...each("prepared"), ...each("committed")]);
+  // A project's packages may bring hooks while the agent works.
+  await new Promise((done) => setTimeout(done, 1_100));
+  expect(await type(`git config core.hooksPath .husky && ${hook(".husky", "commit-msg", "exit 1")}`)).toBe("");
+  expect(await type("echo 3 >> door.ts && git commit -qam door")).toMatch(/^exit 1/);
+  expect(lines().at(-1)).toBe(".husky commit-msg");
+  expect(await type("git checkout -q door.ts && git config --unset core.hooksPath")).toBe("");
   // Elsewhere it is that repository's, here from a folder that its settings name.
   expect(
     await type(

@@ -3,6 +3,7 @@ import { FitAddon } from "@xterm/addon-fit";
 import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
+import { LEAST_SIZE } from "../../../shared/terminalSize";
 import { typeable } from "../../../shared/typed";
 import { showUnseen } from "../../../shared/unseen";
 import { isDrawnInSoftware } from "../../ui/device";
@@ -170,7 +171,11 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       if (tries > 0) requestAnimationFrame(() => sync(tries - 1));
       return;
     }
-    fit.fit();
+    // Of an agent's the lower end shows, where its input box stands.
+    const isCut = !isShell(ptyId) && size.rows < LEAST_SIZE.rows;
+    host.classList.toggle("cut", isCut);
+    if (!isCut) fit.fit();
+    else if (term.cols !== size.cols || term.rows !== LEAST_SIZE.rows) term.resize(size.cols, LEAST_SIZE.rows);
     watch(true);
     replay.start();
     qm.ptyResize(ptyId, term.cols, term.rows);

@@ -1,13 +1,16 @@
 // The cards that ask what an agent's tasks wait for. None hides itself: it goes when its task no longer asks.
+import { useEffect } from "react";
 import { perRun } from "../../../shared/workflows/perRun";
 import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/questions";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
 import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
+import { goOnInBox } from "../../chat/agentChats";
 import type { Here } from "../../chat/parts";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { CheckGate } from "./CheckGate";
+import { wordsLeftOn } from "./drafts";
 import { PlanGate } from "./PlanGate";
 import { RunGate } from "./RunGate";
 import { RefusedGate, SkipGate } from "./SkipGate";
@@ -30,18 +33,47 @@ function asksIn(run: Run, ctx: StepCtx) {
 const asksOf = perRun(asksIn);
 type Asks = ReturnType<typeof asksIn>;
 
+/** By these the cards are known, shown or not. */
+const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) => ({
+  plan: plan && `plan-${id}`,
+  check: check && `check-${id}-${check.step.id}-${check.kind}`,
+  skip: skip && `skip-${id}`,
+  refused: refused && `refused-${id}-${refused.id}`,
+  toRun: toRun && `run-${id}-${toRun.id}`,
+  step: step && `step-${id}-${step.id}`,
+});
+
+const askedBefore = new Map<string, readonly string[]>();
+
+/** What was written on cards that went goes on in the message box. */
+function useWordsLeft(agentId: string, asked: readonly string[]) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is another list each time
+  useEffect(() => {
+    const gone = (askedBefore.get(agentId) ?? []).filter((card) => !asked.includes(card));
+    askedBefore.set(agentId, asked);
+    goOnInBox(agentId, gone.map(wordsLeftOn).filter(Boolean).join("\n"));
+  }, [agentId, asked.join("\n")]);
+}
+
 /** So often was the step heard of: the same card asks anew when that grows. */
 const turnOf = (run: Run, step: string) => `${run.rounds.length} ${entriesFor(latestRound(run), step).length}`;
 
 export function WorkflowGates({ agentId, agentName }: Here) {
   const runs = useRunsOf(agentId);
   const ctxFor = useCtxFor();
-  const all = runs.map((run) => ({ run, asks: asksOf(run, ctxFor(run)) }));
+  const all = runs.map((run) => {
+    const asks = asksOf(run, ctxFor(run));
+    return { run, asks, ids: idsOf(run, asks) };
+  });
   /** The oldest task's question of that kind. */
   const first = <Kind extends keyof Asks>(kind: Kind) => {
     const found = all.find(({ asks }) => asks[kind]);
-    return found && { run: found.run, ask: found.asks[kind] as NonNullable<Asks[Kind]> };
+    return found && { run: found.run, ask: found.asks[kind] as NonNullable<Asks[Kind]>, id: found.ids[kind]! };
   };
+  useWordsLeft(
+    agentId,
+    all.flatMap(({ ids }) => Object.values(ids).filter((id) => id !== undefined)),
+  );
 
   const plan = first("plan");
   const check = first("check");
@@ -52,40 +84,40 @@ export function WorkflowGates({ agentId, agentName }: Here) {
 
   const cards = [
     plan && {
-      id: `plan-${plan.run.id}`,
+      id: plan.id,
       about: String(plan.ask.round.plan?.submittedAt),
       card: (id: string) => <PlanGate key={id} id={id} agentName={agentName} {...plan.ask} />,
     },
     check && {
-      id: `check-${check.run.id}-${check.ask.step.id}-${check.ask.kind}`,
+      id: check.id,
       about: turnOf(check.run, check.ask.step.id),
       card: (id: string, about: string) => (
         <CheckGate key={id} id={id} about={about} agentName={agentName} panel={check.ask} />
       ),
     },
     skip && {
-      id: `skip-${skip.run.id}`,
+      id: skip.id,
       about: String(skip.ask.skipAsk?.t),
       card: (id: string, about: string) => (
         <SkipGate key={id} id={id} about={about} agentName={agentName} run={skip.run} />
       ),
     },
     refused && {
-      id: `refused-${refused.run.id}-${refused.ask.id}`,
+      id: refused.id,
       about: turnOf(refused.run, refused.ask.id),
       card: (id: string, about: string) => (
         <RefusedGate key={id} id={id} about={about} agentName={agentName} run={refused.run} ask={refused.ask} />
       ),
     },
     toRun && {
-      id: `run-${toRun.run.id}-${toRun.ask.id}`,
+      id: toRun.id,
       about: turnOf(toRun.run, toRun.ask.id),
       card: (id: string, about: string) => (
         <RunGate key={id} id={id} about={about} agentName={agentName} run={toRun.run} step={toRun.ask} />
       ),
     },
     step && {
-      id: `step-${step.run.id}-${step.ask.id}`,
+      id: step.id,
       about: turnOf(step.run, step.ask.id),
       card: (id: string, about: string) => (
         <StepGate key={id} id={id} about={about} agentName={agentName} run={step.run} step={step.ask} />

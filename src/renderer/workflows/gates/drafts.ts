@@ -1,7 +1,7 @@
 // What the person began to write on a card, and which cards they folded. Both outlast the card: another one may push
 // itself in front, and a folded one that comes again is folded.
 import { create } from "zustand";
-import { useHalfMade } from "../../prompts/useHalfMade";
+import { takeHalfMade, useHalfMade } from "../../prompts/useHalfMade";
 
 interface Draft {
   /** Goes along with the answer. */
@@ -12,11 +12,13 @@ interface Draft {
   noting: boolean;
   /** They are sending it back. */
   asking: boolean;
-  /** By the question's text. */
+  /** In their own words, by the question's text. */
   answers: Readonly<Record<string, string>>;
+  /** What they chose of those offered, likewise. */
+  picks: Readonly<Record<string, string>>;
 }
 
-const BLANK: Draft = { comment: "", commenting: false, note: "", noting: false, asking: false, answers: {} };
+const BLANK: Draft = { comment: "", commenting: false, note: "", noting: false, asking: false, answers: {}, picks: {} };
 
 const sheets = new Map<string, object>();
 
@@ -28,10 +30,21 @@ export function useDraft(card: string, about: string): [Draft, (change: Partial<
   return [draft, (change) => set({ ...draft, ...change })];
 }
 
-/** It was sent, with the comment. */
-export function forgetDraft(card: string): void {
-  sheets.delete(card);
-  sheets.delete(commentOn(card));
+const takeOff = (card: string) => [card, commentOn(card)].map((key) => takeHalfMade(sheets.get(key)));
+
+/** It is on its way, with the comment. What is returned puts both back. */
+export function takeDraft(card: string): () => void {
+  const taken = takeOff(card);
+  return () => {
+    for (const { putBack } of taken) putBack();
+  };
+}
+
+/** What stands written on a card that is gone, which then forgets it. */
+export function wordsLeftOn(card: string): string {
+  const drafts = takeOff(card).map(({ made }) => made as Draft | undefined);
+  const words = drafts.flatMap((draft) => [...Object.values(draft?.answers ?? {}), draft?.note, draft?.comment]);
+  return words.filter((text) => text?.trim()).join("\n");
 }
 
 /** The frame keeps the comment, whatever else its card has to be written on. */

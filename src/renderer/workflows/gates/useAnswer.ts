@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
-import { forgetDraft } from "./drafts";
+import { takeDraft } from "./drafts";
 
 /** Sends the person's answer. A refusal is shown, and what they wrote stays. */
 export function useAnswer(card: string) {
@@ -9,10 +9,12 @@ export function useAnswer(card: string) {
   const send = async (answer: () => Promise<unknown>) => {
     setBusy(true);
     setError(undefined);
+    // Its card may go before the answer is through.
+    const putBack = takeDraft(card);
     try {
       await answer();
-      forgetDraft(card);
     } catch (failure) {
+      putBack();
       setError(errText(failure));
     }
     setBusy(false);

@@ -39,7 +39,8 @@ const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
 export function holdsText(screen: Screen, text: string): boolean {
-  const typed = typedText(screen).trim();
+  // In a narrow box the mark takes two lines.
+  const typed = oneLine(typedText(screen));
   const folded = typed.match(ONLY_FOLDED);
   if (folded) return isFolded(text.trim(), folded[1]);
   const [shown, said] = [letters(typed), letters(text)];
@@ -78,7 +79,7 @@ export function looksWorking(screen: Screen): boolean {
   const lines = linesOf(screen);
   // What shows there is the subagent's work.
   if (inSubagent(screen)) return false;
-  if (rewinding(screen) || footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
+  if (rewinding(screen) || footer(lines).some((line) => /\S to interrupt\b/i.test(line))) return true;
   // A side question has a spinner of its own.
   const overlay = lines.findLastIndex(isOverlayTop);
   const above = overlay < 0 ? lines : lines.slice(0, overlay);

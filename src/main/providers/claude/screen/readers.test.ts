@@ -361,6 +361,7 @@ describe("Claude Code's screens", () => {
     ["words that\n  the program broke", "words that the program broke", true],
     ["[Pasted text #4 +5 lines]", "1\n2\n3\n4\n5\n6", true],
     ["[Pasted text #4 +5 lines]", "1\n2\n3", false],
+    ["[Pasted text #4 +1\nline]", "1\n2", true],
     ["[Pasted text #3]", "word ".repeat(250), true],
     ["whose beginning is scrolled away, as it is long", "A text whose beginning is scrolled away, as it is long", true],
     ["a sign 👩‍👩‍ that the terminal lacks", "a sign 👩‍👩‍👧 that the terminal lacks", true],

@@ -3,7 +3,7 @@ import { existsSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue } from "./leftInQueue";
-import { history, holds, newestSession } from "./pastSessions";
+import { forkOf, history, holds } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
@@ -30,7 +30,7 @@ export function createClaudeTranscript(): TranscriptReader {
     history,
     holds,
     forkedSession: (agent, sinceMs, taken) =>
-      newestSession(places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
+      forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,

@@ -96,17 +96,27 @@ export function holds(sessionId: string, configDir?: string): boolean {
   return listNames(projects).some((folder) => existsSync(join(projects, folder, `${sessionId}${END}`)));
 }
 
-/** The newest session begun in these folders since then, but for those that are taken. */
-export function newestSession(folders: string[], sinceMs: number, taken: ReadonlySet<string>): string | null {
-  let newest: { id: string; at: number } | undefined;
-  for (const folder of folders) {
-    for (const name of sessionFiles(folder)) {
-      const id = basename(name, END);
-      const at = taken.has(id) ? 0 : begunAt(join(folder, name));
-      if (at >= sinceMs && at > (newest?.at ?? 0)) newest = { id, at };
-    }
-  }
-  return newest?.id ?? null;
+const firstId = (head: string) => head.match(/"uuid":"[\w-]+"/)?.[0];
+
+/**
+ * The newest session begun in these folders since then that goes on from that conversation, but for those that are taken.
+ * A fork keeps the ids of the lines before it: others may begin sessions there, too.
+ */
+export async function forkOf(
+  file: string,
+  folders: string[],
+  sinceMs: number,
+  taken: ReadonlySet<string>,
+): Promise<string | null> {
+  const begun = folders.flatMap((folder) => {
+    const names = sessionFiles(folder).filter((name) => !taken.has(basename(name, END)));
+    return names.map((name) => join(folder, name)).map((path) => ({ path, at: begunAt(path) }));
+  });
+  const newest = begun.filter(({ at }) => at >= sinceMs).sort((a, b) => b.at - a.at);
+  const beginning = (path: string) => headOf(path, HEAD_BYTES).then(firstId, () => undefined);
+  const id = newest.length ? await beginning(file) : undefined;
+  for (const { path } of newest) if (id && (await beginning(path)) === id) return basename(path, END);
+  return null;
 }
 
 function begunAt(file: string): number {

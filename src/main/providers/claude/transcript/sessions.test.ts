@@ -138,19 +138,24 @@ describe("the history", () => {
   });
 });
 
-test("a rewind takes only a session that began since then and is no other agent's", async () => {
+test("a rewind takes only a session that began since then with its own words and is no other agent's", async () => {
   const shop = join(root, "shop");
-  session(shop, "mine", prompt("mine"));
+  const own = `{"type":"user","uuid":"1f","message":{"content":"mine"}}\n`;
+  session(shop, "mine", own);
   const neighbour = session(shop, "neighbour", prompt("theirs"));
   await new Promise((done) => setTimeout(done, 20));
   const since = Date.now();
   await new Promise((done) => setTimeout(done, 20));
   appendFileSync(neighbour, prompt("more"));
-  expect(transcript.forkedSession(agent("mine"), since, new Set())).toBeNull();
-  session(shop, "hired", prompt("x"));
-  expect(transcript.forkedSession(agent("mine"), since, new Set(["hired"]))).toBeNull();
-  session(shop, "fork", prompt("x"));
-  expect(transcript.forkedSession(agent("mine"), since, new Set(["hired"]))).toBe("fork");
+  const forked = () => transcript.forkedSession(agent("mine"), since, new Set(["hired"]));
+  expect(await forked()).toBeNull();
+  session(shop, "hired", own);
+  // The person's own, begun in the same folder.
+  session(shop, "another", prompt("x"));
+  expect(await forked()).toBeNull();
+  session(shop, "fork", own + prompt("x"));
+  session(shop, "later", prompt("x"));
+  expect(await forked()).toBe("fork");
 });
 
 describe("subagents", () => {
