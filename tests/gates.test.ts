@@ -87,6 +87,10 @@ test("what was written on a card outlasts another that pushes itself in front", 
 
 test("what was written on a card that is answered elsewhere goes on in the message box", async () => {
   page = await stage.open("gates/live");
+  await button("Approve plan").waitFor();
+  await read(page);
+  // Nobody wrote that.
+  await page.getByRole("radio", { name: "After tax" }).click();
   await tell("verdict");
   await button("Something is off").waitFor();
   await read(page);
