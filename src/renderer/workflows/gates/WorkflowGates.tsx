@@ -45,6 +45,15 @@ const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) =
 
 const askedBefore = new Map<string, readonly string[]>();
 
+/** Ends with the page, whose message boxes outlive it. */
+export function keepWords(): () => void {
+  const keep = () => {
+    for (const [agentId, cards] of askedBefore) goOnInBox(agentId, cards.map(wordsLeftOn).filter(Boolean).join("\n"));
+  };
+  addEventListener("pagehide", keep, { capture: true });
+  return () => removeEventListener("pagehide", keep, { capture: true });
+}
+
 /** What was written on cards that went goes on in the message box. */
 function useWordsLeft(agentId: string, asked: readonly string[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is another list each time
