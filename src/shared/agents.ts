@@ -120,6 +120,8 @@ export interface AgentRecord {
   shellTyped?: { begins: string; at: number }[];
   /** A usage limit cut its turn off, and its program goes on with that by itself: which its end would prevent. */
   goesOnLater?: true;
+  /** Its conversation holds times at which its program is to say something to it, also after a new start. */
+  timetable?: true;
   /** What it was told and its program ended before taking it up: it is said again when the program runs. */
   unheard?: string[];
   /** What it is to be told as soon as it is free. */

@@ -48,6 +48,8 @@ export interface BackgroundWork {
   commands: number;
   /** Its program will go on by itself at some time. */
   scheduled?: true;
+  /** Some of that comes back with its conversation when its program starts again. */
+  timetable?: true;
 }
 
 export type AgentEvent =

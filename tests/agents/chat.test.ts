@@ -174,6 +174,39 @@ describe("what the person says", () => {
     },
   );
 
+  test("that is sent now and stopped before it went out comes back once, with what it took along", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    const sent = office.ask("chat:send", id, "in blue", true);
+    await program.until(({ keys }) => keys.some(({ data }) => data.includes("\x15")));
+    process.kill(program.pid, "SIGSTOP");
+    await pause(300);
+    await office.ask("chat:interrupt", id);
+    process.kill(program.pid, "SIGCONT");
+    await sent;
+    const back = () => office.of("composer-prefill").flatMap(([, text]) => text.split("\n"));
+    await office.until(() => back().length >= 2);
+    expect(back().sort()).toEqual(["build it", "in blue"]);
+  });
+
+  test("leaves alone what the person types in the terminal after a stop", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    program.say("I begin.");
+    await office.until(async () => (await office.screen(id)).includes("I begin."));
+    await office.ask("chat:interrupt", id);
+    await pause(1_000);
+    await office.ask("pty-write", id, "half a thought");
+    await pause(500);
+    expect([await office.screen(id), office.of("composer-prefill")]).toEqual([expect.stringContaining("half a"), []]);
+  });
+
   test("comes with what the office had said when the turn was stopped", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();
@@ -292,12 +325,18 @@ describe("what the person says", () => {
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
     await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
     const maySleep = () => office.agents.awake().map(({ idle }) => idle);
-    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
+    await program.hook("Stop", { session_crons: [{ id: "c1", loop: true }] });
     expect(maySleep()).toEqual([false]);
     await stop();
     expect(maySleep()).toEqual([true]);
+    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
     await office.ask("agent-reconfigure", id, { model: "sonnet" });
-    await office.standins.run(2);
+    const next = await office.standins.run(2);
+    await ready(id);
+    // A timetable comes back with the conversation.
+    expect(maySleep()).toEqual([false]);
+    await next.hook("Stop", {});
+    expect(maySleep()).toEqual([true]);
   });
 
   test("leaves its subagents at work when it is stopped; they end with the program, however that ends", async () => {

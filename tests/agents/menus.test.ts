@@ -64,6 +64,24 @@ describe("prompts", () => {
     expect(told.slice(told.indexOf("permission"))).toEqual(["permission", "permission", "idle"]);
   });
 
+  test("an agent that began to work behind one menu goes on with that behind the next", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const offered = (title: string) => office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === title);
+    program.choose(["Which model?"], ["One", "Two"]);
+    await offered("Which model?");
+    await program.hook("UserPromptSubmit", { prompt: "build it" });
+    program.choose(["Remove a.txt?"], ["Yes", "No"]);
+    await offered("Remove a.txt?");
+    await office.ask("menu:answer", id, 0);
+    await office.until(() => office.of("terminal-menu").at(-1)![1] === null);
+    const told = () => office.of("agent-event").flatMap(([event]) => (event.type === "activity" ? event.activity : []));
+    await office.until(() => told().at(-1) !== "permission");
+    expect(told()).toEqual(["permission", "thinking", "permission", "thinking"]);
+  });
+
   test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {
     office = await openOffice();
     const parent = await hire();

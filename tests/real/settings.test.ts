@@ -127,9 +127,13 @@ test("a shell command that is stopped comes back to the person, and the chat goe
   await say("say next");
 });
 
-const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", "ctrl+s": "chat:submit" } };
+const bindings = { enter: "chat:newline", "ctrl+s": "chat:submit", "shift+tab": null, "ctrl+q": "chat:cycleMode" };
+const ownKeys = { context: "Chat", bindings };
 test.each<[string, Person]>([
-  ["Enter breaks the line", { config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } }],
+  [
+    "Enter breaks the line, and another key changes the mode",
+    { config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } },
+  ],
   ["screen readers are served", { settings: { axScreenReader: true, env: { CLAUDE_AX_SCREEN_READER: "1" } } }],
   ["the whole screen is used", { settings: { tui: "fullscreen" } }],
   ["there are 16 colours", { settings: { theme: "light-ansi" } }],
@@ -137,6 +141,7 @@ test.each<[string, Person]>([
   ["hooks are switched off", { settings: { disableAllHooks: true } }],
 ])("messages are said where %s", async (_what, person) => {
   await hire(person);
+  await office.ask("chat:set-mode", id, "default");
   await say("say one");
   await say("say two\nsay three");
   await say("1");

@@ -9,6 +9,7 @@ export interface ProgramTerminal {
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
   submitKey(): Promise<string>;
+  modeKey(): Promise<string>;
   /** Waits until the screen satisfies, and gives it; fails with the screen as it stands. */
   until(what: string | RegExp | ((screen: Screen) => unknown), timeoutMs?: number): Promise<Screen>;
   /** Settles with its exit code. */
@@ -44,6 +45,7 @@ export function openTerminal(program: string, args: string[], options: TerminalO
     write: (keys) => void (running && child.write(keys)),
     sleep: (ms) => pause(ms),
     submitKey: async () => "\r",
+    modeKey: async () => "\x1b[Z",
     async until(what, timeoutMs = 60_000) {
       const holds =
         typeof what === "function"

@@ -162,6 +162,8 @@ export interface ScreenIo {
   sleep(ms: number): Promise<void>;
   /** What submits the input box now: the person may have given that to another key. */
   submitKey(): Promise<string>;
+  /** The same for the key that leads to the next permission mode. */
+  modeKey(): Promise<string>;
 }
 
 export interface MenuState {
@@ -263,6 +265,8 @@ export interface ProgramKeys {
   paste(text: string): string;
   /** Mostly Enter: the person's own settings in that config folder can name another key. */
   submit(configDir?: string): Promise<string>;
+  /** Mostly `nextMode`, by the same settings. */
+  toNextMode(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;

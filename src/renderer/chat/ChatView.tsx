@@ -74,7 +74,7 @@ export function ChatView(props: ChatViewProps) {
   });
 
   const earlier = () => void showEarlier(() => follow.holdPlace());
-  const follow = useFollow(log, flow, visible, () => !searching && earlier());
+  const follow = useFollow(log, flow, visible, drawn.length > 0, () => !searching && earlier());
   atEnd.current = follow.follows;
   useEffect(() => talk.readBy(() => !atEnd.current()), [talk]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows may have come in above what is being read

@@ -38,10 +38,10 @@ export function ReadOnly({ items, label, agentId, name, busy, asks, empty, live 
   const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
   const log = useRef<HTMLDivElement>(null);
   const flow = useRef<HTMLDivElement>(null);
-  const follow = useFollow(log, flow, true, () => {});
   const [{ keep, cut }] = useState(() => ({ keep: rowKeeper(), cut: chunker() }));
   const asked = useAskedCalls();
   const rows = useMemo(() => keep(foldRows(toRows(items, [], undefined, asked, asks))), [keep, items, asked, asks]);
+  const follow = useFollow(log, flow, true, rows.length > 0, () => {});
   const chunks = useMemo(() => cut(rows), [cut, rows]);
   const drawn = useMemo(() => newest(chunks, shown), [chunks, shown]);
   const hidden = rows.length - drawn.reduce((sum, chunk) => sum + chunk.rows.length, 0);

@@ -200,6 +200,16 @@ test("a stopped message takes neither its twin in the queue along nor what was s
   expect(said()).toEqual(["hello", "go on", "wait", "go on …"]);
 });
 
+test("a message that was sent since the stop still shows the agent at work when the stopped one comes back", async () => {
+  await talk.send("one", false);
+  talk.stop();
+  await talk.send("two", false);
+  talk.onUnsaid("one", "stop");
+  expect(talk.state.getState().eagerAt).toBeGreaterThan(0);
+  talk.onUnsaid("two", "stop");
+  expect(talk.state.getState().eagerAt).toBe(0);
+});
+
 test("a message that was thought to wait leaves with the stop that followed it; one sent since stays", async () => {
   await talk.send("go on", true);
   talk.stop();

@@ -384,7 +384,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     },
     onBtw: (btw) => set({ btw }),
     onUnsaid(text, reason) {
-      const { items, sent, gone } = now();
+      const { items, sent, gone, eagerAt } = now();
       if (reason === "refused") {
         const refused = sent.findLast((send) => wordsOf(send.text) === wordsOf(text));
         set({ sent: sent.filter((send) => send !== refused) });
@@ -406,7 +406,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           gone: [...gone, { words, from, until }],
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send !== unsaved && send.queued && left.includes(send))),
-          eagerAt: 0,
+          // What was sent since begins a turn of its own.
+          eagerAt: eagerAt > (unsaved?.at ?? stoppedAt) ? eagerAt : 0,
         });
         return;
       }

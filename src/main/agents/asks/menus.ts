@@ -112,7 +112,9 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   function offer(agent: Agent, menu: ScreenMenu) {
     const { highlighted: _highlighted, ...offered } = menu;
     show(agent, offered);
-    if (agent.stint && seemsAtRest(agent)) restedAs.set(agent.stint, { activity: agent.turn.activity });
+    const { stint, turn } = agent;
+    if (stint && seemsAtRest(agent)) restedAs.set(stint, { activity: turn.activity });
+    else if (stint && turn.activity !== "permission") restedAs.delete(stint);
     becomes(agent, "permission");
     push("agent-event", activityEvent(agent, "permission", menu.title));
   }

@@ -102,6 +102,10 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
       if (agent.stint) agent.stint.scheduled = background.scheduled === true;
+      if (background.timetable !== record.timetable) {
+        record.timetable = background.timetable;
+        roster.persistNews();
+      }
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
     if (!isResting(activity)) turn.busyAt = steadyNow();

@@ -4,9 +4,9 @@ import { openLink } from "./link";
 
 test.each([1, 7, 1_000_000])("messages arrive whole and in order in pieces of %i bytes", async (size) => {
   const pipe = new PassThrough();
-  const told: Buffer[] = [];
+  const told: string[] = [];
   const send = openLink<object, object>(
-    pipe.on("data", (bytes) => told.push(bytes)),
+    pipe.on("data", (text) => told.push(text)),
     () => {},
   );
   const sent: [object, string][] = [
@@ -16,7 +16,7 @@ test.each([1, 7, 1_000_000])("messages arrive whole and in order in pieces of %i
   ];
   for (const [message, text] of sent) send(message, text);
   pipe.end();
-  const bytes = Buffer.concat(told);
+  const bytes = Buffer.from(told.join(""));
 
   const other = new PassThrough();
   const heard: [object, string][] = [];

@@ -4,42 +4,52 @@ import type { Duplex } from "node:stream";
 
 /**
  * Gives what sends a message, and a text along with it that isn't taken apart. Its code runs in the helpers, too: it may
- * use nothing from outside.
+ * use nothing from outside. There is little of it: a key comes after a rest, when each step costs far more than usual.
  */
 export function openLink<Sent extends object, Heard extends object>(
   pipe: Duplex,
   hear: (message: Heard, text: string) => void,
 ): (message: Sent, text?: string) => void {
-  const HEAD = 4;
-  /** What came and isn't whole yet. */
-  let pieces: Buffer[] = [];
-  let come = 0;
-  let needed = HEAD;
+  /** What came of a message that isn't whole yet: its first line, then what that told, and the text behind it. */
+  let line = "";
+  let message: Heard | undefined;
+  let text = "";
+  let missing = 0;
+  let waiting = 0;
+  const tell = (message: Heard, text: string) => {
+    waiting--;
+    hear(message, text);
+  };
 
-  pipe.on("data", (piece: Buffer) => {
-    pieces.push(piece);
-    come += piece.length;
-    if (come < needed) return;
-    let rest = pieces.length === 1 ? piece : Buffer.concat(pieces);
-    for (needed = HEAD; rest.length >= needed; needed = HEAD) {
-      needed += rest.readUInt32LE(0);
-      if (rest.length < needed) break;
-      const frame = rest.toString("utf8", HEAD, needed);
-      rest = rest.subarray(needed);
-      const end = frame.indexOf("\n");
+  pipe.setEncoding("utf8");
+  pipe.on("data", (piece: string) => {
+    for (let rest = piece; rest; ) {
+      if (!message) {
+        const end = rest.indexOf("\n");
+        if (end < 0) {
+          line += rest;
+          return;
+        }
+        [missing, message] = JSON.parse(line + rest.slice(0, end)) as [number, Heard];
+        line = "";
+        rest = rest.slice(end + 1);
+      }
+      const more = rest.slice(0, missing);
+      rest = rest.slice(missing);
+      text += more;
+      missing -= more.length;
+      if (missing > 0) return;
+      const whole = [message, text] as const;
+      message = undefined;
+      text = "";
+      if (!waiting && !rest) return hear(...whole);
       // Each in a turn of its own: whoever waits for one hears of it before the next, and a fault stops no other.
-      process.nextTick(hear, JSON.parse(frame.slice(0, end)), frame.slice(end + 1));
+      waiting++;
+      process.nextTick(tell, ...whole);
     }
-    pieces = [rest];
-    come = rest.length;
   });
 
   return (message, text = "") => {
-    if (!pipe.writable) return;
-    const frame = `${JSON.stringify(message)}\n${text}`;
-    const bytes = Buffer.allocUnsafe(HEAD + Buffer.byteLength(frame));
-    bytes.writeUInt32LE(bytes.length - HEAD, 0);
-    bytes.write(frame, HEAD);
-    pipe.write(bytes);
+    if (pipe.writable) pipe.write(`${JSON.stringify([text.length, message])}\n${text}`);
   };
 }

@@ -18,6 +18,12 @@ export const createRenew =
     agent.renewedAt = steadyNow();
     agent.turn.stats = undefined;
     agent.turn.sticky = {};
-    roster.change(agent, { sessionId: randomUUID(), started: false, unheard: undefined, planLines: undefined });
+    roster.change(agent, {
+      sessionId: randomUUID(),
+      started: false,
+      unheard: undefined,
+      planLines: undefined,
+      timetable: undefined,
+    });
     chats.follow(agent.record, false);
   };

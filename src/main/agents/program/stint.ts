@@ -148,6 +148,7 @@ export interface Command {
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
   submitKey(): Promise<string>;
+  modeKey(): Promise<string>;
 }
 
 export interface StintEvents {
@@ -268,6 +269,7 @@ export function startStint(
       screen: terminal.screen,
       write,
       submitKey: command.submitKey,
+      modeKey: command.modeKey,
       // What a program gets on its way out is lost.
       over: () => stint.over || stint.stopping,
     }),

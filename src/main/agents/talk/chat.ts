@@ -35,6 +35,7 @@ const sayable = (text: string): string => withoutDirections(typeable(text));
 const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
+const NOT_FREE = "Its program takes no message right now. The Terminal tab shows what it is at.";
 const NO_COMMAND = "Write the shell command behind the “!”.";
 
 export interface Chat {
@@ -102,7 +103,8 @@ export function createChat(
         return true;
       }
       if (isOccupied(agent)) patience = 0;
-      else if (typed === "menu" || steadyNow() >= patience) throw new Refusal(MENU);
+      else if (typed === "menu") throw new Refusal(MENU);
+      else if (steadyNow() >= patience) throw new Refusal(NOT_FREE);
     }
   }
 
@@ -166,7 +168,8 @@ export function createChat(
         const say = (text: string) => sendNow(agent, { text, keepDraft }, since);
         await sayUnsaid(agent, say);
         typed = await sendNow(agent, what, since);
-        if (!typed) return giveBack([what.text], "stop");
+        // What a stopped turn had added to it comes back by itself.
+        if (!typed) return giveBack([text], "stop");
         if (agent.stint) {
           agent.stint.said = { text: what.text, giveBack };
           takeRefusedBack(agent.stint, providerOf(agent.record));
@@ -215,7 +218,8 @@ export function createChat(
       for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
         const typed = await attempt(agent, { text: withoutDirections(line), keepDraft: keeper(asker, agent) });
         if (typed === "typed") return;
-        if (typed === "menu" || steadyNow() >= end) throw new Refusal("Answer the open menu first.");
+        if (typed === "menu") throw new Refusal("Answer the open menu first.");
+        if (steadyNow() >= end) throw new Refusal(NOT_FREE);
       }
     },
   };

@@ -85,16 +85,16 @@ export function createControl(
   async function takePromptBack(agent: Agent, stint: Stint, interrupt: Interrupt) {
     const provider = providerOf(agent.record);
     const { screen: ui } = provider;
-    const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined;
+    const isOver = () => stint.typedAt > interrupt.at || steadyNow() - interrupt.at > LATE_MS;
+    const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined && !isOver();
     const isBack = (screen: Screen) => ui.inputReady(screen) && !ui.anyMenu(screen) && ui.typedText(screen) !== "";
     if (isOpen() && hasSettled(stint, interrupt, provider) && isBack(stint.screen())) {
       const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
       // What the person says next begins a turn.
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
     }
-    if (!isOpen()) return;
-    if (steadyNow() - interrupt.at > LATE_MS || stint.typedAt > interrupt.at) interrupt.giveBack = undefined;
-    else stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+    if (isOver()) interrupt.giveBack = undefined;
+    if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
   const control: Control = {

@@ -28,11 +28,12 @@ interface KeyboardDeps {
   screen(): Screen;
   write(keys: string): void;
   submitKey(): Promise<string>;
+  modeKey(): Promise<string>;
   /** Nobody takes in what is typed any more. */
   over(): boolean;
 }
 
-export function createKeyboard({ caughtUp, screen, write, submitKey, over }: KeyboardDeps): Keyboard {
+export function createKeyboard({ caughtUp, screen, write, submitKey, modeKey, over }: KeyboardDeps): Keyboard {
   const line = inTurn();
   // A driver that goes on after the program's end would take the empty screen for an answered menu.
   const living = () => {
@@ -53,6 +54,7 @@ export function createKeyboard({ caughtUp, screen, write, submitKey, over }: Key
       living();
     },
     submitKey,
+    modeKey,
   };
   return {
     take: (job) =>

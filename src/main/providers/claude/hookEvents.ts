@@ -75,8 +75,14 @@ export function questionsOf(raw: unknown): AskQuestion[] {
 function backgroundOf(tasks: unknown, scheduled: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
   const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
-  const wakes = Array.isArray(scheduled) && scheduled.length > 0;
-  return { subagents, commands: running.length - subagents.length, ...(wakes && { scheduled: true }) };
+  const wakes = Array.isArray(scheduled) ? scheduled.map(recordOf) : [];
+  return {
+    subagents,
+    commands: running.length - subagents.length,
+    ...(wakes.length > 0 && { scheduled: true }),
+    // A pause of its own ends with the program.
+    ...(wakes.some(({ loop }) => loop !== true) && { timetable: true }),
+  };
 }
 
 export function planSteps(plan: string): string[] {

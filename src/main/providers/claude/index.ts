@@ -2,6 +2,7 @@
 import { USUAL_MODELS } from "../../../shared/models";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
+import { modeKey, submitKey } from "./boundKeys";
 import { claudeCalls } from "./calls";
 import { listCommands } from "./commands";
 import { detectClaude } from "./detect";
@@ -11,7 +12,6 @@ import { agentEnv, launchArgs, prepare } from "./launch";
 import { readLimits } from "./limits";
 import { claudeModes } from "./modes";
 import { claudeScreen } from "./screen";
-import { submitKey } from "./submitKey";
 import { tools } from "./tools";
 import { claudeTranscript } from "./transcript";
 
@@ -44,7 +44,7 @@ export const claudeProgram: AgentProvider = {
   calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
-  keys: { ...claudeKeys, submit: submitKey },
+  keys: { ...claudeKeys, submit: submitKey, toNextMode: modeKey },
   models: [...USUAL_MODELS],
   ...claudeModes,
   countsRequests: true,

@@ -15,6 +15,7 @@ function menu(
     screen: () => ({ ...BLANK, text: JSON.stringify(state) }),
     async sleep() {},
     submitKey: async () => "\r",
+    modeKey: async () => "\x1b[Z",
     write(key) {
       pressed.push(key === "\r" ? `Enter on ${state?.key} ${state?.at}` : key === "\x1b[B" ? "Down" : "Up");
       if (!state) return;

@@ -5,8 +5,13 @@ import { PackView } from "../rows/PackView";
 import { type RowActions, RowView } from "../rows/RowView";
 import { type Chunk as Lot, liveRows } from "./chunks";
 
-/** A row's height before it was ever drawn. */
+/** A row's height before it was ever drawn, and what each character of a reply adds to that. */
 const GUESS_PX = 72;
+const CHARACTER_PX = 0.7;
+
+/** Rather too much than too little: a conversation opens at its end, and what is drawn first is what stands there. */
+const guess = (rows: readonly ShownRow[]) =>
+  rows.reduce((sum, row) => sum + GUESS_PX + (row.kind === "assistant" ? row.text.length * CHARACTER_PX : 0), 0);
 
 const HAS_MARGIN: ReadonlySet<ChatRow["kind"]> = new Set(["user", "tool", "group", "card"]);
 
@@ -35,7 +40,7 @@ const Chunk = memo(function Chunk({ rows, agentId, agentName, live, actions }: C
     </Fragment>
   );
   return (
-    <div className="rows" data-lot="" style={{ containIntrinsicBlockSize: `auto ${rows.length * GUESS_PX}px` }}>
+    <div className="rows" data-lot="" style={{ containIntrinsicBlockSize: `auto ${Math.round(guess(rows))}px` }}>
       {rows.map((row) => (row.kind === "pack" ? <PackView key={row.id} pack={row} draw={draw} /> : draw(row)))}
     </div>
   );

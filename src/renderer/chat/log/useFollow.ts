@@ -30,12 +30,13 @@ const turnsInside = (event: WheelEvent, log: Element) =>
 
 /**
  * Keeps the end of the conversation in sight until the reader scrolls away from it.
- * `flow` holds all rows: when its size changes, something grew.
+ * `flow` holds all rows: when its size changes, something grew. `begun`: there are rows.
  */
 export function useFollow(
   log: RefObject<HTMLElement | null>,
   flow: RefObject<HTMLElement | null>,
   visible: boolean,
+  begun: boolean,
   onTop: () => void,
 ): Follow {
   const [away, setAway] = useState(false);
@@ -62,6 +63,7 @@ export function useFollow(
     pinned.current = element.scrollTop;
   }, [log]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its first rows are led to their end before the browser looks which of them are in sight, or it would draw the beginning first
   useLayoutEffect(() => {
     if (!visible) return;
     pin();
@@ -69,7 +71,7 @@ export function useFollow(
     watch.observe(flow.current!);
     watch.observe(log.current!);
     return () => watch.disconnect();
-  }, [visible, log, flow, pin]);
+  }, [visible, begun, log, flow, pin]);
 
   useEffect(() => {
     const element = log.current!;

@@ -79,12 +79,12 @@ function Words({ state, hosts }: { state: ChatModState; hosts: string[] }) {
   const { draftBy, draftWhy, draftData, aside } = state;
   return (
     <div className="words">
-      <p>
+      <p className="bar-line">
         <b>{draftBy || "An agent"}</b> changed how the chat looks{draftWhy && `: ${draftWhy}`}
       </p>
-      {aside.draft && <small>The window got stuck under this look, so it isn't shown.</small>}
+      {aside.draft && <small className="bar-line">The window got stuck under this look, so it isn't shown.</small>}
       {hosts.length > 0 && !aside.draft && (
-        <small>
+        <small className="bar-line">
           Loads data from <Hosts hosts={hosts} />
           {!draftData && " once you allow it."}
         </small>

@@ -31,20 +31,21 @@ const LEADS_ON = /^<(?:h\w|pre class="cmd")/;
  * piece in every frame. What a component draws may reach past its place, so it stands by itself.
  */
 function addPieces(box: HTMLElement, parts: readonly Part[]): void {
-  const newest = box.lastElementChild as HTMLElement | null;
-  let piece = newest?.className === "md-piece" ? newest : undefined;
-  let size = piece?.textContent.length ?? 0;
+  // The page sees them once they are whole: it would have its styles looked through for each part that comes.
+  const made = document.createDocumentFragment();
+  let piece: HTMLElement | undefined;
+  let size = 0;
   let before = "";
   for (const { markup, node } of parts) {
     if (node instanceof Element && isDrawn(node)) {
-      box.append(node);
+      made.append(node);
       piece = undefined;
       continue;
     }
     if (!piece || (size > PIECE && !LEADS_ON.test(before))) {
       piece = document.createElement("div");
       piece.className = "md-piece";
-      box.append(piece);
+      made.append(piece);
       size = 0;
     }
     piece.append(node);
@@ -52,6 +53,7 @@ function addPieces(box: HTMLElement, parts: readonly Part[]): void {
     piece.style.containIntrinsicBlockSize = `auto ${Math.ceil(size / LINE)}lh`;
     if (node instanceof Element) before = markup;
   }
+  box.append(made);
 }
 
 /** Puts the HTML into the box, but leaves what stands there already: a text that grows is only added to. */

@@ -62,7 +62,8 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const [foldKey] = useState(`${run.id}:${submittedAt}`);
   const [folded, fold] = useFold(foldKey);
   const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0} ${plan.waitedMs ?? 0}`);
-  const { note, noting, asking, answers } = draft;
+  const { note, noting, asking } = draft;
+  const answers = { ...draft.picks, ...draft.answers };
   const { busy, error, send } = useAnswer(id);
   const cardKeys = useCardKeys(String(submittedAt));
 
@@ -167,7 +168,10 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
                 <Answer
                   question={question}
                   value={answers[question.text] ?? ""}
-                  onAnswer={(answer) => change({ answers: { ...answers, [question.text]: answer } })}
+                  onAnswer={(answer) => {
+                    const kind = question.options.length ? "picks" : "answers";
+                    change({ [kind]: { ...draft[kind], [question.text]: answer } });
+                  }}
                 />
               </Row>
             );

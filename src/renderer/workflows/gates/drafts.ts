@@ -12,11 +12,13 @@ interface Draft {
   noting: boolean;
   /** They are sending it back. */
   asking: boolean;
-  /** By the question's text. */
+  /** In their own words, by the question's text. */
   answers: Readonly<Record<string, string>>;
+  /** What they chose of those offered, likewise. */
+  picks: Readonly<Record<string, string>>;
 }
 
-const BLANK: Draft = { comment: "", commenting: false, note: "", noting: false, asking: false, answers: {} };
+const BLANK: Draft = { comment: "", commenting: false, note: "", noting: false, asking: false, answers: {}, picks: {} };
 
 const sheets = new Map<string, object>();
 

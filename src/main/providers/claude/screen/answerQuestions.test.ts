@@ -61,7 +61,8 @@ function menu({ tab = 0, deaf = 0, submit = "Submit answers" } = {}) {
     } else if (now && cursor > now.options.length) now.typed += keys;
   }
 
-  const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {}, submitKey: async () => "\r" };
+  const keys = { submitKey: async () => "\r", modeKey: async () => "\x1b[Z" };
+  const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {}, ...keys };
   const chosen = () => [answers[0], [...pages[1]!.ticked], open ? "open" : "sent"];
   return { io, chosen };
 }

@@ -18,6 +18,7 @@ test("a mode that can't be reached leaves the agent in the one it had", async ()
       drawing = false;
     },
     submitKey: async () => "\r",
+    modeKey: async () => "\x1b[Z",
   };
   expect([await setMode(io, "auto"), at]).toEqual([false, 2]);
   expect([await setMode(io, "acceptEdits"), at]).toEqual([true, 1]);

@@ -3,7 +3,7 @@ import { unspaced } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { answerMenu } from "../../shared/answerMenu";
-import { claudeKeys, DOWN, ENTER, SHIFT_TAB, UP } from "../keys";
+import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, readMode } from "./input";
 import { planMenu } from "./menus";
 import { press, until } from "./press";
@@ -16,6 +16,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
   // While the program draws itself anew there may be no footer.
   await until(io, (screen) => readMode(screen) !== null, DRAWN_MS);
   const before = readMode(io.screen());
+  const key = await io.modeKey();
   let left = false;
   for (let presses = 0; presses <= MAX_PRESSES; presses++) {
     const now = readMode(io.screen());
@@ -23,7 +24,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
     // All round without it: the agent stays in the mode it had.
     if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
     left ||= now !== before;
-    io.write(SHIFT_TAB);
+    io.write(key);
     await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS * 2);
   }
   return false;

@@ -79,7 +79,7 @@ export function looksWorking(screen: Screen): boolean {
   const lines = linesOf(screen);
   // What shows there is the subagent's work.
   if (inSubagent(screen)) return false;
-  if (rewinding(screen) || footer(lines).some((line) => /esc to interrupt/i.test(line))) return true;
+  if (rewinding(screen) || footer(lines).some((line) => /\S to interrupt\b/i.test(line))) return true;
   // A side question has a spinner of its own.
   const overlay = lines.findLastIndex(isOverlayTop);
   const above = overlay < 0 ? lines : lines.slice(0, overlay);

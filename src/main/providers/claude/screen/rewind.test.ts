@@ -40,6 +40,7 @@ function openList(messages: string[]) {
     },
     sleep: async () => {},
     submitKey: async () => "\r",
+    modeKey: async () => "\x1b[Z",
   };
   return { io, chosen: () => chosen };
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { submitKey } from "./submitKey";
+import { modeKey, submitKey } from "./boundKeys";
 
 const chat = (bindings: object) => JSON.stringify({ bindings: [{ context: "Chat", bindings }] });
 const newline = { enter: "chat:newline" };
@@ -20,5 +20,13 @@ test.each([
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
   if (file) writeFileSync(join(dir, "keybindings.json"), file);
   expect(await submitKey(dir)).toBe(key);
+  expect(await modeKey(dir)).toBe("\x1b[Z");
+  rmSync(dir, { recursive: true });
+});
+
+test("the key that leads to the next mode", async () => {
+  const dir = mkdtempSync(join(tmpdir(), "keys-"));
+  writeFileSync(join(dir, "keybindings.json"), chat({ "shift+tab": null, "ctrl+q": "chat:cycleMode" }));
+  expect([await submitKey(dir), await modeKey(dir)]).toEqual(["\r", "\x1b[113;5u"]);
   rmSync(dir, { recursive: true });
 });

@@ -1,11 +1,18 @@
-// The key that sends what stands in the input box. It is Enter, unless the person's own key bindings use that otherwise.
+// The keys that people may have changed: what sends the input box (Enter), and what leads to the next mode (Shift+Tab).
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { parseJson, recordOf, textOf } from "./json";
-import { ENTER } from "./keys";
+import { ENTER, SHIFT_TAB } from "./keys";
 import { ownHome } from "./transcript/places";
 
-const SUBMIT = "chat:submit";
+interface Usual {
+  action: string;
+  /** Its names in the file. */
+  names: string[];
+  key: string;
+}
+const SUBMIT: Usual = { action: "chat:submit", names: ["enter", "return"], key: ENTER };
+const NEXT_MODE: Usual = { action: "chat:cycleMode", names: ["shift+tab"], key: SHIFT_TAB };
 const MODIFIERS: Record<string, number> = {
   ...{ shift: 1, alt: 2, opt: 2, option: 2, meta: 2, ctrl: 4, control: 4 },
   ...{ cmd: 8, command: 8, super: 8, win: 8 },
@@ -13,20 +20,23 @@ const MODIFIERS: Record<string, number> = {
 const CODES: Record<string, number> = { enter: 13, return: 13, tab: 9, space: 32, escape: 27, esc: 27, backspace: 127 };
 
 /** The file is read anew by the program whenever it changes, so it is here, too. */
-export async function submitKey(configDir = ownHome()): Promise<string> {
+async function boundKey({ action, names, key }: Usual, configDir = ownHome()): Promise<string> {
   const text = await readFile(join(configDir, "keybindings.json"), "utf8").catch(() => "");
   const { bindings } = recordOf(parseJson(text));
   const inChat = (Array.isArray(bindings) ? bindings : [])
     .map(recordOf)
     .filter(({ context }) => context === "Chat")
     .flatMap((block) => Object.entries(recordOf(block.bindings)))
-    .map(([keys, action]) => [keys.toLowerCase(), textOf(action)] as const);
+    .map(([keys, does]) => [keys.toLowerCase(), textOf(does)] as const);
   const last = new Map(inChat);
-  const enter = last.has("enter") ? last.get("enter") : last.has("return") ? last.get("return") : SUBMIT;
-  if (enter === SUBMIT) return ENTER;
-  const typed = [...last].flatMap(([keys, action]) => (action === SUBMIT ? (bytesOf(keys) ?? []) : []));
-  return typed[0] ?? ENTER;
+  const usual = names.find((name) => last.has(name));
+  if (usual === undefined || last.get(usual) === action) return key;
+  const typed = [...last].flatMap(([keys, does]) => (does === action ? (bytesOf(keys) ?? []) : []));
+  return typed[0] ?? key;
 }
+
+export const submitKey = (configDir?: string): Promise<string> => boundKey(SUBMIT, configDir);
+export const modeKey = (configDir?: string): Promise<string> => boundKey(NEXT_MODE, configDir);
 
 /** Keys pressed one after another are parted by blanks. */
 function bytesOf(keys: string): string | undefined {
