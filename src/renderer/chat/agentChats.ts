@@ -9,7 +9,7 @@ import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
-import { keepBox, recallUnsent } from "./unsent";
+import { beforeLeaving, keepBox, recallUnsent } from "./unsent";
 
 export interface AgentChat {
   talk: Talk;
@@ -42,8 +42,7 @@ export function goOnInBox(agentId: string, words: string): void {
 function listen(): void {
   hears = true;
   onPromptGone((id, sheet) => goOnInBox(id, wordsLeftFor(sheet)));
-  // The boxes outlive the page, and are kept after this.
-  addEventListener("pagehide", dropHeld, { capture: true });
+  beforeLeaving(dropHeld);
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));
