@@ -2,9 +2,9 @@
 // program.
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
+import { endsBy } from "../../../shared/workflows/steps";
 import { git, lines } from "../../git/git";
 import { branchHead, currentBase, revision } from "../../git/repository";
-import { endsBy } from "../core";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";

@@ -3,10 +3,10 @@
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
+import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
 import { branchHead, checkedOutBranch, headCommit, revision } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
-import { endsBy } from "../core";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { createPlaces } from "./checkout";
