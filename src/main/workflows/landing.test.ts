@@ -124,7 +124,7 @@ test("what was pushed still has to be merged where the workflow says so, and onl
 test("a push ends the task whose merge was skipped", () => {
   const { engine, run } = begun([
     { id: "pr", kind: "pr", start: "run" },
-    { id: "land", kind: "merge" },
+    { id: "land", kind: "merge", optional: true },
   ]);
   const { landing, decisions, reports, core } = engine;
   engine.commits.commit("fox", "a1", "Door", core.byId(run)!.startedAt);
