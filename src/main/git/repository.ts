@@ -39,7 +39,8 @@ export async function currentBase(repo: string): Promise<string> {
 }
 
 /** Where an agent's work lands: where that branch is gone, renamed or deleted, on what is checked out instead. */
-export async function standingBase(repo: string, base: string): Promise<string> {
+export async function standingBase(repo: string, base: string | null | undefined): Promise<string> {
+  if (!base) return currentBase(repo);
   return (await branchHead(repo, base)) || (await commitAt(repo, `${base}^{commit}`)) ? base : currentBase(repo);
 }
 

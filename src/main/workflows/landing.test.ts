@@ -121,6 +121,20 @@ test("what was pushed still has to be merged where the workflow says so, and onl
   expect(landing.landedHead("fox", "a1")).toBe(true);
 });
 
+test("a push ends the task whose merge was skipped", () => {
+  const { engine, run } = begun([
+    { id: "pr", kind: "pr", start: "run" },
+    { id: "land", kind: "merge", optional: true },
+  ]);
+  const { landing, decisions, reports, core } = engine;
+  engine.commits.commit("fox", "a1", "Door", core.byId(run)!.startedAt);
+  reports.askSkip("fox", ["land"], "It is merged on the server");
+  decisions.answerSkip(run, true);
+  decisions.approveStep(run, "pr", "approved");
+  landing.landing("fox", "a1", { by: "pr", anyway: true });
+  expect([core.byId(run)!.status, landing.landedHead("fox", "a1")]).toEqual(["done", true]);
+});
+
 test("a merge leaves the task open while its agent is at work that was added to it", () => {
   const { engine, run } = begun([
     { id: "build", kind: "work", name: "Build" },

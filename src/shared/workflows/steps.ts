@@ -159,9 +159,13 @@ function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["i
   return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
 }
 
-/** It was pushed, and its workflow has it merged after that. */
-export const isToMerge = ({ landed, workflow }: Run): boolean =>
-  !!landed && !landed.merged && landingKind(workflow) === "pr" && workflow!.steps.some(({ kind }) => kind === "merge");
+/** It was pushed, and its workflow has it merged after that, unless that was skipped. */
+export function isToMerge(run: Run): boolean {
+  const { landed, workflow } = run;
+  if (!landed || landed.merged || landingKind(workflow) !== "pr") return false;
+  const isSkipped = (id: string) => entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
+  return workflow!.steps.some(({ kind, id }) => kind === "merge" && !isSkipped(id));
+}
 
 /** The round's work has landed that way, and none was finished since that has commits of its own. */
 function isOut(run: Run, { startedAt, commits, steps }: Round, { id, kind }: RunStep): boolean {
