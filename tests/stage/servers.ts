@@ -57,7 +57,7 @@ const connected: ProbeResult = {
 
 const NAMES = ["ann", "bob", "cid", "dora", "eve", "finn"];
 /** Whoever comes first calls most. */
-const share = (n: number, busy: number, at: number) => Math.ceil((2 * n * (busy - at)) / (busy * (busy + 1)));
+const share = (n: number, busy: number, at: number) => Math.floor((2 * n * (busy - at)) / (busy * (busy + 1)));
 const calls = (n: number, busy = 6): CallCount => ({
   n,
   last: Date.now() - 3_600_000 * busy,
