@@ -271,6 +271,21 @@ test("selected words are quoted with a question", async () => {
   await soon(async () => (await asked("chat:send")).at(-1)?.[1]).toMatch(/^> Answer 59\. .*\n\nreally\?$/);
 });
 
+test("a question about words that left the conversation stays in sight", async () => {
+  await page.getByText("Answer 59.").click({ clickCount: 3 });
+  await page.getByRole("button", { name: "Ask ann" }).click();
+  await page.keyboard.type("really?");
+  await back("Question 59", "rewind");
+  await page.getByText("Answer 59.").waitFor({ state: "detached" });
+  await page.locator(".chat-log").hover();
+  const at = () => page.locator(".chat-log").evaluate((log) => log.scrollTop);
+  const before = await at();
+  await page.mouse.wheel(0, -300);
+  await soon(async () => (await at()) < before).toBe(true);
+  await page.waitForTimeout(100);
+  expect(await page.locator(".ask-selection").getAttribute("class")).toBe("ask-selection open");
+});
+
 test("search finds words in rows that aren't drawn yet, the newest first", async () => {
   for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
   await page.keyboard.press("Control+f");

@@ -101,6 +101,18 @@ test("what was written on a card that is answered elsewhere goes on in the messa
   await message.getByText("The second card").waitFor();
   await page.keyboard.type(" is charged twice.");
   expect(await message.innerText()).toBe("The second card is charged twice.");
+
+  // The page may go while they write.
+  await tell("verdict");
+  await button("Something is off").waitFor();
+  await read(page);
+  await button("Add a comment").click();
+  await page.keyboard.type("Always.");
+  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  expect((await asked("unsent:keep")).at(-1)).toMatchObject([
+    "agent-0",
+    { boxed: [{ words: "The second card is charged twice.\nAlways." }] },
+  ]);
 });
 
 test("of several cards that ask, only the one with the keys numbers its answers", async () => {

@@ -1,7 +1,8 @@
 // What agents ask, answered by keys and clicks, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import type { Unsent } from "../src/shared/unsent";
+import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { read, until } from "./support/window";
 
@@ -148,4 +149,11 @@ test("what was written for a prompt that is answered elsewhere goes on in the me
   await show(false);
   await feedback.waitFor({ state: "detached" });
   expect(await message.innerText()).toBe("No new files");
+
+  // The page may go while they write.
+  await show(true);
+  await feedback.fill("and no links");
+  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
+  const [, kept] = (await askedOf(page, "unsent:keep")).at(-1) as [string, Unsent];
+  expect(kept.boxed).toMatchObject([{ words: "No new files\nand no links" }]);
 });

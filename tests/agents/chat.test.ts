@@ -100,8 +100,10 @@ describe("what the person says", () => {
     expect(program.typed()).toBe("");
     office.standins.begin(program);
     await Promise.all(sent);
-    await program.until(({ prompts }) => prompts.length === 3);
-    expect(program.prompts).toEqual(["first\nwith two lines", "1. second", "third"]);
+    // What waits together is taken up together.
+    const said = () => program.prompts.join("\n");
+    await program.until(() => said().includes("third"));
+    expect(said()).toBe("first\nwith two lines\n1. second\nthird");
     // The program would wait for a command then, and take the next message for one.
     await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the shell command");
   });

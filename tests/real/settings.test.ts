@@ -263,12 +263,12 @@ test.each([
 ])("the panel of %s is read and closed in the window", async (command, shows) => {
   await hire();
   await send(command);
-  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
-  expect(menu).toMatchObject({
-    options: [],
-    context: expect.stringMatching(shows),
-    hint: expect.stringContaining("esc to"),
-  });
+  // A slow program may draw it in pieces, and then it is offered again.
+  const shown = new RegExp(shows);
+  const [, menu] = await office.until(() =>
+    office.of("terminal-menu").findLast(([, menu]) => shown.test(menu?.context ?? "")),
+  );
+  expect(menu).toMatchObject({ options: [], hint: expect.stringContaining("esc to") });
   expect(menu?.terminalOnly ?? menu?.cancellable).toBeUndefined();
   await office.ask("menu:cancel", id, menuKey(menu!));
   await say("say next");

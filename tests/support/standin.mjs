@@ -274,7 +274,8 @@ function submit() {
     parentUuid = null;
     lines.length = 0;
     status();
-  } else if (text && working) {
+    // Behind a turn, or behind what waited for it and is about to begin.
+  } else if (text && (working || queue.length)) {
     queue.push(text);
     hook("UserPromptSubmit", { prompt: text });
     // A shell command stands there without its mark.

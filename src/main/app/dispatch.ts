@@ -17,13 +17,14 @@ export interface Dispatch {
 
 export function createDispatch(): Dispatch {
   const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
-  let open = () => {};
-  const opened = new Promise<void>((resolve) => {
-    open = resolve;
+  let begin = () => {};
+  let beginning: Promise<void> | undefined = new Promise((resolve) => {
+    begin = resolve;
   });
 
   async function answer(asker: Asker, channel: string, args: unknown[]) {
-    await opened;
+    // Afterwards nothing waits: a typed key goes on at once.
+    if (beginning) await beginning;
     const handler = handlers.get(channel);
     if (!handler) throw new Refusal("Quillmoor can't do this yet.");
     try {
@@ -43,7 +44,10 @@ export function createDispatch(): Dispatch {
         handlers.set(channel, watched(channel, handler as (asker: Asker, ...args: unknown[]) => unknown));
       }
     },
-    open,
+    open() {
+      beginning = undefined;
+      begin();
+    },
     answer,
     hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
   };

@@ -1,7 +1,7 @@
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { repoFolder } from "./branches";
-import { checkedOutBranch, isGitRepo } from "./repository";
+import { isGitRepo, standingBase } from "./repository";
 
 /** An agent with a branch of its own, and what that is compared with. */
 type AgentOnBranch = AgentRecord & { branch: string; base: string };
@@ -18,7 +18,7 @@ export function createLookup(agent: (id: string) => AgentRecord | undefined) {
     const found = agentOf(id);
     const { branch, repoPath } = found;
     if (!branch) throw inPlace(found);
-    return { ...found, branch, base: found.base || (await checkedOutBranch(repoPath)) };
+    return { ...found, branch, base: await standingBase(repoPath, found.base) };
   }
 
   /** The agent with its own folder, or with that of one repository inside it. */

@@ -38,6 +38,12 @@ export async function currentBase(repo: string): Promise<string> {
   return branch === "HEAD" ? git(repo, "rev-parse", "HEAD") : branch;
 }
 
+/** Where an agent's work lands: where that branch is gone, renamed or deleted, on what is checked out instead. */
+export async function standingBase(repo: string, base: string | null | undefined): Promise<string> {
+  if (!base) return currentBase(repo);
+  return (await branchHead(repo, base)) || (await commitAt(repo, `${base}^{commit}`)) ? base : currentBase(repo);
+}
+
 /** The commit that a local branch points at, or null. */
 export async function branchHead(repo: string, branch: string): Promise<string | null> {
   const folders = await gitFolders(repo);

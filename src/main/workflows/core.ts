@@ -1,10 +1,11 @@
 import { Refusal } from "../../shared/refusal";
-import { type LandingKind, landingKind, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord } from "../../shared/workflows/events";
 import { lanesOf } from "../../shared/workflows/lanes";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
+  endsBy,
   type Lane,
   type NextStep,
   type StepCtx,
@@ -101,9 +102,6 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       [log.ownerOf(agentId, head), log.mine(agentId)[0]].find((run) => run && endsBy(run) === by),
   };
 }
-
-/** A task whose workflow says nothing of it ends in its agent's base. */
-export const endsBy = ({ workflow }: Run): LandingKind => landingKind(workflow) ?? "merge";
 
 /** The run with its latest round, or a refusal. */
 export function runOf(core: Core, runId: string): { run: Run; round: Round } {

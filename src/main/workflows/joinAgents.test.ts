@@ -6,11 +6,11 @@ import { joinAgents } from "./joinAgents";
 
 const agent = { id: "ann", repoPath: "/shop" } as AgentRecord;
 
-test("only agents that began with the tools for tasks are reminded of them", async () => {
+test("agents that began with the tools for tasks are reminded of them, and the others have to start again", async () => {
   let prefs: WorkflowPrefs = { enabled: false, dial: "balanced", since: 0, defaults: {} };
   const launches: Parameters<Services["addToLaunch"]>[0][] = [];
   const prompts: Parameters<Services["addToPrompt"]>[0][] = [];
-  joinAgents({
+  const { isStale } = joinAgents({
     workflows: {
       core: { openRun: () => undefined },
       tasks: { currentStep: () => undefined },
@@ -33,10 +33,11 @@ test("only agents that began with the tools for tasks are reminded of them", asy
   };
 
   await launch();
+  expect(isStale("ann")).toBe(false);
   turn(true);
-  expect(await told()).toBe("");
+  expect([await told(), isStale("ann")]).toEqual(["", true]);
   await launch();
-  expect(await told()).toContain("task_begin");
+  expect([await told(), isStale("ann")]).toEqual([expect.stringContaining("task_begin"), false]);
   turn(false);
-  expect(await told()).toBe("");
+  expect([await told(), isStale("ann")]).toEqual(["", false]);
 });

@@ -17,17 +17,21 @@ interface JoinAgentsDeps {
   list(project: string): WorkflowEntry[];
 }
 
-export function joinAgents({ workflows, services, byId, skills, prefs, list }: JoinAgentsDeps): void {
+export function joinAgents({ workflows, services, byId, skills, prefs, list }: JoinAgentsDeps) {
   const isOn = ({ repoPath }: AgentRecord) => prefs().enabled && !usesNoWorkflow(prefs(), repoPath);
 
-  /** Programs ask once, at their start, what tools there are: the others would be told to use what they don't have. */
-  const equipped = new Set<string>();
+  /**
+   * Programs ask once, at their start, what tools there are: those that began without would be told to use what they don't
+   * have. Whoever can't have them isn't listed.
+   */
+  const equipped = new Map<string, boolean>();
 
   services.addToLaunch((agent, { office }) => {
     const { id, repoPath, builder } = agent;
     equipped.delete(id);
-    if (!office || builder || !isOn(agent)) return undefined;
-    equipped.add(id);
+    if (!office || builder) return undefined;
+    equipped.set(id, isOn(agent));
+    if (!isOn(agent)) return undefined;
     const entries = enabledHere(prefs(), repoPath, list(repoPath));
     return { opening: workflowOpening(entries, defaultWorkflow(prefs(), repoPath)) };
   });
@@ -43,7 +47,7 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
     if (!agent) return undefined;
     const run = workflows.core.openRun(agentId);
     return workflowRemind({
-      enabled: isOn(agent) && equipped.has(agentId),
+      enabled: isOn(agent) && equipped.get(agentId) === true,
       subagent: !!agent.parent,
       builder: !!agent.builder,
       open: run !== undefined,
@@ -51,4 +55,12 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
       skills: run?.workflow && skills(run.workflow, agent.repoPath),
     });
   });
+
+  return {
+    /** Its program has to start again before it can record a task. */
+    isStale(agentId: string): boolean {
+      const agent = byId(agentId);
+      return !!agent && isOn(agent) && equipped.get(agentId) === false;
+    },
+  };
 }

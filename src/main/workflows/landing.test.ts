@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import { taskWaits } from "../../shared/workflows/waits";
-import { flow, PLAN, testAnswers, testEngine } from "./fixture";
+import { flow, PLAN, standing, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
 import { createTaskWaits } from "./taskWaits";
@@ -94,6 +94,45 @@ test("work after the push keeps the task open, and a later task isn't ended by a
   const next = engine.tasks.begin("fox", "Window");
   engine.landing.landing("fox", "a1", { anyway: true });
   expect(engine.core.byId(next)!.status).toBe("open");
+});
+
+test("what was pushed still has to be merged where the workflow says so, and only when the person lets it", () => {
+  const { engine, run } = begun([
+    { id: "pr", kind: "pr", start: "run" },
+    { id: "tell", kind: "work", name: "Tell" },
+    { id: "land", kind: "merge" },
+  ]);
+  const { landing, decisions, reports, core } = engine;
+  const asked = { by: "merge" } as const;
+  const waits = () => taskWaits([core.byId(run)!], core.ctx).map(({ kind }) => kind);
+  engine.commits.commit("fox", "a1", "Door", core.byId(run)!.startedAt);
+  decisions.approveStep(run, "pr", "approved");
+  landing.landing("fox", "a1", { by: "pr", anyway: true });
+  reports.stepDone("fox", "tell");
+  engine.tasks.done("fox");
+  expect([standing(core.states(core.byId(run)!)), waits()]).toEqual(["pr passed, tell passed, land waiting", ["land"]]);
+  expect([landing.landedHead("fox", "a1"), landing.landingHold("fox", "a1", { by: "pr" })]).toEqual([false, null]);
+  expect(landing.landingHold("fox", "a1", asked)).toEqual(['"Land" has not been approved.']);
+
+  landing.allowLanding("fox", "a1", "merge");
+  expect(landing.landingHold("fox", "a1", asked)).toBeNull();
+  landing.landing("fox", "a1", { by: "merge", anyway: true });
+  expect([standing(core.states(core.byId(run)!)), waits()]).toEqual(["pr passed, tell passed, land passed", []]);
+  expect(landing.landedHead("fox", "a1")).toBe(true);
+});
+
+test("a push ends the task whose merge was skipped", () => {
+  const { engine, run } = begun([
+    { id: "pr", kind: "pr", start: "run" },
+    { id: "land", kind: "merge", optional: true },
+  ]);
+  const { landing, decisions, reports, core } = engine;
+  engine.commits.commit("fox", "a1", "Door", core.byId(run)!.startedAt);
+  reports.askSkip("fox", ["land"], "It is merged on the server");
+  decisions.answerSkip(run, true);
+  decisions.approveStep(run, "pr", "approved");
+  landing.landing("fox", "a1", { by: "pr", anyway: true });
+  expect([core.byId(run)!.status, landing.landedHead("fox", "a1")]).toEqual(["done", true]);
 });
 
 test("a merge leaves the task open while its agent is at work that was added to it", () => {

@@ -5,9 +5,17 @@ import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { checkRuns, entriesFor, needsApproval, reported, type StepView } from "../../shared/workflows/steps";
+import {
+  checkRuns,
+  endsBy,
+  entriesFor,
+  isToMerge,
+  needsApproval,
+  reported,
+  type StepView,
+} from "../../shared/workflows/steps";
 import type { Audits } from "./audits";
-import { type Core, endsBy, stepOf } from "./core";
+import { type Core, stepOf } from "./core";
 import type { Tasks } from "./tasks";
 
 interface LandingOptions {
@@ -122,7 +130,7 @@ export function createLanding(
     const goal = planOf(run);
     return {
       run: { id: run.id, title: run.title },
-      ...(landingKind(run.workflow) === "pr" && { land: "pr" }),
+      ...(endsBy(run) === "pr" && { land: "pr" }),
       plan,
       planned: goal ? { goal: goal.goal, outOfScope: goal.outOfScope } : null,
       commits: ownCommits(run),
@@ -137,7 +145,7 @@ export function createLanding(
   const mergeCheck: Landing["mergeCheck"] = (...of) => (deps.enabled() ? checkOf(...of) : null);
 
   function logMerge(id: string, head: string, held: string[], by?: LandingKind): void {
-    const merged = by === "merge" && endsBy(core.byId(id)!) === "pr";
+    const merged = by === "merge" && landingKind(core.byId(id)!.workflow) === "pr";
     const how = held.length > 0 ? "anyway" : "checked";
     append({ k: "merge", t: deps.now(), run: id, head, how, held, ...(merged && { merged }) });
   }
@@ -145,7 +153,7 @@ export function createLanding(
   /** The push ends the task, unless work is left that comes after it. */
   function endAtPush(runId: string): void {
     const run = core.byId(runId);
-    if (run?.status !== "open") return;
+    if (run?.status !== "open" || isToMerge(run)) return;
     const steps = run.workflow?.steps ?? [];
     const at = steps.findIndex(({ kind }) => isLanding(kind));
     const round = latestRound(run);
@@ -160,6 +168,8 @@ export function createLanding(
   }
 
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
+  const nextLanding = (run: Run) =>
+    states(run).find(({ kind, state }) => isLanding(kind) && state !== "passed" && state !== "skipped");
   /** The agent is at work that was added to the task. */
   const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
   /** Made since for added work: the person let out what was there by then. */
@@ -175,7 +185,7 @@ export function createLanding(
     const views = states(run);
     const at = views.findIndex(({ kind }) => kind === "merge");
     // Once it is in, whatever else the agent does there is none of this task's.
-    if (at < 0 || run.landed?.head === head) return [];
+    if (at < 0 || isThere(run, head)) return [];
     const round = latestRound(run);
     const open = views.slice(0, at).filter(({ kind, id }) => kind === "work" && !reported(round, id));
     const added = openLane(run, core.ctx(run));
@@ -197,8 +207,8 @@ export function createLanding(
   function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
     for (const run of mine(agent)) {
       const goes = run.id !== id && run.status === "done" && (by === "merge" || endsBy(run) === by);
-      const landing = goes && states(run).find(({ kind }) => isLanding(kind));
-      if (!landing || ["passed", "skipped", "failed"].includes(landing.state)) continue;
+      const landing = goes && nextLanding(run);
+      if (!landing || landing.state === "failed") continue;
       if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
       logMerge(run.id, head, needsWord(landing) ? [unapproved(landing)] : [], by);
     }
@@ -241,11 +251,17 @@ export function createLanding(
       else endAtMerge(check.run.id);
     },
 
-    landedHead: (agentId, head) => ownerOf(agentId, head)?.landed?.head === head,
-    landKind: (agentId, head) => landingKind(ownerOf(agentId, head)?.workflow),
+    landedHead(agentId, head) {
+      const run = ownerOf(agentId, head);
+      return !!run && isThere(run, head);
+    },
+    landKind(agentId, head) {
+      const run = ownerOf(agentId, head);
+      return run && landingKind(run.workflow) && endsBy(run);
+    },
     atLanding(agentId, head) {
       const run = ownerOf(agentId, head);
-      return !!run && run.status !== "stopped" && landingState(run) === "waiting" && !isAdding(run);
+      return !!run && run.status !== "stopped" && nextLanding(run)?.state === "waiting" && !isAdding(run);
     },
     mayAskPush(agentId, head) {
       const run = pushedWith(agentId, head);
@@ -266,11 +282,14 @@ function refuseBlocked(check: MergeCheck | null): void {
 }
 
 /** The landing waits for the plan, the review and the person. */
-function mergeRequired({ workflow }: Run): boolean {
-  if (!workflow) return true;
-  const step = workflow.steps.find(({ kind }) => isLanding(kind));
+function mergeRequired(run: Run): boolean {
+  if (!run.workflow) return true;
+  const step = run.workflow.steps.find(({ kind }) => kind === endsBy(run));
   return !!step && (step.kind === "merge" || step.gate === "approve" || step.start === "run");
 }
+
+/** That head has landed, and nothing is left to do with it. */
+const isThere = (run: Run, head: string) => run.landed?.head === head && !isToMerge(run);
 
 const commitsOf = ({ rounds }: Run) => rounds.flatMap(({ commits }) => commits);
 const ownCommits = (run: Run) => commitsOf(run).filter(({ subject }) => !SNAPSHOT.test(subject)).length;

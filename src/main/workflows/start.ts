@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import { withoutBuilders } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
@@ -137,6 +136,7 @@ export function startWorkflows(app: Needs) {
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
     skillStates(workflow, library.skillsNow(namedSkills(workflow)), playbooks.chosenIn(project));
+  const joined = joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
   const withSkills = (entry: WorkflowEntry, project?: string): WorkflowEntry => {
     const states = entry.workflow ? skills(entry.workflow, project) : {};
     return Object.keys(states).length > 0 ? { ...entry, skills: states } : entry;
@@ -144,15 +144,14 @@ export function startWorkflows(app: Needs) {
   dispatch.handle(
     storeRequests({
       store,
-      prefs: chosen,
       definitions: (project) => store.list(project).map((entry) => withSkills(entry, project)),
-      agentsIn: (project) =>
-        withoutBuilders(records.all())
-          .filter(({ repoPath }) => repoPath === project)
-          .map(({ id, name }) => {
-            const launchedAt = agents.startedAt(id);
-            return { id, name, online: launchedAt !== undefined, launchedAt: launchedAt ?? 0 };
-          }),
+      staleAgents: (project) =>
+        records
+          .all()
+          .filter(
+            ({ id, repoPath }) => repoPath === project && agents.startedAt(id) !== undefined && joined.isStale(id),
+          )
+          .map(({ id, name }) => ({ id, name })),
       projectsOf: (windowId) => projects.paths(windowId).filter(isFolder),
     }),
   );
@@ -173,7 +172,6 @@ export function startWorkflows(app: Needs) {
   const isOffered = (id: string) =>
     !byId(id)?.builder && (chosen().enabled || workflows.core.openRun(id) !== undefined);
   office.offer({ workflows: (callerId) => (isOffered(callerId) ? tools : {}) });
-  joinAgents({ workflows, services, byId, skills, prefs: chosen, list: store.list });
   return {
     workflows,
     workflowStore: store,

@@ -1,7 +1,7 @@
 // The workflows that a project can use: its own files, those for all projects, and the built-in one. The files are looked
 // at each time, so one that was edited by hand counts at once.
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import {
@@ -95,12 +95,6 @@ export function createStore(globalDir: string) {
     list,
     dirFor,
     save,
-
-    /** When the file behind that id last changed; 0 where there is none. */
-    changedAt(project: string | undefined, id: string): number {
-      const file = list(project).find((entry) => entry.id === id)?.file;
-      return (file && statSync(file, { throwIfNoEntry: false })?.mtimeMs) || 0;
-    },
 
     duplicate(project: string | undefined, id: string, to: Place): WorkflowEntry {
       checkId(id);

@@ -2,23 +2,20 @@ import { basename } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
-import { defaultWorkflow, type WorkflowPrefs } from "../../shared/workflows/prefs";
-import { type StaleQuestion, staleAgents } from "./stale";
 import type { Place, WorkflowStore } from "./store";
 
 interface StoreRequestsDeps {
   store: WorkflowStore;
-  prefs(): WorkflowPrefs;
   /** What the project can use, with the state of the skills that are named. */
   definitions(project?: string): WorkflowEntry[];
-  /** The project's agents, without its workflow builder. */
-  agentsIn(project: string): StaleQuestion["agents"];
+  /** The project's agents whose programs began without the tools for tasks. */
+  staleAgents(project: string): { id: string; name: string }[];
   /** The projects that a window knows. */
   projectsOf(windowId: string): string[];
 }
 
 /** Workflows as files: listed, copied, named and removed by the person. */
-export function storeRequests({ store, prefs, definitions, agentsIn, projectsOf }: StoreRequestsDeps): Handlers {
+export function storeRequests({ store, definitions, staleAgents, projectsOf }: StoreRequestsDeps): Handlers {
   return {
     "workflows:definitions": (_, project) => definitions(projectOf(project)),
     "workflows:duplicate": (_, project, id, to) => store.duplicate(projectOf(project), String(id), placeOf(to)),
@@ -40,10 +37,7 @@ export function storeRequests({ store, prefs, definitions, agentsIn, projectsOf 
     "workflows:remove": (_, project, id, scope) => store.remove(projectOf(project), String(id), placeOf(scope)),
     "workflows:stale": (_, given) => {
       const project = projectOf(given);
-      if (!project) return [];
-      const workflows = prefs();
-      const changedAt = store.changedAt(project, defaultWorkflow(workflows, project));
-      return staleAgents({ agents: agentsIn(project), project, workflows, changedAt });
+      return project ? staleAgents(project) : [];
     },
   };
 }

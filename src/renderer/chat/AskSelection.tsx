@@ -103,6 +103,8 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
     const onScroll = () => {
       const { offer, asking } = now.current;
       if (!asking || !offer) return onSelect();
+      // Words that left the conversation come back into sight with nothing.
+      if (offer.range.collapsed) return setOffer({ ...offer, away: false });
       const y = topOver(offer.range, chat.current!.getBoundingClientRect(), conversation);
       setOffer({ ...offer, y: y ?? offer.y, away: y === undefined });
     };

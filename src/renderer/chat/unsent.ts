@@ -40,13 +40,23 @@ function keepSoon(agentId: string, box: Box): void {
   );
 }
 
+const lastActs = new Set<() => void>();
+/** Puts more into the boxes as the page goes, before they are kept. Returns what ends that. */
+export function beforeLeaving(act: () => void): () => void {
+  lastActs.add(act);
+  return () => lastActs.delete(act);
+}
+
 /** Keeps whatever will stand in that box. */
 export function keepBox(agentId: string, box: Box): void {
   box.state.subscribe((now, before) => {
     if (now.text === before.text && now.quotes === before.quotes && now.attachments === before.attachments) return;
     keepSoon(agentId, box);
   });
-  addEventListener("pagehide", () => timers.has(agentId) && keepNow(agentId, box));
+  addEventListener("pagehide", () => {
+    for (const act of lastActs) act();
+    if (timers.has(agentId)) keepNow(agentId, box);
+  });
 }
 
 /** Keeps what was taken out of the box until it is sent, or stands there again. */

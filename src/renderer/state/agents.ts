@@ -39,6 +39,10 @@ export const agentOf = (id: string | null) => {
 };
 export const useAgent = (id: string | null) => useTeam((team) => team.all.find((agent) => agent.id === id));
 
+/** What that agent is called now; one that is gone keeps the name that was noted of it. */
+export const useNameNow = (id: string | undefined, noted = ""): string =>
+  useTeam((team) => team.all.find((agent) => agent.id === id)?.name ?? noted);
+
 /** An agent's permission mode. Until its program says which one it is in, it is the one that it was hired for. */
 export function useMode(id: string): string | undefined {
   const mode = useWorld(({ world }) => world.get(id)?.mode);

@@ -1,4 +1,5 @@
 import type { Todo } from "../../shared/todos/board";
+import { useNameNow } from "../state/agents";
 import { useAsk } from "../state/attention";
 
 interface DoingProps {
@@ -10,6 +11,7 @@ interface DoingProps {
 /** Who is at a task, or what keeps them from it. */
 export function Doing({ todo: { claimedBy }, looks: [doing, asks] }: DoingProps) {
   const ask = useAsk(claimedBy?.id);
-  if (ask) return <b className={asks}>{`${claimedBy!.name} waits for you: ${ask}`}</b>;
-  return <b className={doing}>{claimedBy ? `doing · ${claimedBy.name}` : "doing"}</b>;
+  const name = useNameNow(claimedBy?.id, claimedBy?.name);
+  if (ask) return <b className={asks}>{`${name} waits for you: ${ask}`}</b>;
+  return <b className={doing}>{name ? `doing · ${name}` : "doing"}</b>;
 }

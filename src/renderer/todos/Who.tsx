@@ -1,9 +1,11 @@
 import type { Actor } from "../../shared/todos/board";
+import { useNameNow } from "../state/agents";
 import { actorTag } from "./todoView";
 
 /** Names whoever made a task, with a dot for what they are. */
 export function Who({ by }: { by: Actor }) {
-  const { tone, label, forMain } = actorTag(by);
+  const name = useNameNow(by.id, by.name);
+  const { tone, label, forMain } = actorTag({ ...by, name });
   return (
     <span className={`made-by ${tone}`}>
       <i className="dot" />

@@ -1,12 +1,12 @@
 import type { View } from "../state/views";
 import { followWorkflows } from "../state/workflows";
-import { WorkflowGates } from "./gates/WorkflowGates";
+import { keepWords, WorkflowGates } from "./gates/WorkflowGates";
 import { BranchEnd } from "./landing/StepCard";
 import { hearReceipts, isReceipt, Receipt } from "./Receipt";
 import { TaskBar } from "./track/TaskBar";
 
 function start(): () => void {
-  const stops = [followWorkflows(), hearReceipts()];
+  const stops = [followWorkflows(), hearReceipts(), keepWords()];
   return () => {
     for (const stop of stops) stop();
   };

@@ -1,5 +1,5 @@
 // Where a run's steps stand.
-import { isLanding, type RunStep, type StepKind } from "./definition";
+import { isLanding, type LandingKind, landingKind, type RunStep, type StepKind } from "./definition";
 import type { CheckRecord, StepLogEntry } from "./events";
 import { latestRound, type Round, type Run } from "./run";
 
@@ -159,9 +159,18 @@ function planOwn(step: RunStep, round: Round, steps: readonly RunStep[]): Own["i
   return step.gate === "auto" || round.n > 1 || round.endedAt !== undefined || worked ? "skipped" : "open";
 }
 
-/** The round's work has landed, and none was finished since that has commits of its own. */
-function isOut({ landed, workflow }: Run, { startedAt, commits, steps }: Round, id: string): boolean {
-  if (!landed || landed.t < startedAt) return false;
+/** It was pushed, and its workflow has it merged after that, unless that was skipped. */
+export function isToMerge(run: Run): boolean {
+  const { landed, workflow } = run;
+  if (!landed || landed.merged || landingKind(workflow) !== "pr") return false;
+  const isSkipped = (id: string) => entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
+  return workflow!.steps.some(({ kind, id }) => kind === "merge" && !isSkipped(id));
+}
+
+/** The round's work has landed that way, and none was finished since that has commits of its own. */
+function isOut(run: Run, { startedAt, commits, steps }: Round, { id, kind }: RunStep): boolean {
+  const { landed, workflow } = run;
+  if (!landed || landed.t < startedAt || (kind === "merge" && isToMerge(run))) return false;
   const last = commits.at(-1);
   if (!last || last.sha === landed.head) return true;
   const ids = workflow?.steps.map((step) => step.id) ?? [];
@@ -180,7 +189,7 @@ function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
   if (isLanding(step.kind)) {
-    if (isOut(run, round, step.id)) return "passed";
+    if (isOut(run, round, step)) return "passed";
     return sentBack(round, step.id) ? "open" : "later";
   }
   if (step.kind === "approve") {
@@ -205,11 +214,27 @@ function own(step: RunStep, round: Round, run: Run, ctx: StepCtx): Own {
   return { is: step.kind === "plan" && !round.plan && !ctx.auditOn ? "skipped" : is };
 }
 
+const withoutItems = (round: Round): Round => ({
+  ...round,
+  steps: round.steps.filter(({ item }) => item === undefined),
+});
+
+/** How the run's work leaves its branch next: of two landings, the one that is still to come. */
+export function landingAhead(run: Run): LandingKind | undefined {
+  const round = withoutItems(latestRound(run));
+  const landings = run.workflow?.steps.filter(({ kind }) => isLanding(kind)) ?? [];
+  const isOpen = (step: RunStep) => !["passed", "skipped"].includes(loggedOwn(step, round, run));
+  return landings.find(isOpen)?.kind as LandingKind | undefined;
+}
+
+/** The same for one that has landed, too. A task whose workflow says nothing of it ends in its agent's base. */
+export const endsBy = (run: Run): LandingKind => landingAhead(run) ?? landingKind(run.workflow) ?? "merge";
+
 /** Where each step of the run stands in that round, the latest when none is named. */
 export function stepStates(run: Run, ctx: StepCtx, roundN?: number): StepView[] {
   const whole = roundN === undefined ? latestRound(run) : run.rounds.find(({ n }) => n === roundN);
   if (!run.workflow || !whole) return [];
-  const round = { ...whole, steps: whole.steps.filter(({ item }) => item === undefined) };
+  const round = withoutItems(whole);
   /** A step that isn't through yet keeps all later ones back. */
   let held = false;
   return run.workflow.steps.map((step) => {

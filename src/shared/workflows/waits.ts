@@ -1,9 +1,9 @@
 // What of the agents' tasks waits for the person.
-import { isLanding, landingKind, type RunStep, type StepKind } from "./definition";
+import { isLanding, type RunStep } from "./definition";
 import type { HeldMerge } from "./landing";
 import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
 import { latestRound, type Run } from "./run";
-import { asksForWord, checkRuns, type StepCtx, type StepView, stepStates } from "./steps";
+import { asksForWord, checkRuns, endsBy, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
 
 /** A check that can't go on without the person. */
 export interface CheckPanel {
@@ -72,16 +72,6 @@ function checkPanel(run: Run, step: RunStep, { kind, state, toRun, awaiting, tri
   return tries > 0 ? panel("failed", checkRuns(latestRound(run), step.id).results.at(-1)?.tail) : panel("declined");
 }
 
-/** The next landing of the run that is still to come. */
-const landingAhead = (run: Run, ctx: StepCtx): StepKind | undefined =>
-  stepsOf(run, ctx).find(({ state: { kind, state } }) => isOpenLanding(kind, state))?.step.kind;
-
-/** How the task's work leaves its branch: by the landing that is still to come, of two. */
-export const landWait = (run: Run | undefined, ctx?: StepCtx): "push" | "land" =>
-  ((run && ctx && landingAhead(run, ctx)) ?? landingKind(run?.workflow)) === "pr" ? "push" : "land";
-
-const isOpenLanding = (kind: StepKind, state: string) => isLanding(kind) && state !== "passed" && state !== "skipped";
-
 /** What waits at the steps. While the agent asks to skip some, nothing else is asked of them. */
 function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   if (run.skipAsk && run.status !== "stopped") return ["skip"];
@@ -100,8 +90,7 @@ const isOutdated = ({ audit, rounds }: Run): boolean =>
 export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting, toRun } }): TaskWaitKind[] => {
     if (state !== "waiting" || awaiting) return [];
-    if (kind === "audit")
-      return toRun || !isOutdated(run) ? ["audit"] : landingAhead(run, ctx) === "merge" ? ["land"] : [];
+    if (kind === "audit") return toRun || !isOutdated(run) ? ["audit"] : landingAhead(run) === "merge" ? ["land"] : [];
     return kind === "merge" && !toRun ? ["land"] : [];
   });
   return [
@@ -138,8 +127,6 @@ export function taskWaits(
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
   const asked = waits.some(({ kind }) => kind === "land") || (latest && asksToLand(latest, ctxFor(latest)));
   if (!hold || hold.declined || asked) return waits;
-  return [
-    ...waits,
-    { ...(latest && { run: latest.id }), kind: hold.merges ? "land" : landWait(latest, latest && ctxFor(latest)) },
-  ];
+  const isPush = !hold.merges && latest && endsBy(latest) === "pr";
+  return [...waits, { ...(latest && { run: latest.id }), kind: isPush ? "push" : "land" }];
 }

@@ -55,7 +55,7 @@ const WORDS = `The discount is rounded **per line** and the tax *per order*, so 
 |---|---|---|---|
 | One line | 10.00 | 10.00 | 0% |
 | Two lines, 10% off | 18.01 | 18.00 | 0.1% |
-| Large order | 1,204.37 | 1,204.36 | 0.1% |
+| Large order | 1,204.37 | 1,204.36 | 0% |
 
 > The customer sees one number. It has to be the number they pay.
 

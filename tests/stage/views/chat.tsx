@@ -277,7 +277,7 @@ export const scenes: Record<string, Scene> = {
   turn: chatScene(turn().items),
   working: chatScene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }),
   reply: chatScene(talker().you("Where should the total be worked out?").says(REPLY).items),
-  queue: chatScene(working.items, { activity: "implementing", detail: "src/invoice.ts" }, () =>
+  queue: chatScene(working.items, { activity: "running", detail: "git log --oneline -5 src/invoice.ts" }, () =>
     later(async () => {
       for (const text of ["Keep the old rounding for refunds", "and tell me which customers are affected"]) {
         write(text);

@@ -227,7 +227,8 @@ export function hasSettled(stint: Stint, interrupt: Interrupt, provider: Driven)
 /** It has stopped the turn, or found none. */
 export function tookInterrupt(stint: Stint, { at, before }: Interrupt, { screen: ui, keys }: Driven): boolean {
   const now = stint.screen();
-  // A busy program may not have come to it yet, nor to the Enter before it.
-  if (stint.lastOutput <= at && steadyNow() - at < UNHEARD_MS) return false;
+  // A busy program may not have come to it yet, nor to the Enter before it. One that rested has nothing to say of it.
+  const rested = ui.inputReady(before) && !ui.looksWorking(before) && at - stint.submittedAt >= UNHEARD_MS;
+  if (!rested && stint.lastOutput <= at && steadyNow() - at < UNHEARD_MS) return false;
   return keys.interrupted(before, now) || !ui.looksWorking(now);
 }

@@ -193,7 +193,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
     { id: "check", kind: "check", name: "Tests", run: "true" },
     { id: "merge", kind: "merge" },
   ]);
-  const { engine, workflows, byId, canAsk, work } = await setUp(workflow);
+  const { engine, workflows, byId, canAsk, work, project } = await setUp(workflow);
   engine.tasks.begin("fox", "Door");
   const head = work();
   engine.commits.commit("fox", head, "door");
@@ -207,6 +207,9 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   expect(begun).toEqual([]);
   await look("fox", true);
   expect(begun).toEqual(["checks"]);
+  // What is held is answered on a card that shows this.
+  project.git("branch", "-m", "main", "trunk");
+  expect(await look("fox", false)).toMatchObject({ base: "trunk", ahead: 1, merge: { commits: 1 } });
 });
 
 test.each([

@@ -2,9 +2,9 @@
 // program.
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
+import { endsBy } from "../../../shared/workflows/steps";
 import { git, lines } from "../../git/git";
-import { branchHead, currentBase, revision } from "../../git/repository";
-import { endsBy } from "../core";
+import { branchHead, revision, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
@@ -25,7 +25,7 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     if (!head || workflows.landing.landedHead(id, head)) return;
     const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
     if (!byPush && !workflows.landing.atLanding(id, head)) return;
-    const base = agent.base || (await currentBase(repoPath));
+    const base = await standingBase(repoPath, agent.base);
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.

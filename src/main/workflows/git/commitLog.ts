@@ -1,7 +1,7 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
 import { raw } from "../../git/git";
-import { revision } from "../../git/repository";
+import { revision, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 
 const LOG_FORMAT = "%H%x09%ct%x09%s";
@@ -24,9 +24,11 @@ export function parseCommitLog(output: string): LoggedCommit[] {
 
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
 export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
-  const { id, cwd, branch, base } = agent;
+  const { id, cwd, branch, base, repoPath } = agent;
   if (!branch || !base || (!workflows.core.deps.enabled() && workflows.core.mine(id).length === 0)) return;
-  const from = await revision(cwd, base).catch(() => null);
+  const from = await standingBase(repoPath, base)
+    .then((name) => revision(cwd, name))
+    .catch(() => null);
   if (from) await attach(workflows, agent, [`${from}..refs/heads/${branch}`]);
 }
 

@@ -3,10 +3,10 @@
 import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
+import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
-import { branchHead, checkedOutBranch, headCommit, revision } from "../../git/repository";
+import { branchHead, checkedOutBranch, headCommit, revision, standingBase } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
-import { endsBy } from "../core";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { createPlaces } from "./checkout";
@@ -250,7 +250,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Switched off, workflows hold nothing.
     if (!workflows.core.deps.enabled()) return {};
     for (const agent of withParents(agentId)) {
-      const reason = await answer(agent, event, payload);
+      const { repoPath, base } = agent;
+      const now = base ? { ...agent, base: await standingBase(repoPath, base).catch(() => base) } : agent;
+      const reason = await answer(now, event, payload);
       if (reason) return { block: blockText(reason) };
     }
     return {};

@@ -161,3 +161,20 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   expect(await type(merge)).toMatch(LOOK);
   expect(said).toEqual([]);
 });
+
+test("a base that was renamed opens no gate", async () => {
+  const pushes = await agentWithGit({ workflow: PUSH });
+  const push = pushes.engine.tasks.begin("fox", "Door");
+  await pushes.type(commit());
+  pushes.engine.reports.stepDone("fox", "build");
+  pushes.project.git("branch", "-m", "main", "trunk");
+  pushes.engine.decisions.approveStep(push, "pr", "approved");
+  expect(await pushes.type(`${commit("more")} && git push origin HEAD`)).toBe(PUSH_HELD);
+
+  const merges = await agentWithGit({ workflow: MERGE });
+  merges.engine.tasks.begin("fox", "Door");
+  await merges.type(commit());
+  merges.project.git("branch", "-m", "main", "trunk");
+  expect(await merges.type(`git -C ${merges.project.dir} merge -q qm/fox`)).toMatch(/"?'Build' has not been reported/);
+  expect(merges.project.git("log", "-1", "--format=%s", "trunk").trim()).toBe("Start");
+});

@@ -3,7 +3,7 @@ import { DAY } from "../../../shared/times";
 import { isLanding } from "../../../shared/workflows/definition";
 import { pendingPlans } from "../../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../../shared/workflows/run";
-import { type StepCtx, type StepView, stepStates } from "../../../shared/workflows/steps";
+import { isToMerge, type StepCtx, type StepView, stepStates } from "../../../shared/workflows/steps";
 
 /** From worst to best: missed or overridden, waiting, met after trouble, met, not asked of this run. */
 export type TileKind = "bad" | "wait" | "trouble" | "ok" | "na";
@@ -85,7 +85,7 @@ function reviewTile({ audit, workflow }: Run): TileKind {
 function landTile(run: Run, states: readonly StepView[]): TileKind {
   const landings = states.filter(({ kind }) => isLanding(kind));
   if (landings.length === 0 || run.status === "stopped") return "na";
-  if (hasLanded(run)) return run.landed!.how === "checked" ? "ok" : "bad";
+  if (hasLanded(run) && !isToMerge(run)) return run.landed!.how === "checked" ? "ok" : "bad";
   // Nothing is to come of a landing that was skipped.
   return run.status === "done" && landings.some(({ state }) => state !== "skipped") ? "wait" : "na";
 }

@@ -1,10 +1,9 @@
 // An agent's latest run as a line of stations: where it stands, and what it waits for.
-import { isLanding, type StepKind } from "../../../shared/workflows/definition";
+import { isLanding, type LandingKind, type StepKind } from "../../../shared/workflows/definition";
 import type { HeldMerge } from "../../../shared/workflows/landing";
 import { isOver, openLane } from "../../../shared/workflows/lanes";
 import { latestRound, type Run, type RunTrouble } from "../../../shared/workflows/run";
-import { type StepCtx, type StepView, stepOn, stepStates } from "../../../shared/workflows/steps";
-import { landWait } from "../../../shared/workflows/waits";
+import { endsBy, type StepCtx, type StepView, stepOn, stepStates } from "../../../shared/workflows/steps";
 
 export interface Station {
   id: string;
@@ -43,13 +42,8 @@ export interface LandingPill {
   text: string;
 }
 
-type Landing = "pr" | "merge";
-
 /** Where a merge step waits: the agent merges once it is told to. */
 const LAND_ASK = "ready to land: ask the agent";
-
-/** The way in which the run's work leaves its branch. */
-export const landingOf = (run: Run, ctx: StepCtx): Landing => (landWait(run, ctx) === "push" ? "pr" : "merge");
 
 /** A run that is over has no track, nor has one without a workflow. */
 export function trackOf(run: Run, ctx: StepCtx): Track | undefined {
@@ -66,7 +60,7 @@ export function trackOf(run: Run, ctx: StepCtx): Track | undefined {
     const { id, name, kind } = step;
     return { id, name, kind, ...(tries && { tries }), state: stationState(step, !!tries, step === here) };
   });
-  const waiting = waitingFor(here, run.status === "done", landingOf(run, ctx));
+  const waiting = waitingFor(here, run.status === "done", endsBy(run));
   const trouble = here.state === "passed" ? undefined : troubleAt(run, here.id);
   const lane = openLane(run, ctx);
   return {
@@ -90,7 +84,7 @@ function stationState({ state }: StepView, tried: boolean, here: boolean): Stati
   return here ? "now" : "next";
 }
 
-function waitingFor(here: StepView, runDone: boolean, landing: Landing): string | undefined {
+function waitingFor(here: StepView, runDone: boolean, landing: LandingKind): string | undefined {
   const { kind, state, name } = here;
   const waits = state === "waiting";
   if (here.toRun) return `press Run: ${name}`;
@@ -120,7 +114,7 @@ export function subjectOf({ command, label }: RunTrouble, other = "A git command
   return subjects[label] ?? other;
 }
 
-export function landingPill(hold: HeldMerge | undefined, landing: Landing = "merge"): LandingPill | undefined {
+export function landingPill(hold: HeldMerge | undefined, landing: LandingKind = "merge"): LandingPill | undefined {
   if (!hold) return undefined;
   const held = `${landing === "pr" && !hold.merges ? "Push" : "Land"} held`;
   return hold.declined ? { kind: "notyet", text: `${held} · not yet` } : { kind: "held", text: held };

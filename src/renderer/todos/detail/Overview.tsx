@@ -3,6 +3,7 @@ import { unwrapPasted } from "../../../shared/pasted";
 import { agoRounded } from "../../../shared/times";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import type { Run } from "../../../shared/workflows/run";
+import { useNameNow } from "../../state/agents";
 import { close, open } from "../../state/open";
 import { GROUP_STANDS, gateTiles, groupKeyOf } from "../../state/runs/tiles";
 import { useWaitingRuns } from "../../state/waits";
@@ -65,13 +66,18 @@ export function Overview({ task, board, hasParts }: OverviewProps) {
   );
 }
 
-function toldOf(task: Todo): { mark: string; look: string; first: string; second?: string; note?: string } | undefined {
-  const { status, stale, claimedBy, doneBy, doneNote, blockedWhy } = task;
+/** `holder` is at the task, `doer` finished it. */
+function toldOf(
+  task: Todo,
+  holder: string,
+  doer: string,
+): { mark: string; look: string; first: string; second?: string; note?: string } | undefined {
+  const { status, stale, doneNote, blockedWhy } = task;
   const ago = agoRounded(task.doneAt ?? task.updatedAt);
   const closed = autoClosed(task);
-  const holder = claimedBy ? ` · ${claimedBy.name}` : "";
+  const by = holder && ` · ${holder}`;
   if (status === "done" && closed) {
-    const name = doneBy?.name ?? "The agent";
+    const name = doer || "The agent";
     const how = closed === "stopped" ? `${name} had stopped when the board was opened` : `${name}'s turn ended`;
     return {
       mark: "⚙",
@@ -81,13 +87,13 @@ function toldOf(task: Todo): { mark: string; look: string; first: string; second
     };
   }
   if (status === "done")
-    return { mark: "✓", look: "ok", first: `Done${doneBy ? ` by ${doneBy.name}` : ""} · ${ago}`, note: doneNote };
-  if (status === "blocked") return { mark: "!", look: "bad", first: `Blocked${holder}`, second: blockedWhy };
+    return { mark: "✓", look: "ok", first: `Done${doer && ` by ${doer}`} · ${ago}`, note: doneNote };
+  if (status === "blocked") return { mark: "!", look: "bad", first: `Blocked${by}`, second: blockedWhy };
   if (status === "doing" && stale)
     return {
       mark: "!",
       look: "",
-      first: `Unfinished${holder}`,
+      first: `Unfinished${by}`,
       second: "Its turn ended without saying done or blocked.",
     };
   return undefined;
@@ -95,7 +101,9 @@ function toldOf(task: Todo): { mark: string; look: string; first: string; second
 
 /** Says how a task ended, or why it doesn't go on. */
 function Banner({ task }: { task: Todo }) {
-  const told = toldOf(task);
+  const { claimedBy, doneBy } = task;
+  const holder = useNameNow(claimedBy?.id, claimedBy?.name);
+  const told = toldOf(task, holder, useNameNow(doneBy?.id, doneBy?.name));
   if (!told) return null;
   const { mark, look, first, second, note } = told;
   return (

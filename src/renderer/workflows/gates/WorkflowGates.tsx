@@ -7,6 +7,7 @@ import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
 import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
 import { goOnInBox } from "../../chat/agentChats";
 import type { Here } from "../../chat/parts";
+import { beforeLeaving } from "../../chat/unsent";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { CheckGate } from "./CheckGate";
@@ -44,6 +45,12 @@ const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) =
 });
 
 const askedBefore = new Map<string, readonly string[]>();
+
+/** Ends with the page, whose message boxes outlive it. */
+export const keepWords = (): (() => void) =>
+  beforeLeaving(() => {
+    for (const [agentId, cards] of askedBefore) goOnInBox(agentId, cards.map(wordsLeftOn).filter(Boolean).join("\n"));
+  });
 
 /** What was written on cards that went goes on in the message box. */
 function useWordsLeft(agentId: string, asked: readonly string[]) {

@@ -1,6 +1,7 @@
 import { memo } from "react";
 import { formatDuration } from "../../../shared/times";
 import type { Run, RunSpend } from "../../../shared/workflows/run";
+import { useNameNow } from "../../state/agents";
 import { useNarrow } from "../../state/layout";
 import { spendText } from "../../state/runs/runStats";
 import { type StepLine, stepSummary } from "../../state/runs/tallies";
@@ -28,6 +29,7 @@ const MUCH = 0.25;
 /** One run of the table. The whole row opens it; for the keyboard its name does. */
 export const RunRow = memo(function RunRow(props: RunRowProps) {
   const { run, row, group, lines, spend, open, onToggle, onOpen } = props;
+  const agent = useNameNow(run.agent, run.name);
   const { wallMs, youMs, commits } = row;
   const share = wallMs ? youMs / wallMs : 0;
   const { text, tone } = stepSummary(lines);
@@ -38,9 +40,9 @@ export const RunRow = memo(function RunRow(props: RunRowProps) {
         <i className="dot" />
       </td>
       <td>
-        <button type="button" className="run-name" aria-expanded={open} aria-label={`${run.name}: ${run.title}`}>
+        <button type="button" className="run-name" aria-expanded={open} aria-label={`${agent}: ${run.title}`}>
           <strong className="cut">
-            {run.name} · {run.title}
+            {agent} · {run.title}
           </strong>
           <small className="cut">{metaOf(run)}</small>
         </button>

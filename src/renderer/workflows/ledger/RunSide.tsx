@@ -3,6 +3,7 @@ import { formatDuration } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import type { Run, RunCommit, RunSpend } from "../../../shared/workflows/run";
 import type { StepCtx } from "../../../shared/workflows/steps";
+import { useNameNow } from "../../state/agents";
 import { useNarrow } from "../../state/layout";
 import { spendText } from "../../state/runs/runStats";
 import { timelineOf } from "../../state/runs/story";
@@ -28,6 +29,7 @@ interface RunSideProps {
 
 /** How one run went, beside the table. */
 export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
+  const agent = useNameNow(run.agent, run.name);
   const narrow = useNarrow();
   const [onlyTrouble, setOnlyTrouble] = useState(false);
   const [step, setStep] = useState<string>();
@@ -58,7 +60,7 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
           )}
         </>
       }
-      title={`${run.name} · ${run.title}`}
+      title={`${agent} · ${run.title}`}
       closeLabel="Hide this run"
       onClose={onClose}
     >

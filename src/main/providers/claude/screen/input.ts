@@ -124,11 +124,11 @@ export const readMode = (screen: Screen): string | null => modeIn(footer(linesOf
 export const autoUnavailable = (screen: Screen): boolean =>
   footer(linesOf(screen)).some((line) => /auto mode unavailable/i.test(line));
 
-/** The footer has the mode, too; a menu or a list of commands takes its place. */
+/** The footer has the mode, too; a menu or a list of commands takes its place. In a narrow one the words are broken. */
 export const goesOnLater = (screen: Screen): boolean | undefined =>
   readMode(screen) === null
     ? undefined
-    : footer(linesOf(screen)).some((line) => /^\s*continuing (?:automatically|shortly)\b/i.test(line));
+    : /\bcontinuing (?:automatically|shortly)\b/i.test(oneLine(footer(linesOf(screen)).join(" ")));
 
 const INTERRUPTED = /^\W*Interrupted\b/;
 

@@ -200,6 +200,7 @@ const expected: Record<string, object> = {
   survey: ready("auto"),
   "survey: may we read the conversation?": ready("auto"),
   "limit of 5 hours": ready("auto", { later: true }),
+  "limit of 5 hours: a narrow terminal": ready("acceptEdits", { later: true }),
   "limit of the week: a menu by itself": offered("What do you want to do?", ...Array(4).fill(expect.any(String))),
   "dialog: terms": offered("Updates to Consumer Terms and Policies", ...Array(2).fill(expect.any(String)), "Not now"),
   "dialog: auto mode as the default": offered(
