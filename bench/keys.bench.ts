@@ -13,7 +13,13 @@ import { startModel } from "../tests/support/model";
 import { type Figure, median } from "./measure";
 
 /** Signs that no escape sequence holds, in rounds: the computer's speed changes, and both are to have the same share of it. */
-const ROUNDS = ["абвгдежзийклмнопрст", "уфхцчшщъыьэюяАБВГДЕ", "ЖЗИЙКЛМНОПРСТУФХЦЧШ"].map((keys) => [...keys]);
+const ROUNDS = [
+  "абвгдежзийклмнопрст",
+  "уфхцчшщъыьэюяАБВГДЕ",
+  "ЖЗИЙКЛМНОПРСТУФХЦЧШ",
+  "αβγδεζηθικλμνξοπρστ",
+  "υφχψωΓΔΘΛΞΠΣΦΨΩЮЯЭЫ",
+].map((keys) => [...keys]);
 const GAP_MS = 150;
 const SIZE = { cols: 80, rows: 24 };
 
