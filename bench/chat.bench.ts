@@ -1,9 +1,11 @@
+import { marked } from "marked";
 import type { Page } from "playwright-core";
 import { type OpenStage, openStage } from "../tests/stage/browser";
 import type { Stage } from "../tests/stage/stage";
+import { LONG_REPLY } from "../tests/stage/talk";
 import { type Figure, median } from "./measure";
 
-const ROUNDS = 5;
+const ROUNDS = 7;
 /** New rows in a round, each in a frame of its own. */
 const NEW = 40;
 /** Until all that a turn to a chat brings along is done. */
@@ -63,7 +65,24 @@ async function costOfTurning(stage: OpenStage, name: string): Promise<number> {
   return spent;
 }
 
-/** What a long conversation and a long reply cost, against short ones. */
+/** What the browser takes for a text in a page that has nothing else. */
+async function costOfText(beside: Page, text: string): Promise<number> {
+  const html = await marked(text);
+  const page = await beside.context().newPage();
+  // A page's first words bring its fonts along.
+  await page.setContent("<!doctype html><title>Empty</title><p>Some <b>words</b> and <code>code</code>");
+  await page.waitForTimeout(SETTLE_MS);
+  const spent = await threadTime(page, async () => {
+    await page.evaluate((reply) => {
+      document.body.innerHTML = reply;
+    }, html);
+    await page.waitForTimeout(SETTLE_MS);
+  });
+  await page.close();
+  return spent;
+}
+
+/** What a long conversation costs against a short one, and a long reply against a page that shows nothing else. */
 export default async function measure(): Promise<Figure[]> {
   const stage = await openStage();
   try {
@@ -79,19 +98,25 @@ export default async function measure(): Promise<Figure[]> {
       times.short.push(a);
       times.long.push(b);
     }
-    const turns: { one: number[]; all: number[] } = { one: [], all: [] };
+    // All pages share a process, and its memory would be swept along.
+    await long.close();
+    const turns: Record<"short" | "long" | "bare", number[]> = { short: [], long: [], bare: [] };
     for (let round = 0; round < ROUNDS; round++) {
-      turns.one.push(await costOfTurning(stage, "bob"));
-      turns.all.push(await costOfTurning(stage, "cleo"));
+      turns.short.push(await costOfTurning(stage, "bob"));
+      turns.long.push(await costOfTurning(stage, "cleo"));
+      turns.bare.push(await costOfText(short, LONG_REPLY));
     }
-    const figure = (name: string, limit: number, ours: number[], theirs: number[]): Figure => {
-      const [much, little] = [median(ours), median(theirs)];
+    const figure = (name: string, limit: number, much: number, little: number): Figure => {
       const detail = `${much.toFixed(2)} ms of the main thread against ${little.toFixed(2)} ms`;
       return { name, ratio: much / little, limit, detail };
     };
+    // What a page before left to be swept up, and whatever else the machine does, only adds to a turn.
+    const [one, all, bare] = [Math.min(...turns.short), Math.min(...turns.long), Math.min(...turns.bare)];
     return [
-      figure("a new row at 5,000 drawn rows / at 50", 2, times.long, times.short),
-      figure("turning to a chat with a reply of 49 KB / of 1.4 KB", 1.5, turns.all, turns.one),
+      figure("a new row at 5,000 drawn rows / at 50", 2, median(times.long), median(times.short)),
+      // Not against the whole turn to a shorter one: that would look worse whenever all turns get quicker.
+      figure("what a reply of 37 KB adds to a turn to its chat / a bare page with it", 2, all - one, bare),
+      figure("the whole turn to it / a second", 0.5, all, 1000),
     ];
   } finally {
     await stage.close();

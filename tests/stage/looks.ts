@@ -8,7 +8,7 @@ const now = Date.now();
 export const WARM: ChatMod = {
   ...EMPTY_MOD,
   css: `:root { --bg: #1a1310; --panel: #231a15; --panel-2: #2e231c; --panel-3: #1c1511; --panel-hover: #3a2d24;
-  --line: #3d3027; --ink: #0b0705; --text: #f3e7da; --muted: #bfa893; --accent: #ff9e57; --selected: #443327; }
+  --line: #3d3027; --ink: #0b0705; --text: #f3e7da; --muted: #bfa893; --quiet: #ac9683; --accent: #ff9e57; --selected: #443327; }
 .msg.assistant { padding: 10px 14px; border-left: 2px solid var(--accent); background: var(--panel-2); }`,
 };
 

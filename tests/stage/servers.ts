@@ -56,12 +56,14 @@ const connected: ProbeResult = {
 };
 
 const NAMES = ["ann", "bob", "cid", "dora", "eve", "finn"];
+/** Whoever comes first calls most. */
+const share = (n: number, busy: number, at: number) => Math.floor((2 * n * (busy - at)) / (busy * (busy + 1)));
 const calls = (n: number, busy = 6): CallCount => ({
   n,
   last: Date.now() - 3_600_000 * busy,
   projects: { shop: Math.ceil(n * 0.7), docs: Math.floor(n * 0.3) },
   days: Array.from({ length: 30 }, (_, day) => (day % busy === 0 ? 0 : Math.round((n / 30) * (day % 5)))),
-  agents: Object.fromEntries(NAMES.slice(0, busy).map((name, at) => [name, { name, n: Math.ceil(n / (at + 2)) }])),
+  agents: Object.fromEntries(NAMES.slice(0, busy).map((name, at) => [name, { name, n: share(n, busy, at) }])),
 });
 const USAGE: ToolUsageReport = {
   tools: {

@@ -81,7 +81,7 @@ export async function total(id: string): Promise<Money> {
 
 I would take the second: the first keeps the fault that started all this, only smaller. It needs a migration of the \`orders\` table, which I have drafted but **not run**.`;
 
-/** 49 KB: that reply again and again, each time a little different. */
+/** 37 KB: that reply again and again, each time a little different. */
 export const LONG_REPLY = Array.from({ length: 34 }, (_, i) =>
   REPLY.replace("two places", `${i} places`).replace("In the page", `Page ${i}`),
 ).join("\n\n");

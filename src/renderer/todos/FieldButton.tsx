@@ -11,10 +11,13 @@ interface FieldButtonProps {
   onEnter(text: string): void;
   /** One line follows another: after Enter the field is there for the next, and leaving it enters what stands in it. */
   many?: boolean;
+  /** The button's look. */
+  className?: string;
 }
 
 /** A button that turns into a field for one line. */
-export function FieldButton({ children, label, placeholder, onEnter, many }: FieldButtonProps) {
+export function FieldButton(props: FieldButtonProps) {
+  const { children, label, placeholder, onEnter, many, className = "filter" } = props;
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const leave = (text: string) => {
@@ -25,7 +28,7 @@ export function FieldButton({ children, label, placeholder, onEnter, many }: Fie
 
   if (!open)
     return (
-      <button ref={button} type="button" className="filter" onClick={() => setOpen(true)}>
+      <button ref={button} type="button" className={className} onClick={() => setOpen(true)}>
         <OutlineIcon name="plus" size={12} />
         {children}
       </button>

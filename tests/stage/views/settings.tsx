@@ -8,13 +8,13 @@ import { crew, FOLDER } from "../crew";
 import type { Answers, Scene } from "../stage";
 
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
-const scene = (answers?: Answers, play?: () => void): Scene => ({
+const scene = (answers?: Answers, play?: () => void, pane?: string): Scene => ({
   answers: { ...crew({ count: 1 }), ...answers },
   memory: { "qm.officeHidden": "1" },
   view: () => <App />,
   async play() {
     await new Promise((resolve) => setTimeout(resolve, 500));
-    open("settings");
+    open("settings", { pane });
     if (!play) return;
     await new Promise((resolve) => setTimeout(resolve, 1000));
     play();
@@ -64,14 +64,16 @@ export const scenes: Record<string, Scene> = {
           "git:info": () => git,
           "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), houseRules: RULES }),
         },
-        () => open("settings", { pane }),
+        undefined,
+        pane,
       ),
     ]),
   ),
-  "no-identity": scene({ "identity:save": (identity) => ({ identity, logins: people.logins }) }, () => {
-    open("settings", { pane: "identity" });
-    setTimeout(() => press(".settings .btn"), 300);
-  }),
+  "no-identity": scene(
+    { "identity:save": (identity) => ({ identity, logins: people.logins }) },
+    () => press(".settings .btn"),
+    "identity",
+  ),
   todos: scene(
     { "prefs:get": async () => ({ ...(await crew()["prefs:get"]!()), todoTracking: "full", todoListLimit: 12 }) },
     () => document.querySelector(".count-field")?.scrollIntoView(),

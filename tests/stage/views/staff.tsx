@@ -19,7 +19,7 @@ import { Picture, pixelTexture } from "../../../src/renderer/world/textures";
 import type { Scene } from "../stage";
 
 const START = { x: 10, y: 9 };
-const CELL = { w: 32, h: 34 };
+const CELL = { w: 30, h: 34 };
 
 interface Act extends Omit<Extract<Step, { kind: "wait" }>, "kind" | "ms"> {
   carrying?: Carried;

@@ -16,7 +16,11 @@ import type { Scene } from "../stage";
 
 const agents = makeAgents(3).map(({ id, name }): Actor => ({ kind: "agent", id, name, provider: "claude" }));
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
+const press = (selector: string) => {
+  const button = document.querySelector<HTMLElement>(selector);
+  button?.focus();
+  button?.click();
+};
 
 function scene(board: TodoBoard, data: { task?: string } = {}, play?: () => void | Promise<void>): Scene {
   const { hear, ...answers } = boardAnswers(board, agents);

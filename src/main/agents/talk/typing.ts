@@ -86,6 +86,7 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     stint.said = undefined;
     // The box is free: a side question that shows from now on is another one.
     stint.btw.closedAt = 0;
+    what.isEntered = false;
     io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText(io.screen(), what.text);

@@ -2,6 +2,7 @@
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
 import { dirname } from "node:path";
 import { unwrapPasted } from "../../../shared/pasted";
+import { steadyNow } from "../../base/clock";
 import { jsonLog } from "../../base/files";
 import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopback";
 import { editedFile } from "../editedFile";
@@ -18,6 +19,8 @@ import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
+/** How soon a program goes on once its usage limit is over. */
+const RESUMES_MS = 10_000;
 const TURN_ENDS = new Set(["Stop", "StopFailure"]);
 /** The program asks these in a menu of its own, which has a card of its own. */
 const OWN_MENUS: Record<string, string> = {
@@ -38,7 +41,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const held = createHeldRequests(options);
   const sessions = createSessions();
   const queues = createQueues();
-  const resumed = new Set<string>();
+  const resumed = new Map<string, number>();
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -126,8 +129,8 @@ interface Call {
   options: EventOptions;
   held: HeldRequests;
   queues: Queues;
-  /** Agents whose program says what comes next by itself: their usage limit is over. */
-  resumed: Set<string>;
+  /** When agents' usage limits ended: their program says what comes next by itself. */
+  resumed: Map<string, number>;
   /** It is a prompt that waits for the running turn. */
   waits: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
@@ -185,11 +188,13 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
   }
   if (inBackground) return null;
   if (hook === "PostCompact") options.onCompact(agentId);
-  if (payload.notification_type === "quota_auto_resume_fired") resumed.add(agentId);
+  if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
-    const afterLimit = resumed.delete(agentId);
+    // No prompt may follow: what the person says later is theirs.
+    const afterLimit = steadyNow() - (resumed.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
+    resumed.delete(agentId);
     const isOwn = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
     const fromProgram = async () =>
       port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isOwn());

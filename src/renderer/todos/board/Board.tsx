@@ -106,7 +106,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   };
   if (board.lists.length === 0)
     return (
-      <Empty icon="todo" title="Nothing to do yet" action={<NewList onActivate={first} />}>
+      <Empty icon="todo" title="Nothing to do yet" action={<NewList className="btn primary" onActivate={first} />}>
         Tasks stand in lists, one for each part of the project. Agents add what is put off; begin with a list of your
         own.
       </Empty>
@@ -131,12 +131,13 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   );
 }
 
-function NewList({ onActivate }: { onActivate(name: string): void }) {
+function NewList({ onActivate, className }: { onActivate(name: string): void; className?: string }) {
   const change = useChange();
   return (
     <FieldButton
       label="New list name"
       placeholder="List name"
+      className={className}
       onEnter={(name) => {
         onActivate(name);
         void change((todos, folder) => todos.addList(folder, name));

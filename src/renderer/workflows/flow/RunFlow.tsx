@@ -1,6 +1,7 @@
 // One run as a chart of its steps. Nothing in it can be edited; what a step needs from the person can be done on its card.
 import {
   Background,
+  type BuiltInEdge,
   Controls,
   type Edge,
   Handle,
@@ -271,11 +272,13 @@ function chartOf(run: Run, ctx: StepCtx): { nodes: Card[]; edges: Edge[]; rows: 
     };
   });
   const edges = layout.edges.map(
-    (edge): Edge => ({
+    (edge): BuiltInEdge => ({
       ...edge,
       sourceHandle: "bottom",
       targetHandle: "top",
       type: "smoothstep",
+      // Under a high card there is no room for a way straight down first: the line would break.
+      pathOptions: { offset: 0 },
       style: { stroke: LANE, strokeWidth: 2, strokeDasharray: "6 4" },
     }),
   );
@@ -286,8 +289,12 @@ const NODES = { run: RunNode };
 
 /** The whole chart where it can be read then, else as much of it as there is room for around the step that is next. */
 async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<void> {
-  await new Promise(requestAnimationFrame);
-  const cards = chart.getNodes();
+  let cards: Card[];
+  // A busy computer measures them later than the next frame; in a hidden pane they have no size.
+  do {
+    await new Promise(requestAnimationFrame);
+    cards = chart.getNodes();
+  } while (pane.clientWidth > 0 && cards.some(({ id }) => !chart.getInternalNode(id)?.measured.width));
   // It may have gone meanwhile.
   if (!cards[0]) return;
   const whole = chart.getNodesBounds(cards);
