@@ -102,17 +102,16 @@ test("what was written on a card that is answered elsewhere goes on in the messa
   await page.keyboard.type(" is charged twice.");
   expect(await message.innerText()).toBe("The second card is charged twice.");
 
-  // The page may go while they write.
+  // The app may be killed while they write, and what is answered doesn't come back.
+  const kept = () => expect.poll(async () => (await asked("unsent:keep")).at(-1));
   await tell("verdict");
   await button("Something is off").waitFor();
   await read(page);
   await button("Add a comment").click();
   await page.keyboard.type("Always.");
-  await page.evaluate(() => dispatchEvent(new Event("pagehide")));
-  expect((await asked("unsent:keep")).at(-1)).toMatchObject([
-    "agent-0",
-    { boxed: [{ words: "The second card is charged twice.\nAlways." }] },
-  ]);
+  await kept().toMatchObject(["agent-0", { boxed: [{ words: "The second card is charged twice.\nAlways." }] }]);
+  await button("It works").click();
+  await kept().toMatchObject(["agent-0", { boxed: [{ words: "The second card is charged twice." }] }]);
 });
 
 test("of several cards that ask, only the one with the keys numbers its answers", async () => {

@@ -59,7 +59,7 @@ beforeAll(async () => {
     const repo = newRepo(folder);
     repo.commit("Begin");
     for (const [id, task] of Object.entries(reasons)) {
-      const own = BRANCHES.includes(id) && { cwd: join(home, id), branch: id, baseBranch: "main" };
+      const own = BRANCHES.includes(id) && { cwd: join(home, id), branch: id, base: "main" };
       agents.push({ id, name: id, sessionId: id, repoPath: folder, cwd: folder, ...own });
       if (own) repo.git("worktree", "add", "-q", "-b", id, own.cwd);
       const head = own && repoAt(own.cwd).commit("Paint the door", { [id]: "red" });
@@ -209,4 +209,14 @@ test("an agent that is renamed or removed in one window is so in the other", asy
   await soon(() => moor.locator(".roster-row .name").allTextContents()).toEqual([
     ..."trust sam review merge site".split(" "),
   ]);
+});
+
+test("what an agent committed last stands in its task, though the agent is removed before its turn ends", async () => {
+  repoAt(join(home, "review")).commit("Oil the hinges", { hinges: "oiled" });
+  expect(await app.ask((qm) => qm.removeAgent("review", "discard"))).toEqual({ ok: true });
+  const { runs } = (await app.ask((qm) => qm.workflows.summary()))!;
+  const commits = runs.flatMap(({ agent, rounds }) =>
+    agent === "review" ? rounds.flatMap((round) => round.commits) : [],
+  );
+  expect(commits.map(({ subject }) => subject)).toEqual(["Paint the door", "Oil the hinges"]);
 });

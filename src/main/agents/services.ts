@@ -77,6 +77,8 @@ interface AgentQuestions {
   writesUnasked(id: string, file: string, folder: string): boolean;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
   unasked(id: string, command: string, folder: string): string | null;
+  /** Settles once all that its branch tells of its work is noted: the branch may go next. */
+  noteWork(agent: AgentRecord): Promise<void>;
   /** Files of its folder in which the person left text unsaved. */
   unsavedFiles(id: string): string[];
   /** Where the office's tools are served; empty while there are none. */
@@ -115,6 +117,7 @@ export function createServices(): OwnServices {
     blockEdit: () => null,
     writesUnasked: () => false,
     unasked: () => null,
+    noteWork: async () => {},
     unsavedFiles: () => [],
     officeUrl: () => "",
   };

@@ -21,6 +21,8 @@ export interface ChecksRun {
 export interface Checks {
   /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
   runChecks(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
+  /** The app ended before a check of the agent's that had begun, or was about to, told how it went. */
+  cutOff(agentId: string): boolean;
   skipCheck(runId: string, step: string): void;
   /** All its tries are back. */
   rerunCheck(runId: string, step: string): void;
@@ -100,6 +102,16 @@ export function createChecks(core: Core): Checks {
         const failed = { name, run: command, try: tried.attempt, of: tries, result: tried.result };
         return { ...done, sendBack: checkFailed(failed) };
       }
+    },
+
+    cutOff(agentId) {
+      const run = mine(agentId)[0];
+      const due = run && states(run).find(({ state }) => state === "running");
+      if (run?.status === "stopped" || due?.kind !== "check") return false;
+      const round = latestRound(run!);
+      const last = checkRuns(round, due.id).results.at(-1);
+      // After one that failed the agent mends its work first, and reports that.
+      return !last || round.steps.some(({ state, t }) => state === "done" && t > last.t);
     },
 
     skipCheck(runId, id) {

@@ -6,6 +6,7 @@ import { newRepo, removeTempFolders } from "../git/fixture";
 import { createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
+import type { WorkflowsDeps } from "./core";
 import { flow, PLAN, tempFolder, testAnswers, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
@@ -13,7 +14,7 @@ vi.setConfig({ testTimeout: 240_000 });
 afterEach(removeTempFolders);
 
 /** An agent on a branch with a commit, whose task stands before its checks. */
-function branch(workflow: RunWorkflow) {
+function branch(workflow: RunWorkflow, run?: WorkflowsDeps["run"]) {
   const repo = newRepo();
   repo.commit("Start", { "door.ts": "1\n" });
   repo.git("switch", "-q", "-c", "qm/fox");
@@ -22,7 +23,7 @@ function branch(workflow: RunWorkflow) {
   const approvals = createApprovals(join(tempFolder(), "approvals.json"));
   const asked: string[] = [];
   const { engine } = testEngine({
-    workflow,
+    ...{ workflow, ...(run && { run }) },
     cwd: () => repo.dir,
     approved: ({ scope, hash }) => scope !== "project" || approvals.has(hash),
     async ask(_, prompt) {
@@ -30,9 +31,9 @@ function branch(workflow: RunWorkflow) {
       return { text: '{"findings": [{"kind": "out-of-scope", "text": "Paint"}]}' };
     },
   });
-  const run = engine.tasks.begin("fox", "Door");
+  const task = engine.tasks.begin("fox", "Door");
   engine.plans.submitPlan("fox", "plan.md", PLAN);
-  engine.plans.decide(run, "approved");
+  engine.plans.decide(task, "approved");
   const notes: string[] = [];
   const pushes: string[] = [];
   const byId = (id: string) => (id === "fox" ? agent : undefined);
@@ -57,7 +58,7 @@ function branch(workflow: RunWorkflow) {
   };
   const ask = async (channel: keyof typeof requests, ...args: unknown[]) =>
     (requests[channel] as (...all: unknown[]) => unknown)(undefined, ...args);
-  return { engine, repo, head, run, asked, notes, pushes, followUp, ask, approvals };
+  return { engine, repo, head, run: task, asked, notes, pushes, followUp, ask, approvals };
 }
 
 test("the agent hears once that a check waits, and of its pass when the person let it run", async () => {
@@ -88,6 +89,30 @@ test("the agent hears once that a check waits, and of its pass when the person l
   await ask("workflows:check-approve", run, "v2");
   await expect.poll(() => notes).toEqual([expect.stringContaining('the check "Tests" passed (`npm test`, 1 ms).')]);
   await expect(ask("workflows:check-skip", run, "test")).rejects.toThrow("That check already passed.");
+});
+
+test("a check that the app's end cut off runs again, and one that failed waits for the agent's next report", async () => {
+  const steps = [{ id: "build", kind: "work" } as const, { id: "test", kind: "check", run: "npm test" } as const];
+  let exit = 1;
+  const { followUp, engine, notes, repo } = branch(flow(steps), async () => ({
+    exit,
+    timedOut: false,
+    tail: "",
+    ms: 1,
+  }));
+  const results = () => engine.core.mine("fox")[0]!.rounds[0]!.checks.map(({ ok }) => ok);
+  await followUp.resume("fox");
+  expect(results()).toEqual([]);
+  engine.reports.stepDone("fox");
+  await followUp.resume("fox");
+  expect(notes).toEqual([expect.stringContaining("failed (try 1 of 3)")]);
+  repo.commit("Half of it", { "door.ts": "3\n" });
+  exit = 0;
+  await followUp.resume("fox");
+  expect(results()).toEqual([false]);
+  engine.reports.stepDone("fox");
+  await followUp.resume("fox");
+  expect(results()).toEqual([false, true]);
 });
 
 test("a branch is reviewed when its turn comes, and the push goes on after the person's answer", async () => {

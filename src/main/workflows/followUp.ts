@@ -75,23 +75,31 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
     }
   }
 
+  async function kickChecks(agentId: string, reason: CheckReason = {}): Promise<void> {
+    const agent = byId(agentId);
+    if (!agent) return;
+    if (reason.answered) toldOf.delete(agentId);
+    const head = await headCommit(agent.cwd);
+    if (!head) return;
+    try {
+      const note = noteOf(agentId, await workflows.checks.runChecks(agentId, head, { only: reason.only }), reason);
+      if (note) tell(agentId, note);
+    } catch (error) {
+      console.error("the checks of a task:", error);
+    }
+    void autoAudit(agentId);
+  }
+
   return {
     startAudit,
     autoAudit,
+    kickChecks,
 
-    async kickChecks(agentId: string, reason: CheckReason = {}): Promise<void> {
-      const agent = byId(agentId);
-      if (!agent) return;
-      if (reason.answered) toldOf.delete(agentId);
-      const head = await headCommit(agent.cwd);
-      if (!head) return;
-      try {
-        const note = noteOf(agentId, await workflows.checks.runChecks(agentId, head, { only: reason.only }), reason);
-        if (note) tell(agentId, note);
-      } catch (error) {
-        console.error("the checks of a task:", error);
-      }
-      void autoAudit(agentId);
+    /** Begins anew what the app's end cut off: nobody else would, and the task would stand there for good. */
+    async resume(agentId: string): Promise<void> {
+      await workflows.core.ready;
+      if (workflows.checks.cutOff(agentId)) await kickChecks(agentId);
+      else if (workflows.core.openRun(agentId)) await autoAudit(agentId);
     },
   };
 }

@@ -1,7 +1,7 @@
 // The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
 // message that comes back finds its box also when no view shows it.
-import { wordsLeftFor } from "../prompts/answerDrafts";
-import { dropHeld, onPromptGone } from "../state/held";
+import { wordsFor, wordsLeftFor } from "../prompts/answerDrafts";
+import { onPromptGone, sheetsOf } from "../state/held";
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
 import { toast } from "../ui/toasts";
@@ -9,7 +9,7 @@ import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
-import { beforeLeaving, keepBox, recallUnsent } from "./unsent";
+import { keepBox, keepToo, recallUnsent } from "./unsent";
 
 export interface AgentChat {
   talk: Talk;
@@ -42,7 +42,7 @@ export function goOnInBox(agentId: string, words: string): void {
 function listen(): void {
   hears = true;
   onPromptGone((id, sheet) => goOnInBox(id, wordsLeftFor(sheet)));
-  beforeLeaving(dropHeld);
+  keepToo((id) => sheetsOf(id).map(wordsFor).filter(Boolean).join("\n"));
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));

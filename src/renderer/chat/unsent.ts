@@ -1,6 +1,7 @@
 // What stands in the message boxes, or left them and hasn't reached its agent, outlives the window and the app.
 import { isRecord } from "../../shared/clean";
 import type { Unsent } from "../../shared/unsent";
+import { onHalfMade } from "../prompts/useHalfMade";
 import { qm } from "../ui/qm";
 import { type Box, messageOf, type Parts } from "./composer/box";
 
@@ -11,6 +12,20 @@ const leaving = new Map<string, Unsent["leaving"]>();
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 /** Until the page has what was kept, nothing takes its place. */
 let recalled = Promise.resolve();
+
+const others = new Set<(agentId: string) => string>();
+/** More that is kept with what stands in an agent's box, and goes on there: words on its cards. Returns what ends that. */
+export function keepToo(words: (agentId: string) => string): () => void {
+  others.add(words);
+  return () => others.delete(words);
+}
+const besides = (agentId: string) =>
+  [...others]
+    .map((words) => words(agentId))
+    .filter(Boolean)
+    .join("\n");
+/** What was last kept of those. */
+const keptBesides = new Map<string, string>();
 
 const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quotes.length && !attachments.length;
 /** A picture's preview goes with the page. */
@@ -23,7 +38,10 @@ function keepNow(agentId: string, box: Box): void {
   clearTimeout(timers.get(agentId));
   timers.delete(agentId);
   const keep = () => {
-    const parts = box.parts();
+    const own = box.parts();
+    const more = besides(agentId);
+    keptBesides.set(agentId, more);
+    const parts = { ...own, words: [own.words, more].filter(Boolean).join("\n") };
     qm.keepUnsent(agentId, {
       boxed: isEmpty(parts) ? [] : [lasting(parts)],
       leaving: leaving.get(agentId) ?? [],
@@ -40,21 +58,16 @@ function keepSoon(agentId: string, box: Box): void {
   );
 }
 
-const lastActs = new Set<() => void>();
-/** Puts more into the boxes as the page goes, before they are kept. Returns what ends that. */
-export function beforeLeaving(act: () => void): () => void {
-  lastActs.add(act);
-  return () => lastActs.delete(act);
-}
-
 /** Keeps whatever will stand in that box. */
 export function keepBox(agentId: string, box: Box): void {
   box.state.subscribe((now, before) => {
     if (now.text === before.text && now.quotes === before.quotes && now.attachments === before.attachments) return;
     keepSoon(agentId, box);
   });
+  onHalfMade(() => {
+    if (besides(agentId) !== (keptBesides.get(agentId) ?? "")) keepSoon(agentId, box);
+  });
   addEventListener("pagehide", () => {
-    for (const act of lastActs) act();
     if (timers.has(agentId)) keepNow(agentId, box);
   });
 }

@@ -1,12 +1,19 @@
 // The person's answers to an agent's questions while they are being made.
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
-import { takeHalfMade } from "./useHalfMade";
+import { halfMade, takeHalfMade } from "./useHalfMade";
 
-/** The person's own words on a prompt that is gone: on a plan, or as answers to questions. */
-export function wordsLeftFor(sheet: object): string {
-  const made = takeHalfMade(sheet).made as string | readonly AnswerDraft[] | undefined;
+/** The person's own words on a prompt: on a plan, or as answers to questions. */
+export function wordsFor(sheet: object): string {
+  const made = halfMade(sheet) as string | readonly AnswerDraft[] | undefined;
   const words = typeof made === "string" ? [made] : (made ?? []).map(({ other }) => other);
   return words.filter((text) => text.trim()).join("\n");
+}
+
+/** The same of one that is gone, which then forgets them. */
+export function wordsLeftFor(sheet: object): string {
+  const words = wordsFor(sheet);
+  takeHalfMade(sheet);
+  return words;
 }
 
 export interface AnswerDraft {

@@ -3,11 +3,26 @@ import { useState } from "react";
 /** By what stands for the open prompt. */
 const begun = new WeakMap<object, { about: string; made: unknown }>();
 
-/** What was begun there, whichever words it answers. Its prompt is answered with it, or gone; `putBack` undoes that. */
+const listeners = new Set<() => void>();
+/** Tells whenever something was begun, goes on, or is taken. */
+export function onHalfMade(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+function set(sheet: object, made: { about: string; made: unknown } | undefined): void {
+  if (made) begun.set(sheet, made);
+  else begun.delete(sheet);
+  for (const listener of listeners) listener();
+}
+
+/** What was begun there, whichever words it answers. */
+export const halfMade = (sheet: object | undefined): unknown => sheet && begun.get(sheet)?.made;
+
+/** The same, which is over now. Its prompt is answered with it, or gone; `putBack` undoes that. */
 export function takeHalfMade(sheet: object | undefined): { made: unknown; putBack(): void } {
   const taken = sheet && begun.get(sheet);
-  if (sheet) begun.delete(sheet);
-  return { made: taken?.made, putBack: () => taken && begun.set(sheet, taken) };
+  if (taken) set(sheet, undefined);
+  return { made: taken?.made, putBack: () => taken && set(sheet, taken) };
 }
 
 /**
@@ -20,7 +35,7 @@ export function useHalfMade<T>(sheet: object | undefined, about: string, blank: 
     return before?.about === about ? (before.made as T) : blank;
   });
   const change = (next: T) => {
-    if (sheet) begun.set(sheet, { about, made: next });
+    if (sheet) set(sheet, { about, made: next });
     setMade(next);
   };
   return [made, change];

@@ -52,6 +52,7 @@ export function useAskedCalls(): ReadonlySet<string> {
 
 type ByAgent = Exclude<keyof Held, "cards" | "sheets">;
 const sheetKey = (what: ByAgent, agentId: string) => `${what} ${agentId}`;
+const agentOf = (key: string) => key.slice(key.indexOf(" ") + 1);
 
 export function hold<K extends ByAgent>(what: K, agentId: string, value: Held[K][string]): void {
   const key = sheetKey(what, agentId);
@@ -66,9 +67,13 @@ export const onPromptGone = (listener: (agentId: string, sheet: object) => void)
   useHeld.subscribe(({ sheets }, before) => {
     if (sheets === before.sheets) return;
     for (const [key, sheet] of Object.entries(before.sheets)) {
-      if (sheet && sheets[key] !== sheet) listener(key.slice(key.indexOf(" ") + 1), sheet);
+      if (sheet && sheets[key] !== sheet) listener(agentOf(key), sheet);
     }
   });
+
+/** Of the prompts that the agent has open. */
+export const sheetsOf = (agentId: string): object[] =>
+  Object.entries(useHeld.getState().sheets).flatMap(([key, sheet]) => (sheet && agentOf(key) === agentId ? sheet : []));
 
 export function dropHeld(): void {
   useHeld.setState(nothing());

@@ -94,6 +94,7 @@ export function createRemove(
 
   async function removeNow(agent: Agent, mode: RemovalMode | undefined, merged: boolean | string): Promise<void> {
     const { record } = agent;
+    await services.ask.noteWork(record).catch((error) => console.error("the last work of an agent:", error));
     if (record.branch && mode !== "keep-worktree" && !isShared(agent, [agent])) {
       await removePlace(agent, mode === "discard", merged);
     }

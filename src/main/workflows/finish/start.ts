@@ -66,10 +66,11 @@ export function startFinish(app: Needs) {
     }),
   );
 
-  // The app may have been ended in the midst of a move.
-  for (const { branch, cwd } of records.all()) {
-    if (branch && existsSync(cwd))
-      clearReplay(cwd).catch((error) => console.error("a move that was cut short:", error));
+  // The app may have been ended in the midst of a move, a check or a review.
+  for (const { id, branch, cwd } of records.all()) {
+    if (!existsSync(cwd)) continue;
+    if (branch) clearReplay(cwd).catch((error) => console.error("a move that was cut short:", error));
+    followUp.resume(id).catch((error) => console.error("a check that was cut short:", error));
   }
   quit.onEnd(movesOver);
   const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, askForPr });

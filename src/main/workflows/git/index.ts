@@ -41,6 +41,8 @@ export function joinGit(deps: GitGlueDeps) {
     return { env };
   });
   services.on("turnEnded", (agent) => void attachCommits(agent));
+  // Its last turn may have been cut off, and what the person committed there belongs to no turn.
+  services.answer({ noteWork: attachCommits });
   services.on("removed", (id) => held.clear(id));
   return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed };
 }

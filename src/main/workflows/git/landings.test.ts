@@ -178,3 +178,17 @@ test("a base that was renamed opens no gate", async () => {
   expect(await merges.type(`git -C ${merges.project.dir} merge -q qm/fox`)).toMatch(/"?'Build' has not been reported/);
   expect(merges.project.git("log", "-1", "--format=%s", "trunk").trim()).toBe("Start");
 });
+
+test("what a task's subagents committed is its own once it is merged there", async () => {
+  const { engine, agent, byId, type } = await agentWithGit();
+  const run = engine.tasks.begin("fox", "Paint the door");
+  engine.plans.decide(run, "released");
+  const paint = "echo red > red.txt && git add red.txt && git commit -q -m Paint";
+  expect(await type(`git worktree add -q -b qm/cub ../cub && cd ../cub && ${paint}`)).toBe("");
+  await syncRunCommits(engine, byId("cub")!);
+  expect(await type("git merge -q qm/cub")).toBe("");
+  await syncRunCommits(engine, agent);
+  expect(engine.core.runs().map(({ id, rounds }) => [id, rounds[0]?.commits.map(({ subject }) => subject)])).toEqual([
+    [run, ["Paint"]],
+  ]);
+});

@@ -7,11 +7,11 @@ import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
 import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
 import { goOnInBox } from "../../chat/agentChats";
 import type { Here } from "../../chat/parts";
-import { beforeLeaving } from "../../chat/unsent";
+import { keepToo } from "../../chat/unsent";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { CheckGate } from "./CheckGate";
-import { wordsLeftOn } from "./drafts";
+import { wordsLeftOn, wordsOn } from "./drafts";
 import { PlanGate } from "./PlanGate";
 import { RunGate } from "./RunGate";
 import { RefusedGate, SkipGate } from "./SkipGate";
@@ -46,11 +46,9 @@ const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) =
 
 const askedBefore = new Map<string, readonly string[]>();
 
-/** Ends with the page, whose message boxes outlive it. */
+/** What stands on the cards ends with the page, whose message boxes outlive it. */
 export const keepWords = (): (() => void) =>
-  beforeLeaving(() => {
-    for (const [agentId, cards] of askedBefore) goOnInBox(agentId, cards.map(wordsLeftOn).filter(Boolean).join("\n"));
-  });
+  keepToo((agentId) => (askedBefore.get(agentId) ?? []).map(wordsOn).filter(Boolean).join("\n"));
 
 /** What was written on cards that went goes on in the message box. */
 function useWordsLeft(agentId: string, asked: readonly string[]) {

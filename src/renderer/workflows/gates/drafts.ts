@@ -1,7 +1,7 @@
 // What the person began to write on a card, and which cards they folded. Both outlast the card: another one may push
 // itself in front, and a folded one that comes again is folded.
 import { create } from "zustand";
-import { takeHalfMade, useHalfMade } from "../../prompts/useHalfMade";
+import { halfMade, takeHalfMade, useHalfMade } from "../../prompts/useHalfMade";
 
 interface Draft {
   /** Goes along with the answer. */
@@ -30,21 +30,28 @@ export function useDraft(card: string, about: string): [Draft, (change: Partial<
   return [draft, (change) => set({ ...draft, ...change })];
 }
 
-const takeOff = (card: string) => [card, commentOn(card)].map((key) => takeHalfMade(sheets.get(key)));
+const sheetsOf = (card: string) => [card, commentOn(card)].map((key) => sheets.get(key));
 
 /** It is on its way, with the comment. What is returned puts both back. */
 export function takeDraft(card: string): () => void {
-  const taken = takeOff(card);
+  const taken = sheetsOf(card).map(takeHalfMade);
   return () => {
     for (const { putBack } of taken) putBack();
   };
 }
 
-/** What stands written on a card that is gone, which then forgets it. */
-export function wordsLeftOn(card: string): string {
-  const drafts = takeOff(card).map(({ made }) => made as Draft | undefined);
+/** What stands written on a card. */
+export function wordsOn(card: string): string {
+  const drafts = sheetsOf(card).map((sheet) => halfMade(sheet) as Draft | undefined);
   const words = drafts.flatMap((draft) => [...Object.values(draft?.answers ?? {}), draft?.note, draft?.comment]);
   return words.filter((text) => text?.trim()).join("\n");
+}
+
+/** The same on one that is gone, which then forgets it. */
+export function wordsLeftOn(card: string): string {
+  const words = wordsOn(card);
+  takeDraft(card);
+  return words;
 }
 
 /** The frame keeps the comment, whatever else its card has to be written on. */
