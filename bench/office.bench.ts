@@ -55,7 +55,7 @@ export default async function measure(): Promise<Figure[]> {
       {
         name: "the office's script time, window unfocused / focused and idle",
         ratio: spent.of / spent.to,
-        limit: 0.34,
+        limit: 0.3,
         detail: `${spent.of.toFixed(1)} ms a second, focused ${spent.to.toFixed(1)} ms`,
       },
       {

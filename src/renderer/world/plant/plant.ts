@@ -140,6 +140,8 @@ export class Plant implements Part {
   private picture: Sprite | null = null;
   private given: readonly PlantBank[] = NOTHING;
   private banks: readonly Placed[] = [];
+  /** The least that is left in its tanks. */
+  private low: number | null = null;
   private looked = 0;
   private drawn = "";
   /** How often the picture was painted. */
@@ -168,13 +170,15 @@ export class Plant implements Part {
     const wallClock = Date.now();
     // An allowance may be reset at any time.
     if (Math.abs(wallClock - this.looked) >= 1000) this.look(wallClock);
-    const beat = live ? Math.floor(pulse / 70) : 0;
+    // Without a reading nothing is in the tanks.
+    const beat = live && this.low !== null ? Math.floor(pulse / 70) : 0;
     this.motion.redraw(`${this.pictures}/${beat}`, (g) => this.move(g, beat * 70, live));
   }
 
   private look(now: number): void {
     this.looked = now;
     this.banks = placed(this.given, now);
+    this.low = lowest(this.banks);
     const states = (logins: readonly PlantLogin[]) =>
       logins.map(({ five, week, color }) => [stateOf(five, now), stateOf(week, now), color]);
     const key = JSON.stringify(this.banks.map(({ provider, tanks, logins }) => [provider, tanks, states(logins)]));
@@ -192,7 +196,7 @@ export class Plant implements Part {
         drawMotion(g, week, 3 + i, now);
         drawMotion(g, five, 1 + i, now);
       });
-    const low = lowest(this.banks);
+    const { low } = this;
     const { lamp } = controlWord(low);
     const isDark = low !== null && low <= 10 && live && Math.floor(now / BLINK_MS) % 2 === 0;
     const color = isDark ? 0x8a2020 : lamp;
