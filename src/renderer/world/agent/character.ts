@@ -129,6 +129,10 @@ export class Character {
       : null;
   }
 
+  get head(): Area {
+    return { x: this.x + 3, y: this.y + this.top, w: 10, h: 10 };
+  }
+
   /** What decides where names and bubbles go: where these stay, so do those. */
   get standing(): readonly unknown[] {
     const { waiting, gathered, tag, floating, captionBox, x, y, seated, doing, walk, lens } = this;

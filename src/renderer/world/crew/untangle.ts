@@ -21,7 +21,9 @@ export function untangle(figures: ReadonlyMap<string, Character>, last: Latest):
   const down = spread(tags, 1, faces);
   const names = moved(tags, down);
   const requests = boxes(({ requestBox }) => requestBox);
-  const apart = spread(requests, -1);
+  // None of them covers the head of another who asks.
+  const heads = here.flatMap(({ requestBox, head }) => (requestBox ? head : []));
+  const apart = spread(requests, -1, heads);
   const bubbles = boxes(({ bubbleBox }) => bubbleBox);
   const up = spread(bubbles, -1, [...names, ...moved(requests, apart)]);
   for (const figure of here) {
