@@ -149,6 +149,18 @@ test.each<[string, Person]>([
   await office.until(() => activity() === "idle");
 });
 
+test("another key than Esc stops a turn, and its message comes back at once", async () => {
+  const keys = { context: "Chat", bindings: { escape: null, "ctrl+g": "chat:cancel" } };
+  await hire({ config: { "keybindings.json": JSON.stringify({ bindings: [keys] }) } });
+  await send("wait 20000");
+  await hears("wait 20000");
+  const at = performance.now();
+  await office.ask("chat:interrupt", id, "wait 20000");
+  await office.until(() => office.of("composer-prefill").at(-1)?.[1] === "wait 20000");
+  // The next thing that is tried comes later.
+  expect(performance.now() - at).toBeLessThan(3_000);
+});
+
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };
 test.each<[string, Person, string]>([
   ["servers of the project", { project: { ".mcp.json": JSON.stringify(servers) } }, "Enable selected"],
