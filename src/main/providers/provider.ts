@@ -267,6 +267,8 @@ export interface ProgramKeys {
   submit(configDir?: string): Promise<string>;
   /** Mostly `nextMode`, by the same settings. */
   toNextMode(configDir?: string): Promise<string>;
+  /** Mostly the first of `interrupt`, by the same settings. */
+  stop(configDir?: string): Promise<string>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;

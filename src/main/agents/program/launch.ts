@@ -149,6 +149,7 @@ export function createLauncher(
     const keys = {
       submitKey: () => provider.keys.submit(record.configDir),
       modeKey: () => provider.keys.toNextMode(record.configDir),
+      stopKey: () => provider.keys.stop(record.configDir),
     };
     return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, ...keys };
   }

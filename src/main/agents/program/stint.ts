@@ -75,6 +75,8 @@ export interface Stint {
   wentBackTo?: string;
   readonly btw: Aside;
   screen(): Screen;
+  /** What stops the program now: the person may have given that to another key. */
+  stopKey(): Promise<string>;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
   resize(size: Size): void;
@@ -149,6 +151,7 @@ export interface Command {
   allowed: ReadonlySet<string>;
   submitKey(): Promise<string>;
   modeKey(): Promise<string>;
+  stopKey(): Promise<string>;
 }
 
 export interface StintEvents {
@@ -274,6 +277,7 @@ export function startStint(
       over: () => stint.over || stint.stopping,
     }),
     screen: terminal.screen,
+    stopKey: command.stopKey,
     write,
     resize(next) {
       shown = next;

@@ -131,14 +131,15 @@ export function createControl(
         };
       }
       stint.interrupt = interrupt;
-      stint.write(first);
+      const press = (keys: string) => void stint.stopKey().then((stop) => stint.write(keys === first ? stop : keys));
+      press(first);
       for (const [index, [delay, keys]] of then.entries()) {
         stint.later(delay, () => {
           // Once it took, one more would stop what was queued behind it.
           if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
           if (interrupt.done) return;
           // A program that has drawn nothing since still has the first one before it.
-          if (stint.lastOutput > interrupt.at) stint.write(keys);
+          if (stint.lastOutput > interrupt.at) press(keys);
           interrupt.done = index === then.length - 1;
         });
       }

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { modeKey, submitKey } from "./boundKeys";
+import { modeKey, stopKey, submitKey } from "./boundKeys";
 
 const chat = (bindings: object) => JSON.stringify({ bindings: [{ context: "Chat", bindings }] });
 const newline = { enter: "chat:newline" };
@@ -24,9 +24,11 @@ test.each([
   rmSync(dir, { recursive: true });
 });
 
-test("the key that leads to the next mode", async () => {
+test("the keys that lead to the next mode and stop the program", async () => {
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
   writeFileSync(join(dir, "keybindings.json"), chat({ "shift+tab": null, "ctrl+q": "chat:cycleMode" }));
-  expect([await submitKey(dir), await modeKey(dir)]).toEqual(["\r", "\x1b[113;5u"]);
+  expect([await submitKey(dir), await modeKey(dir), await stopKey(dir)]).toEqual(["\r", "\x1b[113;5u", "\x1b"]);
+  writeFileSync(join(dir, "keybindings.json"), chat({ escape: null, "ctrl+x": "chat:cancel" }));
+  expect(await stopKey(dir)).toBe("\x1b[120;5u");
   rmSync(dir, { recursive: true });
 });

@@ -1,8 +1,9 @@
-// The keys that people may have changed: what sends the input box (Enter), and what leads to the next mode (Shift+Tab).
+// The keys that people may have changed: what sends the input box (Enter), leads to the next mode (Shift+Tab), and stops
+// the program (Esc).
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { parseJson, recordOf, textOf } from "./json";
-import { ENTER, SHIFT_TAB } from "./keys";
+import { ENTER, ESC, SHIFT_TAB } from "./keys";
 import { ownHome } from "./transcript/places";
 
 interface Usual {
@@ -13,6 +14,7 @@ interface Usual {
 }
 const SUBMIT: Usual = { action: "chat:submit", names: ["enter", "return"], key: ENTER };
 const NEXT_MODE: Usual = { action: "chat:cycleMode", names: ["shift+tab"], key: SHIFT_TAB };
+const STOP: Usual = { action: "chat:cancel", names: ["escape", "esc"], key: ESC };
 const MODIFIERS: Record<string, number> = {
   ...{ shift: 1, alt: 2, opt: 2, option: 2, meta: 2, ctrl: 4, control: 4 },
   ...{ cmd: 8, command: 8, super: 8, win: 8 },
@@ -37,6 +39,7 @@ async function boundKey({ action, names, key }: Usual, configDir = ownHome()): P
 
 export const submitKey = (configDir?: string): Promise<string> => boundKey(SUBMIT, configDir);
 export const modeKey = (configDir?: string): Promise<string> => boundKey(NEXT_MODE, configDir);
+export const stopKey = (configDir?: string): Promise<string> => boundKey(STOP, configDir);
 
 /** Keys pressed one after another are parted by blanks. */
 function bytesOf(keys: string): string | undefined {

@@ -14,7 +14,7 @@ const CLEAR_LINE = "\x05\x15\x0b";
 
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 
-export const claudeKeys: Omit<ProgramKeys, "submit" | "toNextMode"> = {
+export const claudeKeys: Omit<ProgramKeys, "submit" | "toNextMode" | "stop"> = {
   paste(text) {
     // A long paste is folded, and the program doesn't see that it begins with a command. Typed key by key it would be
     // taken for vim's own commands by a box in that mode.
