@@ -149,6 +149,8 @@ export interface TranscriptReader {
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
   leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** What was taken out of that queue since then without being heard. */
+  takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */

@@ -31,13 +31,17 @@ export async function readBox(io: ScreenIo): Promise<string> {
   return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
 }
 
-/** Empties the box, a line with each press; false when something stays that nothing may be typed behind. */
+/**
+ * Empties the box, a line with each press; false when something stays that nothing may be typed behind. An empty one may
+ * still be for shell commands, and would run what is typed next: that takes one more press.
+ */
 export async function clearBox(io: ScreenIo): Promise<boolean> {
+  const isForShell = () => inputBox(linesOf(io.screen()))?.shell === true;
   for (let lines = 0; lines < MAX_LINES; lines++) {
-    const text = await readBox(io);
-    if (!text) return inputReady(io.screen());
+    if (!(await readBox(io)) && !isForShell()) return inputReady(io.screen());
+    const shown = typedText(io.screen());
     io.write(claudeKeys.clearInput);
-    if (!(await until(io, (screen) => typedText(screen) !== text, CHANGE_MS))) return false;
+    if (!(await until(io, (screen) => typedText(screen) !== shown, CHANGE_MS))) return false;
   }
   return false;
 }
