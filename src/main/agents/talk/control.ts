@@ -1,5 +1,6 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
 
+import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
@@ -154,38 +155,37 @@ export function createControl(
       const provider = providerOf(record);
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
+      let since: { at: number; bytes: number } | undefined;
       const take = async (io: ScreenIo) => {
         // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
         const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        if (!(await ui.toMainBox(io))) return [];
-        const since = { at: Date.now(), bytes: transcript.length(record) };
+        if (!(await ui.toMainBox(io))) return;
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
-          const before = io.screen();
-          const key = keys.unqueueStep(before, step > 0);
+          const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.
-          if (!key && step === 0) return [];
-          if (!key) break;
+          if (!key) return;
+          since ??= { at: Date.now(), bytes: transcript.length(record) };
           // What was queued stands in the box now.
           if (key !== keys.clearInput) io.write(key);
           // Behind the messages shell commands may wait, and are taken apart.
           else if (await ui.clearBox(io)) await io.sleep(LOOK_MS);
-          else break;
-          // One key more would bring back what was said long ago.
-          for (let waited = 0; waited < UNQUEUE_MS && io.screen().text === before.text; waited += LOOK_MS / 4)
-            await io.sleep(LOOK_MS / 4);
+          else return;
+          // Once more before it shows, the key would bring back what was said long ago.
+          const isDrawn = () => keys.unqueueStep(io.screen(), true) !== key;
+          for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
         }
-        // Only the conversation tells what that was.
-        let taken: string[] = [];
-        for (let waited = 0; waited < RECORDED_MS; waited += LOOK_MS) {
-          const found = await transcript.takenBack(record, since);
-          if (found.length && found.length === taken.length) break;
-          taken = found;
-          await io.sleep(LOOK_MS);
-        }
-        return taken;
       };
-      return stint.keyboard.take(take).catch(() => []);
+      await stint.keyboard.take(take).catch(() => {});
+      // Only the conversation tells what that was.
+      let taken: string[] = [];
+      for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
+        const found = await transcript.takenBack(record, since);
+        if (found.length && found.length === taken.length) break;
+        taken = found;
+        await pause(LOOK_MS);
+      }
+      return taken;
     },
     async cycleMode({ stint, record }) {
       const { screen: ui } = providerOf(record);
