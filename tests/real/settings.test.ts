@@ -160,7 +160,7 @@ test("a rewind that is stopped at its confirmation leaves nothing open", async (
   await office.ask("rewind-to", id, "say one");
   await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Rewind");
   await office.ask("chat:interrupt", id);
-  await office.until(async () => !/Rewind/.test(await office.screen(id)));
+  await office.until(async () => (await office.screen(id)).includes("accept edits on"));
   await say("say next");
 });
 
