@@ -137,6 +137,16 @@ function endWithUs(child: ChildProcess): void {
   child.once("exit", () => keeper.kill("SIGKILL"));
 }
 
+/** A browser may be started by a script, which would end alone: what goes on then would keep the profile to itself. */
+function killWhole(child: ChildProcess): void {
+  try {
+    if (child.pid && process.platform !== "win32") process.kill(-child.pid, "SIGKILL");
+    else child.kill("SIGKILL");
+  } catch {
+    // It ended just now.
+  }
+}
+
 /** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
 async function launch(program: string, args: string[], signal?: AbortSignal): Promise<RunningBrowser> {
   signal?.throwIfAborted();
@@ -147,7 +157,7 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
     detached: true,
   });
   endWithUs(child);
-  signal?.addEventListener("abort", () => child.kill("SIGKILL"));
+  signal?.addEventListener("abort", () => killWhole(child));
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const exited = new Promise<void>((resolve) => {
@@ -162,7 +172,7 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
   try {
     await Promise.race([connection.send("Browser.getVersion"), late]);
   } catch (error) {
-    child.kill("SIGKILL");
+    killWhole(child);
     throw new Error(`The browser ${program} could not be started: ${said() || (error as Error).message}`);
   } finally {
     clearTimeout(timer);
@@ -172,7 +182,7 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
     ...connection,
     async close() {
       connection.send("Browser.close").catch(() => {});
-      const killer = setTimeout(() => child.kill("SIGKILL"), CLOSE_MS);
+      const killer = setTimeout(() => killWhole(child), CLOSE_MS);
       await exited;
       clearTimeout(killer);
     },
