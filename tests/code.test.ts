@@ -136,9 +136,9 @@ test("a commit that a hook refused, after a while, shows what it has staged", as
   expect(await page.getByText("Still under way").count()).toBe(0);
 });
 
-test("where the branch that it is compared with was renamed, another one can be chosen", async () => {
-  page = await stage.open("code/renamed");
-  await page.getByText("There is no branch called main.").waitFor();
+test("where the branch that it is compared with has another history, another one can be chosen", async () => {
+  page = await stage.open("code/unrelated");
+  await page.getByText("does not come from main's history.").waitFor();
   await inPage(({ stage, repo }) => {
     const { ask } = stage.line;
     stage.line.ask = (channel, args) => {
@@ -151,7 +151,7 @@ test("where the branch that it is compared with was renamed, another one can be 
   await button("Compared with").click();
   await page.getByRole("option").filter({ hasNotText: /^main/ }).first().click();
   await row("cart/total.ts").waitFor();
-  expect(await page.getByText("There is no branch called main.").count()).toBe(0);
+  expect(await page.getByText("does not come from main's history.").count()).toBe(0);
 });
 
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {

@@ -127,11 +127,12 @@ test("a shell command that is stopped comes back to the person, and the chat goe
   await say("say next");
 });
 
-const bindings = { enter: "chat:newline", "ctrl+s": "chat:submit", "shift+tab": null, "ctrl+q": "chat:cycleMode" };
-const ownKeys = { context: "Chat", bindings };
+const noKeys = { "shift+tab": null, escape: null };
+const otherKeys = { "ctrl+s": "chat:submit", "ctrl+q": "chat:cycleMode", "ctrl+y": "chat:cancel" };
+const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", ...noKeys, ...otherKeys } };
 test.each<[string, Person]>([
   [
-    "Enter breaks the line, and another key changes the mode",
+    "Enter breaks the line, and other keys change the mode and stop the program",
     { config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } },
   ],
   ["screen readers are served", { settings: { axScreenReader: true, env: { CLAUDE_AX_SCREEN_READER: "1" } } }],
@@ -139,7 +140,7 @@ test.each<[string, Person]>([
   ["there are 16 colours", { settings: { theme: "light-ansi" } }],
   ["the program asks how it does", { env: { CLAUDE_FORCE_DISPLAY_SURVEY: "1" } }],
   ["hooks are switched off", { settings: { disableAllHooks: true } }],
-])("messages are said where %s", async (_what, person) => {
+])("messages are said and stopped where %s", async (_what, person) => {
   await hire(person);
   await office.ask("chat:set-mode", id, "default");
   await say("say one");
@@ -147,6 +148,10 @@ test.each<[string, Person]>([
   await say("1");
   // Only its hooks tell that.
   await office.until(() => activity() === "idle");
+  await send("wait 60000");
+  await hears("wait 60000");
+  await office.ask("chat:interrupt", id, "wait 60000");
+  await office.until(() => office.of("composer-prefill").at(-1)?.[1] === "wait 60000", 3_000);
 });
 
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };

@@ -539,4 +539,18 @@ describe("bases", () => {
     await ask("code:set-base", "scout", "feature/HEADlines");
     expect((await ask("code:branches", "scout")).current).toBe("feature/HEADlines");
   });
+
+  it("may be renamed under an agent; where the whole project is gone, that is what the person hears", async () => {
+    const own = newRepo();
+    own.commit("base", { a: "a" });
+    const worktree = repoAt(join(tempFolder(), "mia"));
+    own.git("worktree", "add", "-q", "-b", "qm/mia", worktree.dir);
+    worktree.commit("more", { b: "b" });
+    hire("mia", own.dir, { cwd: worktree.dir, branch: "qm/mia", base: "main" });
+    own.git("branch", "-m", "main", "trunk");
+    expect(await ask("code:changes", "mia")).toMatchObject({ base: "trunk", files: [{ path: "b" }] });
+    expect((await ask("code:log", "mia", {})).commits.map(({ subject }) => subject)).toEqual(["more"]);
+    renameSync(own.dir, `${own.dir} moved`);
+    await expect(ask("code:changes", "mia")).rejects.toThrow(`The folder ${own.dir} is not there any more.`);
+  });
 });

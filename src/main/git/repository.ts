@@ -38,10 +38,13 @@ export async function currentBase(repo: string): Promise<string> {
   return branch === "HEAD" ? git(repo, "rev-parse", "HEAD") : branch;
 }
 
-/** Where an agent's work lands: where that branch is gone, renamed or deleted, on what is checked out instead. */
+/**
+ * Where an agent's work lands: where that branch is gone, renamed or deleted, on what is checked out instead. When the whole
+ * project is gone nothing is, and whoever compares with its branch hears why.
+ */
 export async function standingBase(repo: string, base: string | null | undefined): Promise<string> {
-  if (!base) return currentBase(repo);
-  return (await branchHead(repo, base)) || (await commitAt(repo, `${base}^{commit}`)) ? base : currentBase(repo);
+  if (base && ((await branchHead(repo, base)) || (await commitAt(repo, `${base}^{commit}`)))) return base;
+  return (await currentBase(repo)) || base || "";
 }
 
 /** The commit that a local branch points at, or null. */

@@ -12,7 +12,7 @@ import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
 import { createLookup, isPlainFolder } from "./lookup";
 import { mergeInto, NothingToMerge } from "./merge";
 import { readWorktreeFile, writeWorktreeFile } from "./paths";
-import { checkedOutBranch } from "./repository";
+import { checkedOutBranch, standingBase } from "./repository";
 import { inSentences } from "./sentences";
 import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
 import { worktreeStatus } from "./status";
@@ -97,7 +97,7 @@ export function createGitRequests({ agent, setBase, merged, identityFor, listFol
         search: typeof search === "string" ? search.slice(0, 200) : undefined,
       };
       if (!branch) return inPlaceHistory(cwd, page, hiredAt);
-      return history(cwd, base || (await checkedOutBranch(repoPath)), page);
+      return history(cwd, await standingBase(repoPath, base), page);
     },
     "code:commit-detail": async (_, id, hash, repo) => commitDetail((await folderOf(id, repo)).cwd, hash),
     "code:commit-diff": async (_, id, hash, path, repo) => commitDiff((await folderOf(id, repo)).cwd, hash, path),

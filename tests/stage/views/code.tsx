@@ -105,7 +105,7 @@ export const scenes: Record<string, Scene> = {
       repo.changes.hint = { branch: "main", files: 3 };
     },
   }),
-  renamed: code({ answers: { "code:changes": refuse("There is no branch called main.") } }),
+  unrelated: code({ answers: { "code:changes": refuse("qm/ann does not come from main's history.") } }),
   refused: code({
     answers: {
       "code:commit": refuse(

@@ -3,6 +3,7 @@ import type { AgentProfile, AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { steadyNow } from "../../base/clock";
 import { git } from "../../git/git";
+import { revision, standingBase } from "../../git/repository";
 import { editedFile } from "../../providers/editedFile";
 import { isPlan } from "../../providers/planFile";
 import type { Agent } from "../agent";
@@ -48,18 +49,18 @@ export async function profileOf(
 ): Promise<AgentProfile> {
   const { transcript, accounts } = providerOf(record);
   const items = await transcript.readAll(record);
-  const { cwd, branch, base } = record;
+  const { cwd, branch, base, repoPath } = record;
   const made = branch
     ? await stat(cwd).then(
         ({ birthtimeMs }) => Math.round(birthtimeMs) || null,
         () => null,
       )
     : null;
-  const count = branch && base ? git(cwd, "rev-list", "--count", `${base}..${branch}`, "--") : Promise.resolve(null);
-  const commits = await count.then(
-    (text) => (text === null ? null : Number(text) || 0),
-    () => null,
-  );
+  const count = async () => {
+    const from = await revision(cwd, await standingBase(repoPath, base));
+    return Number(await git(cwd, "rev-list", "--count", `${from}..refs/heads/${branch}`, "--"));
+  };
+  const commits = branch && base ? await count().catch(() => null) : null;
   const own = roster.all().filter((other) => other.record.parent === record.id).length;
   return {
     ...hiredAtOf(record, made, items),

@@ -172,7 +172,7 @@ export function ChangesView(props: ChangesViewProps) {
       )}
     </div>
   );
-  // Nothing can be compared with a branch that was renamed or deleted: the person has to get at the others all the same.
+  // Nothing can be compared with a branch of another history: the person has to get at the others all the same.
   const stands = changes ?? (error ? own : undefined);
   const kind = changes?.files.find((file) => file.path === path)?.status;
   const counts = { branch: changes?.files.length, dirty: status && countOf(status), history: commits };
