@@ -162,10 +162,17 @@ export interface ScreenIo {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
-  /** What submits the input box now: the person may have given that to another key. */
-  submitKey(): Promise<string>;
-  /** The same for the key that leads to the next permission mode. */
-  modeKey(): Promise<string>;
+  bound(): Promise<BoundKeys>;
+}
+
+/** What the person may have given to other keys, as they are now. */
+export interface BoundKeys {
+  /** Submits the input box: mostly Enter. */
+  submit: string;
+  /** Leads to the next permission mode. */
+  nextMode: string;
+  /** Stops the turn. */
+  stop: string;
 }
 
 export interface MenuState {
@@ -265,20 +272,16 @@ export interface ScreenReader {
 
 export interface ProgramKeys {
   paste(text: string): string;
-  /** Mostly Enter: the person's own settings in that config folder can name another key. */
-  submit(configDir?: string): Promise<string>;
-  /** Mostly `nextMode`, by the same settings. */
-  toNextMode(configDir?: string): Promise<string>;
-  /** Mostly the first of `interrupt`, by the same settings. */
-  stop(configDir?: string): Promise<string>;
+  /** By the person's own settings in that config folder. */
+  bound(configDir?: string): Promise<BoundKeys>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;
   /** The next key that gives queued messages back to the input box; null when there is none to press. */
   unqueueStep(screen: Screen, started: boolean): string | null;
   cancel: string;
-  nextMode: string;
-  interrupt: { first: string; then: [delayMs: number, keys: string][] };
+  /** What follows the key that stops a turn, where that didn't: the same once more, or others. */
+  stopAgain: [delayMs: number, keys?: string][];
   /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
   interrupted(before: Screen, now: Screen): boolean;
 }

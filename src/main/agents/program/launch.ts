@@ -146,12 +146,8 @@ export function createLauncher(
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
-    const keys = {
-      submitKey: () => provider.keys.submit(record.configDir),
-      modeKey: () => provider.keys.toNextMode(record.configDir),
-      stopKey: () => provider.keys.stop(record.configDir),
-    };
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, ...keys };
+    const bound = () => provider.keys.bound(record.configDir);
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, bound };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
