@@ -68,6 +68,7 @@ beforeAll(async () => {
     });
   }).listen(0, "127.0.0.1");
   writeFileSync(join(project, "a.html"), "<h1>Local</h1>");
+  writeFileSync(join(project, "notes.md"), "# Notes\n");
   standins = await startStandins();
   app = await startApp(home, {
     ...wholeBrowser,
@@ -215,6 +216,9 @@ test("an address leads to a file or a site; a question goes when the person goes
   await question.waitFor({ state: "detached" });
   await soon(() => page.getByLabel("Address").inputValue()).toBe("a.html");
   expect(await page.getByRole("alert").count()).toBe(0);
+  // It could be a site's name, too.
+  await go("notes.md");
+  await page.getByText("“notes.md” is neither a web address nor a page").waitFor();
 
   // What the person is about to type over stays, also while the page changes its address.
   await go(`localhost:${(site.address() as AddressInfo).port}/moves`);

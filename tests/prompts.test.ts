@@ -149,6 +149,10 @@ test("what was written for a prompt that is answered elsewhere goes on in the me
   await show(false);
   await feedback.waitFor({ state: "detached" });
   expect(await message.innerText()).toBe("No new files");
+  // An app that is killed meanwhile looks whether the agent got it.
+  const all = (await askedOf(page, "unsent:keep")) as [string, Unsent][];
+  expect(all.flatMap(([, { leaving }]) => leaving.map(({ text }) => text))).toContain("Nor folders");
+  expect(all.at(-1)![1]).toMatchObject({ boxed: [{ words: "No new files" }], leaving: [] });
 
   // The page may go while they write.
   await show(true);

@@ -11,8 +11,8 @@ let options: Parameters<typeof beginAhead>[0];
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), "ahead-"));
   options = { home, hidden: true, browser: join(home, "browser") };
-  // Answers nothing, and tells who it is and what it was started with.
-  writeFileSync(options.browser!, `#!/bin/sh\necho "$$ $*" > "${home}/began"\nexec sleep 60\n`, { mode: 0o755 });
+  // A script that starts what answers nothing, and tells who that is and what it was started with.
+  writeFileSync(options.browser!, `#!/bin/sh\nsleep 60 &\necho "$! $*" > "${home}/began"\nwait\n`, { mode: 0o755 });
 });
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 

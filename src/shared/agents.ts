@@ -126,6 +126,8 @@ export interface AgentRecord {
   unheard?: string[];
   /** What it is to be told as soon as it is free. */
   owed?: Owed[];
+  /** Its folder and branch are being deleted; `merged` says what may go with them. */
+  removing?: { merged: boolean | string };
 }
 
 /** The person's words go first. */

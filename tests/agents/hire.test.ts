@@ -1,8 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import { createWorktree } from "../../src/main/git/worktrees";
 import { projectSlug } from "../../src/main/providers/claude/transcript/places";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import { type Office, openOffice } from "../support/office";
@@ -144,6 +145,33 @@ describe("removing", () => {
     // Another worktree may take them up.
     expect(gitIn(repo.dir, "worktree", "list").trim().split("\n")).toHaveLength(1);
     expect(office.agents.byId(kid.id)).toBeUndefined();
+  });
+
+  test("goes on after the end of the app, which leaves nothing of an agent that was just being hired", async () => {
+    const [bob, eve, kim] = await Promise.all(
+      ["bob", "eve", "kim"].map((name) => office.ask("add-agent", repo.dir, {}, name)),
+    );
+    // Cut off before the first file was gone, in the midst of them, and after the last one.
+    for (const { id } of [bob!, eve!, kim!]) office.agents.byId(id)!.removing = { merged: true };
+    writeFileSync(join(bob!.cwd, "new.txt"), "new");
+    rmSync(join(eve!.cwd, "a.txt"));
+    rmSync(kim!.cwd, { recursive: true });
+    const at = { repoPath: repo.dir, rootDir: join(office.home, "worktrees") };
+    const half = await createWorktree({ ...at, name: "half" });
+    // As git leaves it when it is killed.
+    repo.git("worktree", "lock", "--reason", "initializing", half.path);
+    rmSync(join(half.path, ".git"));
+    const kept = await createWorktree({ ...at, name: "kept" });
+    await office.ask("add-agent", repo.dir, {}, "kept", undefined, "reuse");
+
+    await office.agents.tidy();
+    expect((await office.ask("list-agents")).map(({ name }) => name)).toEqual(["bob", "kept"]);
+    expect([existsSync(join(bob!.cwd, "new.txt")), existsSync(kept.path), branches()]).toEqual([
+      true,
+      true,
+      ["main", "qm/bob", "qm/kept"],
+    ]);
+    expect(readdirSync(dirname(bob!.cwd)).sort()).toEqual(["bob", "kept"]);
   });
 
   test("takes the subagents along, and leaves a folder that others work in", async () => {

@@ -298,7 +298,7 @@ test("queued messages are taken back; an interrupt stops the turn and nothing is
   expect(ui.typedText(terminal.screen())).toBe("");
 
   const before = terminal.screen();
-  terminal.write(keys.interrupt.first);
+  terminal.write((await keys.bound()).stop);
   await terminal.until((screen: Screen) => !ui.looksWorking(screen));
   await terminal.sleep(500);
   expect(keys.interrupted!(before, terminal.screen()) || ui.typedText(terminal.screen())).toBeTruthy();

@@ -2,14 +2,14 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { spawn } from "@lydell/node-pty";
 import headless from "@xterm/headless";
+import { usualKeys } from "../../src/main/providers/fixture";
 import { lookAt, type Screen } from "../../src/main/providers/screen";
 
 export interface ProgramTerminal {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
-  submitKey(): Promise<string>;
-  modeKey(): Promise<string>;
+  bound: typeof usualKeys;
   /** Waits until the screen satisfies, and gives it; fails with the screen as it stands. */
   until(what: string | RegExp | ((screen: Screen) => unknown), timeoutMs?: number): Promise<Screen>;
   /** Settles with its exit code. */
@@ -44,8 +44,7 @@ export function openTerminal(program: string, args: string[], options: TerminalO
     screen,
     write: (keys) => void (running && child.write(keys)),
     sleep: (ms) => pause(ms),
-    submitKey: async () => "\r",
-    modeKey: async () => "\x1b[Z",
+    bound: usualKeys,
     async until(what, timeoutMs = 60_000) {
       const holds =
         typeof what === "function"

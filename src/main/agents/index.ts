@@ -79,6 +79,8 @@ export interface Agents {
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
   remove: Remove;
+  /** Brings to an end what the app's end cut off: no agent stays without its folder, no folder without its agent. */
+  tidy(): Promise<void>;
   hiring: Hiring;
   mailbox: Mailbox;
   processes: Processes;
@@ -188,7 +190,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const control = createControl({ ...deps, turns }, roster, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
-  const remove = createRemove(deps, roster, launcher);
+  const { remove, goOn: finishRemovals } = createRemove(deps, roster, launcher);
   const names = createNames(
     () => roster.all().map(({ record }) => record),
     (repoPath, name) => nameTaken({ repoPath, name, rootDir: join(home, "worktrees") }),
@@ -288,6 +290,10 @@ export function createAgents(given: AgentsDeps): Agents {
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),
     remove,
+    async tidy() {
+      await finishRemovals();
+      await hiring.clearHalfMade();
+    },
     hiring,
     mailbox,
     processes,

@@ -89,6 +89,7 @@ type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 /** The agents whose programs ran when the app ended a moment ago. */
 export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
   const { agents, records, lastRun, tokens } = app;
+  await agents.tidy().catch((error) => console.error("what the last end cut off:", error));
   // Reckoned from when this process began: after an update it builds first.
   const ids = recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS);
   if (ids.length === 0) return;

@@ -1,12 +1,12 @@
-import { lstat, readdir, rm, stat, utimes } from "node:fs/promises";
-import { uptime } from "node:os";
-import { dirname, join, resolve } from "node:path";
+import { lstat, rm, utimes } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { isRecord } from "../../shared/clean";
 import { readJson, writeJson } from "../base/files";
 import { run } from "../base/run";
 import type { Stop } from "../base/timers";
-import { git, gitOk } from "./git";
+import { gitOk } from "./git";
 import { differences, incoming } from "./incoming";
+import { dropOldLocks } from "./oldLocks";
 import { gitDirOf, headCommit, mergedCommit } from "./repository";
 import { besides, forgetMerge, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
@@ -47,7 +47,7 @@ export async function settleBegun(top: string, note: string): Promise<string | n
   const begun = readJson(note, () => {}) as Begun | undefined;
   if (!isRecord(begun)) return "";
   if (await isUnderWay(begun)) return null;
-  await dropLocks(top);
+  await dropOldLocks(top);
   const [head, merging] = await Promise.all([headCommit(top), mergedCommit(top)]);
   const isIts = !merging || merging === begun.from;
   let edits = "";
@@ -63,22 +63,6 @@ export async function settleBegun(top: string, note: string): Promise<string | n
 async function isUnderWay({ command }: Begun): Promise<boolean> {
   const list = await run("ps", ["-A", "-o", "command="]).catch(() => null);
   return list?.stdout.includes(command) ?? false;
-}
-
-/** Those from before the computer started: whoever held them is gone, and git would wait for ever. */
-async function dropLocks(top: string): Promise<void> {
-  const started = Date.now() - uptime() * 1_000;
-  const branch = await git(top, "symbolic-ref", "--quiet", "HEAD").catch(() => "HEAD");
-  const names = ["index", "HEAD", "ORIG_HEAD", branch];
-  const found = await Promise.all(names.map((name) => git(top, "rev-parse", "--git-path", `${name}.lock`)));
-  const gitDir = await gitDirOf(top);
-  // Git names one after its process, and would stumble over it when a later one gets the same number.
-  const stashing = (await readdir(gitDir)).filter((name) => /^index\.stash\.\d+\.lock$/.test(name));
-  const locks = [...found.map((path) => resolve(top, path)), ...stashing.map((name) => join(gitDir, name))];
-  for (const lock of new Set(locks)) {
-    const entry = await stat(lock).catch(() => null);
-    if (entry && entry.mtimeMs < started) await rm(lock, { force: true });
-  }
 }
 
 async function takeBack(top: string, { from }: Begun, note: string): Promise<string> {

@@ -1,9 +1,10 @@
-import { renameSync, rmSync } from "node:fs";
+import { existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
-import { newRepo, removeTempFolders, tempFolder } from "./fixture";
+import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, plainGitError, useGit } from "./git";
+import { dropOldLocks } from "./oldLocks";
 import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -88,6 +89,22 @@ describe("running git", () => {
     const refusal = await git(repo.dir, "add", "b").catch((error) => error);
     expect(refusal).toBeInstanceOf(Refusal);
     expect(refusal.message).toContain(`Another git command holds ${lock}`);
+  });
+
+  it("waits for no lock from before the computer was started", async () => {
+    const repo = newRepo();
+    repo.commit("first", { a: "1" });
+    const worktree = repoAt(join(tempFolder(), "ann"));
+    repo.git("worktree", "add", "-q", "-b", "ann", worktree.dir);
+    const names = ["worktrees/ann/index.lock", "refs/heads/ann.lock", "packed-refs.lock"];
+    for (const lock of names.map((name) => join(repo.dir, ".git", name))) {
+      writeFileSync(lock, "");
+      utimesSync(lock, 1, 1);
+    }
+    repo.write(".git/index.lock", "");
+    await dropOldLocks(worktree.dir);
+    worktree.commit("second", { a: "2" });
+    expect(existsSync(join(repo.dir, ".git/index.lock"))).toBe(true);
   });
 
   it("works on the folder it is given, whatever repository the app was started in", async () => {

@@ -30,7 +30,7 @@ export async function listed(repoPath: string): Promise<string[]> {
   return output.filter((row) => row.startsWith("worktree ")).map((row) => row.slice("worktree ".length));
 }
 
-async function isListed(repoPath: string, path: string): Promise<boolean> {
+export async function isListed(repoPath: string, path: string): Promise<boolean> {
   const real = (place: string) => realpath(place).catch(() => place);
   const [wanted, ...known] = await Promise.all([path, ...(await listed(repoPath))].map(real));
   return known.includes(wanted as string);
@@ -60,6 +60,10 @@ export const worktreesBelow = (top: string, all: readonly string[]): string[] =>
 
 const worktreesIn = async ({ repoPath, path }: Place): Promise<string[]> =>
   worktreesBelow(realFolder(path), await listed(repoPath));
+
+/** Whether somebody has begun to delete the worktree: of what git keeps there something is gone. */
+export const isHalfRemoved = async (path: string): Promise<boolean> =>
+  !isTied(path) || (await raw(path, "ls-files", "--deleted")) !== "";
 
 /** What would be lost with the worktree, in lines of git's short status. */
 export async function unsavedIn(place: Place): Promise<string[]> {
@@ -127,12 +131,8 @@ async function submodules(path: string): Promise<string[]> {
 
 export async function removeRegistered(repoPath: string, path: string, force: boolean): Promise<void> {
   const known = await isListed(repoPath, path);
-  if (known && existsSync(path) && !isTied(path)) {
-    // Git refuses to touch such a folder, but forgets it once it is gone.
-    await deleteFolder(path);
-    await git(repoPath, "worktree", "prune");
-    return;
-  }
+  // Git refuses to touch such a folder, but forgets it once it is gone.
+  if (known && existsSync(path) && !isTied(path)) await deleteFolder(path);
   try {
     // Said twice, it also counts for one that is locked, as an agent's program that was stopped leaves those it made.
     await git(repoPath, "worktree", "remove", ...(force ? ["--force", "--force"] : []), path);

@@ -7,7 +7,9 @@ import { isFile } from "../base/files";
 import { listFolderFiles } from "../base/folderFiles";
 import { NOTE } from "./begun";
 import { useGit } from "./git";
+import { gitFolders } from "./gitFiles";
 import { mergesOver, settleIn } from "./merge";
+import { dropOldLocks } from "./oldLocks";
 import { chooseGit } from "./program";
 import { createGitRequests, type GitRequestsDeps } from "./requests";
 import { unsavedEdits } from "./unsavedEdits";
@@ -27,14 +29,16 @@ export const startGit = async () => useGit(await chooseGit(appFolder));
 export function startCode(app: CodeNeeds): void {
   const { home, desktop, dispatch, quit, records, projects, identity, merged, services } = app;
   quit.onEnd(mergesOver);
-  // The app may have been ended in the midst of one.
+  // The app may have been ended in the midst of one, or the computer in the midst of any git command.
   const settle = async (folder: string) => {
-    if (!(await settleIn(folder))) return;
+    await dropOldLocks(folder);
+    const found = await gitFolders(folder);
+    if (!found || !isFile(join(found.own, NOTE)) || !(await settleIn(folder))) return;
     const body = `What was edited in its files meanwhile is in git's stash in ${folder}.`;
     await desktop.notify({ title: "A merge that was cut short is taken back", body });
   };
-  for (const folder of projects.all())
-    if (isFile(join(folder, ".git", NOTE))) settle(folder).catch((error) => console.error("merge:", error));
+  const folders = [...projects.all(), ...records.all().flatMap(({ repoPath, cwd }) => [repoPath, cwd])];
+  for (const folder of new Set(folders)) settle(folder).catch((error) => console.error("merge:", error));
   const unsaved = unsavedEdits(join(home, "unsaved"), (id) => records.byId(id) !== undefined);
   services.on("removed", unsaved.forget);
   services.answer({ unsavedFiles: unsaved.files });

@@ -1,12 +1,13 @@
 import { createHash } from "node:crypto";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
+import { writeWhole } from "../base/files";
 import { GitError, git, plainGitError } from "./git";
 import { PVD_DIR } from "./lists";
-import { isWorktree, removeRegistered } from "./removeWorktree";
+import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
 import { branchHead, currentBase, hasCommits, isGitRepo, revision, shortStatus } from "./repository";
 
 // Every agent that works on a git project gets a folder and a branch of its own.
@@ -43,6 +44,36 @@ function placeOf({ repoPath, name, rootDir }: AgentPlace): { path: string; branc
   return { path: join(rootDir, slug(repoPath), name), branch: `qm/${name}` };
 }
 
+/** Beside a worktree that is being made: names its project, until an agent has it. No agent's name has a dot. */
+const NOTE = ".new";
+
+/** The app may end before anybody has it. Where nothing can be written, git will say so. */
+function noteNew(path: string, repoPath: string): void {
+  try {
+    writeWhole(path + NOTE, repoPath);
+  } catch (error) {
+    console.error("hire:", error);
+  }
+}
+
+/** Somebody works there now. The next start deletes a note that can't be deleted. */
+export const keepPlace = (at: AgentPlace): Promise<void> =>
+  rm(placeOf(at).path + NOTE, { force: true }).catch(() => {});
+
+/** The places that nobody got before the app ended. */
+export async function halfMade(rootDir: string): Promise<AgentPlace[]> {
+  const folders = (await readdir(rootDir).catch(() => [])).map((name) => join(rootDir, name));
+  const notes = folders.map(async (folder) => {
+    const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(NOTE));
+    return names.map((name) => ({
+      repoPath: readFileSync(join(folder, name), "utf8"),
+      name: name.slice(0, -NOTE.length),
+      rootDir,
+    }));
+  });
+  return (await Promise.all(notes)).flat();
+}
+
 /** Whether a hire here gets a branch and worktree of its own. */
 export async function makesBranch(options: { repoPath: string; inPlace?: boolean }): Promise<boolean> {
   return !options.inPlace && (await isGitRepo(options.repoPath)) && (await hasCommits(options.repoPath));
@@ -62,12 +93,14 @@ export async function createWorktree(options: AgentPlace & { base?: string; from
   // Tracking a remote branch would aim the agent's plain `git push` at it.
   const add = ["worktree", "add", "--no-track", "-b", branch, path];
   const wasFolder = existsSync(path);
+  if (!wasFolder && !wasBranch) noteNew(path, repoPath);
   await git(repoPath, ...add, ...(from ? [from] : [])).catch(async (error) => {
     // A post-checkout hook that fails gives git its own exit code, but the worktree stands.
     const fromHook = error instanceof GitError && error.code !== null && error.code < 128;
     if (!wasFolder && fromHook && (await isWorktree(repoPath, path))) return;
     // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
     if (!wasBranch) await git(repoPath, "branch", "-D", branch).catch(() => {});
+    await keepPlace(options);
     throw error;
   });
   return { path, branch, base };
@@ -109,12 +142,13 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
 /** Deletes whatever is left under the name, whatever work is in it. */
 export async function removeLeftover(options: AgentPlace): Promise<void> {
   const left = await leftoverOf(options);
-  if (!left) return;
+  if (!left) return keepPlace(options);
   const { repoPath } = options;
-  if (left.registered) await removeRegistered(repoPath, left.path, true);
+  if (await isListed(repoPath, left.path)) await removeRegistered(repoPath, left.path, true);
   await rm(left.path, { recursive: true, force: true });
   await git(repoPath, "worktree", "prune");
   if (left.hasBranch) await git(repoPath, "branch", "-D", left.branch);
+  await keepPlace(options);
 }
 
 /** A worktree on the branch that an earlier agent left, so that a new one carries on from its work. */
@@ -127,6 +161,7 @@ export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
     throw new Refusal(`The folder for ${branch} is not one git knows, so it cannot be used. Remove it first.`);
   }
   const base = await currentBase(repoPath);
+  await keepPlace(options);
   if (!left.hasFolder) {
     await git(repoPath, "worktree", "prune");
     await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);

@@ -1,5 +1,5 @@
 // The app's side of an event source for tests: an app that forbids nothing, and allows nothing without asking.
-import type { EventOptions } from "./provider";
+import type { BoundKeys, EventOptions } from "./provider";
 
 const ignore = () => {};
 
@@ -25,3 +25,6 @@ export const plainApp: EventOptions = {
   reminderFor: () => null,
   callerIsProgram: async () => false,
 };
+
+/** The keys of somebody who has changed none. */
+export const usualKeys = async (): Promise<BoundKeys> => ({ submit: "\r", nextMode: "\x1b[Z", stop: "\x1b" });

@@ -149,6 +149,8 @@ export interface TranscriptReader {
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
   leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** Its file, or where that is expected to begin. */
+  file(agent: AgentRecord): string;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
@@ -160,10 +162,17 @@ export interface ScreenIo {
   screen(): Screen;
   write(keys: string): void;
   sleep(ms: number): Promise<void>;
-  /** What submits the input box now: the person may have given that to another key. */
-  submitKey(): Promise<string>;
-  /** The same for the key that leads to the next permission mode. */
-  modeKey(): Promise<string>;
+  bound(): Promise<BoundKeys>;
+}
+
+/** What the person may have given to other keys, as they are now. */
+export interface BoundKeys {
+  /** Submits the input box: mostly Enter. */
+  submit: string;
+  /** Leads to the next permission mode. */
+  nextMode: string;
+  /** Stops the turn. */
+  stop: string;
 }
 
 export interface MenuState {
@@ -263,18 +272,16 @@ export interface ScreenReader {
 
 export interface ProgramKeys {
   paste(text: string): string;
-  /** Mostly Enter: the person's own settings in that config folder can name another key. */
-  submit(configDir?: string): Promise<string>;
-  /** Mostly `nextMode`, by the same settings. */
-  toNextMode(configDir?: string): Promise<string>;
+  /** By the person's own settings in that config folder. */
+  bound(configDir?: string): Promise<BoundKeys>;
   submitDelayMs: number;
   /** Takes one line of the input box, as `clearBox` does until it is empty. */
   clearInput: string;
   /** The next key that gives queued messages back to the input box; null when there is none to press. */
   unqueueStep(screen: Screen, started: boolean): string | null;
   cancel: string;
-  nextMode: string;
-  interrupt: { first: string; then: [delayMs: number, keys: string][] };
+  /** What follows the key that stops a turn, where that didn't: the same once more, or others. */
+  stopAgain: [delayMs: number, keys?: string][];
   /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
   interrupted(before: Screen, now: Screen): boolean;
 }
@@ -375,5 +382,7 @@ export interface EventHandle {
   /** The program's own prompt was answered in the terminal. */
   dismiss(agentId: string): void;
   hasPending(agentId: string): boolean;
+  /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
+  begins(agentId: string, token: string, conversation: () => string): void;
   close(): void;
 }

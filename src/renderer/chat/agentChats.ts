@@ -1,6 +1,7 @@
 // The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
 // message that comes back finds its box also when no view shows it.
-import { wordsFor, wordsLeftFor } from "../prompts/answerDrafts";
+import { textsFor, wordsFor, wordsLeftFor } from "../prompts/answerDrafts";
+import { onAnswerSent } from "../prompts/useHalfMade";
 import { onPromptGone, sheetsOf } from "../state/held";
 import { qm } from "../ui/qm";
 import { typingIn } from "../ui/shortcuts";
@@ -9,7 +10,7 @@ import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
-import { keepBox, keepToo, recallUnsent } from "./unsent";
+import { keepBox, keepToo, keepWhile, recallUnsent } from "./unsent";
 
 export interface AgentChat {
   talk: Talk;
@@ -43,6 +44,16 @@ function listen(): void {
   hears = true;
   onPromptGone((id, sheet) => goOnInBox(id, wordsLeftFor(sheet)));
   keepToo((id) => sheetsOf(id).map(wordsFor).filter(Boolean).join("\n"));
+  onAnswerSent((sheet, sending) => {
+    const asked = [...chats].find(([id]) => sheetsOf(id).includes(sheet));
+    if (!asked) return;
+    const over = sending.then(
+      () => {},
+      () => {},
+    );
+    for (const words of textsFor(sheet))
+      void keepWhile(asked[0], asked[1].box, { words, quotes: [], attachments: [] }, over);
+  });
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());
   qm.onBtw((id, btw) => chats.get(id)?.talk.onBtw(btw));

@@ -64,7 +64,11 @@ export function keepBox(agentId: string, box: Box): void {
     keepSoon(agentId, box);
   });
   onHalfMade(() => {
-    if (besides(agentId) !== (keptBesides.get(agentId) ?? "")) keepSoon(agentId, box);
+    const more = besides(agentId);
+    if (more === (keptBesides.get(agentId) ?? "")) return;
+    // What was answered must not come back as a draft.
+    if (more) keepSoon(agentId, box);
+    else keepNow(agentId, box);
   });
   addEventListener("pagehide", () => {
     if (timers.has(agentId)) keepNow(agentId, box);

@@ -2,6 +2,7 @@ import { memo, useMemo, useState } from "react";
 import { isCallOf, type OfficeToolName } from "../../shared/mcp/office";
 import { counted } from "../../shared/words";
 import { ToolCard } from "../chat/cards";
+import { unmade } from "../chat/cards/tools/verbs";
 import type { CardProps, ToolRow, ToolRun } from "../chat/row";
 import { openTodo, todoPath, useTodoBrief, useTodos } from "../state/todos";
 import type { ShowPicture } from "../text/pictures/pictures";
@@ -78,7 +79,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
   const { bold, rest, why } = useMemo(() => whisperOf(run), [run]);
   const task = todoOf(run);
   const umbrella = useTodoBrief(task)?.parent;
-  const look = run.result?.isError ? "bad" : isCallOf("library_skip", run.name) ? "skip" : "";
+  const look = run.result?.isError && !unmade(run) ? "bad" : isCallOf("library_skip", run.name) ? "skip" : "";
   return (
     <li className={`of-item ${look}`} data-row={run.id}>
       <div className="of-row">

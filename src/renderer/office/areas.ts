@@ -3,11 +3,12 @@
 import { isCallOf, type OfficeToolName } from "../../shared/mcp/office";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/mcpNames";
+import { unmade } from "../chat/cards/tools/verbs";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
 import { toolOf } from "./calls";
-import { whisperOf } from "./callWords";
-import { type Area, areaOf, said, taskNumber, wordsFor } from "./tools";
+import { shortOf, whisperOf } from "./callWords";
+import { type Area, areaOf, said, taskNumber } from "./tools";
 
 export interface AreaRow {
   area: Area;
@@ -32,18 +33,13 @@ function library(runs: readonly ToolRun[]): string {
   return pieces.filter(Boolean).join(" · ") || "looked around";
 }
 
-function short(run: ToolRun): string {
-  const words = wordsFor(toolOf(run))!.short;
-  return typeof words === "string" ? words : words(run.input);
-}
-
 function todos(runs: readonly ToolRun[]): string {
   const verbs = new Map<string, string[]>();
   for (const run of runs) {
     const { id, title } = run.input;
     const known = id === undefined ? "" : todoPath(taskNumber(id));
     const task = isCallOf("todo_add", run.name) ? `“${clipped(said(title), 28)}”` : known;
-    verbs.set(task, [...(verbs.get(task) ?? []), short(run)]);
+    verbs.set(task, [...(verbs.get(task) ?? []), shortOf(run)]);
   }
   return [...verbs].map(([task, done]) => `${task} ${distinct(done).join(", ")}`.trim()).join("; ");
 }
@@ -51,11 +47,21 @@ function todos(runs: readonly ToolRun[]): string {
 function summaryOf(area: Area, runs: readonly ToolRun[]): string {
   if (area === "Other") return distinct(runs.map((run) => humanize(toolOf(run)))).join(" · ");
   const text =
-    area === "Library" ? library(runs) : area === "Todos" ? todos(runs) : distinct(runs.map(short)).join(" · ");
+    area === "Library" ? library(runs) : area === "Todos" ? todos(runs) : distinct(runs.map(shortOf)).join(" · ");
   if (runs.length > 1) return text;
   const { rest, why } = whisperOf(runs[0]!);
   const more = area === "Notes" ? rest : why;
   return text.includes(more) ? text : `${text} · ${more}`;
+}
+
+/** What was done, then what the agent wants to do, or wanted. */
+function accountOf(area: Area, runs: readonly ToolRun[]): string {
+  const made = runs.filter((run) => !unmade(run));
+  const others = runs.filter(unmade).map((run) => {
+    const { bold, rest } = whisperOf(run);
+    return `${bold[0]!.toLowerCase()}${bold.slice(1)} ${rest}`.trim();
+  });
+  return [...(made.length ? [summaryOf(area, made)] : []), ...distinct(others)].join(" · ");
 }
 
 /** In the order in which the areas first appear. */
@@ -68,11 +74,11 @@ export function areasOf(calls: readonly ToolRow[], working: boolean): AreaRow[] 
   return [...areas].map(([area, mine]) => ({
     area,
     calls: mine,
-    text: summaryOf(
+    text: accountOf(
       area,
       mine.map(({ run }) => run),
     ),
-    bad: mine.filter(({ run }) => run.result?.isError).length,
+    bad: mine.filter(({ run }) => run.result?.isError && !unmade(run)).length,
     running: working && mine.some(({ run }) => !run.result),
   }));
 }

@@ -4,6 +4,7 @@ import { isCallOf } from "../../shared/mcp/office";
 import { addedIn } from "../../shared/todos/line";
 import { clipped } from "../../shared/words";
 import { humanize } from "../chat/cards/mcp/mcpNames";
+import { toldAs, unmade } from "../chat/cards/tools/verbs";
 import type { ToolRun } from "../chat/row";
 import { toolOf } from "./calls";
 import { areaOf, said, wordsFor } from "./tools";
@@ -17,10 +18,20 @@ interface CallWords {
   why: string;
 }
 
+/** The call in a word or two, for a tool that the office has. */
+export function shortOf(run: ToolRun): string {
+  const words = wordsFor(toolOf(run))!.short;
+  return typeof words === "string" ? words : words(run.input);
+}
+
 export function whisperOf(run: ToolRun): CallWords {
   const tool = toolOf(run);
   const { input, result } = run;
   const [bold, rest = "", why = ""] = wordsFor(tool)?.tells(input, run) ?? [humanize(tool)];
+  const how = unmade(run);
+  // What is done to a task stands behind its number.
+  if (how && bold.startsWith("todo#")) return { bold: toldAs(humanize(shortOf(run)), how), rest: bold, why: "" };
+  if (how) return { bold: toldAs(bold, how), rest, why };
   // A refused picture is the person's answer, not a failure.
   if (!result?.isError || isCallOf("app_ui_screenshot", run.name)) return { bold, rest, why };
   return { bold, rest, why: clipped(`failed: ${result.text.trim().split("\n", 1)[0]!.trim()}`, 140) };

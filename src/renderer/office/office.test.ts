@@ -67,6 +67,23 @@ test.each<[string, ToolRow[], string[]]>([
   expect(said).toEqual(expected);
 });
 
+test("a call that waits for the person's word, or was denied, isn't told as done", () => {
+  const asks = ({ run, ...row }: ToolRow): ToolRow => ({ ...row, run: { ...run, asks: true } });
+  const denied = ({ run, ...row }: ToolRow): ToolRow => ({
+    ...row,
+    run: { ...run, result: { text: "No", isError: true, denied: { byPerson: true, words: "" } } },
+  });
+  const calls = [
+    call("recall", {}, "ok"),
+    asks(call("remember", { note: "A door" })),
+    denied(call("todo_done", { id: 7 })),
+  ];
+  expect(areasOf(calls, true).map(({ text, bad }) => [text, bad])).toEqual([
+    ["recalled · wants to note A door", 0],
+    ["wanted to finish todo#7", 0],
+  ]);
+});
+
 test("a call says what it was about, and names its task", () => {
   const { run } = call("todo_add", { title: "Fix" }, "Added todo#7 to Auth.");
   expect([whisperOf(run), todoOf(run)]).toEqual([{ bold: "Added", rest: "Fix", why: "" }, "7"]);

@@ -62,12 +62,13 @@ function offerPreview(agentId: string): boolean {
 
 export const loadPage = (agentId: string, url: string) => run(() => qm.loadPreview(agentId, url));
 
-/** The path of a page or PDF that the agent can read, or a web address: "report.pdf" could be either. */
+/** The path of a page or PDF that the agent can read, or a web address: "report.pdf" and "readme.md" could be either. */
 export async function loadTyped(agentId: string, typed: string): Promise<void> {
   const text = typed.trim();
   const [file] = isWebUrl(text) ? [] : await qm.fileInfo(agentId, [text]);
   const isPage = file?.kind === "html" || file?.kind === "pdf";
-  const address = isPage ? (await qm.fileUrl(agentId, file.path)).url : webAddress(text);
+  const isOther = file && !isPage && file.kind !== "folder";
+  const address = isPage ? (await qm.fileUrl(agentId, file.path)).url : !isOther && webAddress(text);
   if (!address) throw new Error(`“${text}” is neither a web address nor a page or PDF in the agent's folder.`);
   await qm.loadPreview(agentId, address);
 }

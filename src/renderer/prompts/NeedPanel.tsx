@@ -6,7 +6,7 @@ import { type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
 import { useCardKeys } from "./useCardKeys";
-import { takeHalfMade } from "./useHalfMade";
+import { sendHalfMade } from "./useHalfMade";
 import { useReadFirst } from "./useReadFirst";
 import "./prompts.css";
 
@@ -42,7 +42,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
   /** Never fails: a view's busy state always ends. What was written on `sheet` goes along. */
   const attempt = async (call: Promise<void>, sheet?: object) => {
     setFailed(undefined);
-    const { putBack } = takeHalfMade(sheet);
+    const { putBack } = sendHalfMade(sheet, call);
     await call.catch((failure) => {
       putBack();
       setFailed({ words, error: errText(failure) });

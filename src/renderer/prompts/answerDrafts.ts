@@ -3,11 +3,12 @@ import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { halfMade, takeHalfMade } from "./useHalfMade";
 
 /** The person's own words on a prompt: on a plan, or as answers to questions. */
-export function wordsFor(sheet: object): string {
+export function textsFor(sheet: object): string[] {
   const made = halfMade(sheet) as string | readonly AnswerDraft[] | undefined;
   const words = typeof made === "string" ? [made] : (made ?? []).map(({ other }) => other);
-  return words.filter((text) => text.trim()).join("\n");
+  return words.filter((text) => text.trim());
 }
+export const wordsFor = (sheet: object): string => textsFor(sheet).join("\n");
 
 /** The same of one that is gone, which then forgets them. */
 export function wordsLeftFor(sheet: object): string {

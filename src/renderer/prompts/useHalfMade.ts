@@ -25,6 +25,19 @@ export function takeHalfMade(sheet: object | undefined): { made: unknown; putBac
   return { made: taken?.made, putBack: () => taken && set(sheet, taken) };
 }
 
+type OnSent = (sheet: object, sending: Promise<unknown>) => void;
+const sentListeners = new Set<OnSent>();
+/** Tells of an answer that is on its way to the program, while its words are still to be had. */
+export function onAnswerSent(listener: OnSent): void {
+  sentListeners.add(listener);
+}
+
+/** What was begun there goes out with an answer. */
+export function sendHalfMade(sheet: object | undefined, sending: Promise<unknown>): { putBack(): void } {
+  if (sheet) for (const listener of sentListeners) listener(sheet, sending);
+  return takeHalfMade(sheet);
+}
+
 /**
  * What the person began to answer. It lasts as long as the program's prompt, not only as long as its view: another
  * prompt may push itself in front. `about` is what it answers; for anything else it begins with `blank`.

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { carryMarks, childLines, continueList, indentUnder, tickLine } from "./edits";
+import { carryMarks, childLines, continueList, indentUnder, tickLine, typedAgain } from "./edits";
 
 /** The text with "|" where the cursor is, before Enter and after it. */
 test.each([
@@ -16,6 +16,14 @@ test.each([
   const edit = continueList(text, cursor);
   const next = edit && text.slice(0, edit.from) + edit.insert + text.slice(edit.to);
   expect(edit && `${next!.slice(0, edit.cursor)}|${next!.slice(edit.cursor)}`).toBe(after);
+});
+
+test("a bullet and a box that stand there already are typed again, and stand there once", () => {
+  const typed = (start: string, keys: string) =>
+    [...keys].reduce((line, key) => (key === " " ? typedAgain(line) : undefined) ?? line + key, start);
+  expect(typed("- [ ] ", "- [ ] oil it - [ ] twice")).toBe("- [ ] oil it - [ ] twice");
+  expect(typed("  - ", "- oil")).toBe("  - oil");
+  expect(typed("", "- [ ] [x] a - b")).toBe("- [ ] [x] a - b");
 });
 
 test("an item moves in under the one above with all its parts", () => {

@@ -53,6 +53,13 @@ export function continueList(text: string, cursor: number): Edit | undefined {
   return { from: cursor, to, insert: begun + words, cursor: cursor + begun.length };
 }
 
+/**
+ * A space behind a bullet or box that is typed once more, though Enter has put it there: the line without it. Undefined
+ * behind anything else.
+ */
+export const typedAgain = (line: string): string | undefined =>
+  (/^(\s*[-*+]\s+(?:\[[ xX]\]\s+)?)[-*+]$/.exec(line) ?? /^(\s*[-*+]\s+\[[ xX]\]\s+)\[ \]$/.exec(line))?.[1];
+
 /** Flips the box of a checklist's line, in whatever list or quote it stands. */
 export function tickLine(text: string, line: number): string {
   const flip = (words: string) => words.replace(/\[([ xX])\]/, (_, box: string) => (box === " " ? "[x]" : "[ ]"));

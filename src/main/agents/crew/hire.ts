@@ -5,11 +5,14 @@ import type { AgentRecord, HireOptions, LeftoverChoice, LeftoverInUse } from "..
 import { fitOptions } from "../../../shared/models";
 import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
+import { isFolder } from "../../base/files";
 import { assertBranch } from "../../git/branches";
 import {
   type AgentPlace,
   attachLeftover,
   createWorktree,
+  halfMade,
+  keepPlace,
   leftoverOf,
   makesBranch,
   nameTaken,
@@ -61,6 +64,8 @@ export interface Hiring {
   takeOn(newcomer: Newcomer): Promise<AgentRecord>;
   resume(folder: string, sessionId: string): Promise<AgentRecord>;
   clone(source: Agent, model?: string): Promise<AgentRecord>;
+  /** Deletes what the end of the app has left of agents that were just being hired. */
+  clearHalfMade(): Promise<void>;
 }
 
 type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
@@ -106,13 +111,17 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     base: worktree?.base ?? null,
   });
 
+  const noteFailure = (error: unknown) => console.error("hire:", error);
+
   /** Goes on with a place that was just made. When that fails, nothing of it stays. */
   async function settled<T>(at: AgentPlace, worktree: Worktree | null, goOn: () => Promise<T> | T): Promise<T> {
     try {
-      return await goOn();
+      const done = await goOn();
+      if (worktree) await keepPlace(at);
+      return done;
     } catch (error) {
       if (worktree && !worktree.reused) {
-        await removeLeftover(at).catch((trouble) => console.error("hire:", trouble));
+        await removeLeftover(at).catch(noteFailure);
       }
       throw error;
     }
@@ -163,6 +172,16 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     });
 
   return {
+    async clearHalfMade() {
+      for (const at of await halfMade(rootDir)) {
+        const { repoPath, name } = at;
+        const isUsed = records().some(({ branch, ...agent }) => agent.repoPath === repoPath && branch === `qm/${name}`);
+        if (isUsed) await keepPlace(at);
+        // Nobody gets the name meanwhile. The project may be on a disk that isn't there now.
+        else if (isFolder(repoPath)) await names.reserve(repoPath, name, () => removeLeftover(at)).catch(noteFailure);
+      }
+    },
+
     async leftover(folder, wanted, inPlace) {
       const name = cleanName(wanted);
       if (!name || !(await makesBranch({ repoPath: folder, inPlace }))) return null;

@@ -102,14 +102,14 @@ export function createMoving(
       const works = mayStop && isWorking(now);
       // A limit cut its turn off: the person wants that to go on, too.
       const goesOn = works || (mayStop && now.activity === "blocked");
-      // Its program would have gone on by itself: its next one is told anyway.
-      const isTold = agent.record.goesOnLater === true;
       if (works) {
         report("stopping");
         if (!(await stopTurn(agent))) {
           return report("failed", "It did not stop within 12 seconds, so it stays on its old account.");
         }
       }
+      // Its program would go on by itself: its next one is told anyway.
+      const isTold = agent.record.goesOnLater === true;
       const { stint } = agent;
       const isLive = isAwake(agent);
       if (isLive) report("starting");

@@ -35,6 +35,7 @@ const FIELDS: Tests<AgentRecord> = {
   shellTyped: listOf(recordOf({ begins: text, at: number })),
   unheard: listOf(text),
   owed: listOf(recordOf({ from: text, text })),
+  removing: recordOf({ merged: (value) => flag(value) || text(value) }),
 };
 
 /** The record without what it can't hold; undefined when it is no agent's. */

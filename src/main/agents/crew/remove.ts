@@ -4,7 +4,7 @@ import { isDeepStrictEqual } from "node:util";
 import type { Losses, Removal, RemovalMode } from "../../../shared/agents";
 import { shared } from "../../base/once";
 import { git } from "../../git/git";
-import { removeWorktree, unsavedIn } from "../../git/removeWorktree";
+import { isHalfRemoved, removeWorktree, unsavedIn } from "../../git/removeWorktree";
 import { branchHead } from "../../git/repository";
 import type { Agent } from "../agent";
 import type { AgentsParts } from "../deps";
@@ -25,16 +25,31 @@ export type Remove = (
 
 type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services" | "mailbox">;
 
+interface Removing {
+  remove: Remove;
+  /** Removes those of whose folders the end of the app has left a part. */
+  goOn(): Promise<void>;
+}
+
 export function createRemove(
   { home, chats, services, mailbox }: RemoveDeps,
   roster: Roster,
   launcher: Launcher,
-): Remove {
+): Removing {
   const rootDir = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean | string) {
     const { repoPath, cwd, branch } = record;
-    await removeWorktree({ repoPath, path: cwd, rootDir, force });
+    // That takes a while. On a full disk it is what makes room.
+    record.removing = { merged };
+    roster.persistNews();
+    try {
+      await removeWorktree({ repoPath, path: cwd, rootDir, force });
+    } catch (error) {
+      delete record.removing;
+      roster.persistNews();
+      throw error;
+    }
     // Git keeps a branch whose commits are nowhere else, and that is right.
     const drops = typeof merged === "string" ? (await branchHead(repoPath, branch!)) === merged : merged;
     await git(repoPath, "branch", drops ? "-D" : "-d", "--", branch!).catch(() => {});
@@ -104,5 +119,19 @@ export function createRemove(
     services.tell("removed", record.id, record);
     await rm(launchFolder(home, record.id), { recursive: true, force: true }).catch(() => {});
   }
-  return remove;
+
+  async function goOn(): Promise<void> {
+    for (const agent of roster.all()) {
+      const { removing, cwd, name } = agent.record;
+      if (!removing) continue;
+      try {
+        if (await isHalfRemoved(cwd)) await removeNow(agent, "discard", removing.merged);
+        else delete agent.record.removing;
+      } catch (error) {
+        console.error(`removing ${name}:`, error);
+      }
+    }
+  }
+
+  return { remove, goOn };
 }

@@ -50,14 +50,20 @@ export function createWatch(
 
   function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { prompts } = stint;
+    const { screen: ui } = provider;
     const source = eventsOf(provider);
+    const isOpen = (now: Screen) => ui.anyMenu(now) || ui.promptWaits(now);
+    // Where something else covers the dialog, or the screen is half drawn, nobody has answered it.
+    const isAnswered = (now: Screen) => !isOpen(now) && ui.inputReady(now) && !ui.inSubagent(now);
     if (!source?.hasPending(record.id)) prompts.menuWhileHeld = undefined;
-    else if (provider.screen.anyMenu(screen) || provider.screen.promptWaits(screen)) prompts.menuWhileHeld = "open";
-    else if (prompts.menuWhileHeld === "open") {
+    else if (isOpen(screen)) prompts.menuWhileHeld = "open";
+    else if (prompts.menuWhileHeld === "open" && isAnswered(screen)) {
       prompts.menuWhileHeld = "gone";
       stint.later(ANSWERED_MS, () => {
+        if (prompts.menuWhileHeld !== "gone") return;
         // The person answered the program's own dialog.
-        if (prompts.menuWhileHeld === "gone") source.dismiss(record.id);
+        if (isAnswered(stint.screen())) source.dismiss(record.id);
+        else prompts.menuWhileHeld = "open";
       });
     }
   }

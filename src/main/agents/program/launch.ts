@@ -146,11 +146,8 @@ export function createLauncher(
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
-    const keys = {
-      submitKey: () => provider.keys.submit(record.configDir),
-      modeKey: () => provider.keys.toNextMode(record.configDir),
-    };
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, ...keys };
+    const bound = () => provider.keys.bound(record.configDir);
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, bound };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
@@ -169,6 +166,7 @@ export function createLauncher(
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
+    source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
     return provider
       .prepare({
         dir: launchFolder(home, agent.record.id),

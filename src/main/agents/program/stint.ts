@@ -2,7 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../../shared/chat";
 import type { PrefillReason } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
-import type { Environment } from "../../providers/provider";
+import type { BoundKeys, Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { createMenuTracker, type MenuTracker } from "../asks/menuTracker";
 import { createKeyboard, type Keyboard } from "../talk/keyboard";
@@ -77,6 +77,8 @@ export interface Stint {
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
+  /** Those of the program's keys that are the person's to choose. */
+  bound(): Promise<BoundKeys>;
   resize(size: Size): void;
   /**
    * Does a job on a screen on which the program has room for all of its menu: in a small terminal it scrolls parts of
@@ -147,8 +149,7 @@ export interface Command {
   goesOn: boolean;
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
-  submitKey(): Promise<string>;
-  modeKey(): Promise<string>;
+  bound(): Promise<BoundKeys>;
 }
 
 export interface StintEvents {
@@ -268,13 +269,13 @@ export function startStint(
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,
       write,
-      submitKey: command.submitKey,
-      modeKey: command.modeKey,
+      bound: command.bound,
       // What a program gets on its way out is lost.
       over: () => stint.over || stint.stopping,
     }),
     screen: terminal.screen,
     write,
+    bound: command.bound,
     resize(next) {
       shown = next;
       if (!roomy) draw(next);

@@ -114,8 +114,12 @@ export function createControl(
       if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
-      const { first, then } = provider.keys.interrupt;
-      const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: then.length === 0 };
+      const { stopAgain } = provider.keys;
+      const press = (keys?: string) => {
+        if (keys) stint.write(keys);
+        else void stint.bound().then(({ stop }) => stint.write(stop));
+      };
+      const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
         interrupt.giveBack = (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
@@ -131,15 +135,15 @@ export function createControl(
         };
       }
       stint.interrupt = interrupt;
-      stint.write(first);
-      for (const [index, [delay, keys]] of then.entries()) {
+      press();
+      for (const [index, [delay, keys]] of stopAgain.entries()) {
         stint.later(delay, () => {
           // Once it took, one more would stop what was queued behind it.
           if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
           if (interrupt.done) return;
           // A program that has drawn nothing since still has the first one before it.
-          if (stint.lastOutput > interrupt.at) stint.write(keys);
-          interrupt.done = index === then.length - 1;
+          if (stint.lastOutput > interrupt.at) press(keys);
+          interrupt.done = index === stopAgain.length - 1;
         });
       }
       if (giveBack)
@@ -169,10 +173,11 @@ export function createControl(
         .catch(() => false);
     },
     async cycleMode({ stint, record }) {
-      const { screen: ui, keys } = providerOf(record);
-      await stint?.keyboard.take((io) => {
+      const { screen: ui } = providerOf(record);
+      await stint?.keyboard.take(async (io) => {
+        const { nextMode } = await io.bound();
         if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
-        io.write(keys.nextMode);
+        io.write(nextMode);
       });
     },
     async setMode(agent, mode) {

@@ -27,13 +27,12 @@ interface KeyboardDeps {
   caughtUp(): Promise<void>;
   screen(): Screen;
   write(keys: string): void;
-  submitKey(): Promise<string>;
-  modeKey(): Promise<string>;
+  bound: ScreenIo["bound"];
   /** Nobody takes in what is typed any more. */
   over(): boolean;
 }
 
-export function createKeyboard({ caughtUp, screen, write, submitKey, modeKey, over }: KeyboardDeps): Keyboard {
+export function createKeyboard({ caughtUp, screen, write, bound, over }: KeyboardDeps): Keyboard {
   const line = inTurn();
   // A driver that goes on after the program's end would take the empty screen for an answered menu.
   const living = () => {
@@ -53,8 +52,7 @@ export function createKeyboard({ caughtUp, screen, write, submitKey, modeKey, ov
       await caughtUp();
       living();
     },
-    submitKey,
-    modeKey,
+    bound,
   };
   return {
     take: (job) =>

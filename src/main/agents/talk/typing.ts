@@ -132,7 +132,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
     }
   };
   await shows(SHOW_MS);
-  const submitKey = await io.submitKey();
+  const { submit: submitKey } = await io.bound();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);

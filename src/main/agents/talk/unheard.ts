@@ -125,7 +125,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       const begins = unspaced(shown.slice(1));
       if (!shown.startsWith("!") || !begins) return;
       const at = Date.now();
-      if (!keys.includes(await providerOf(record).keys.submit(record.configDir))) return;
+      const { submit } = await providerOf(record).keys.bound(record.configDir);
+      if (!keys.includes(submit)) return;
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },

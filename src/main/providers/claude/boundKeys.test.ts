@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { modeKey, submitKey } from "./boundKeys";
+import { boundKeys } from "./boundKeys";
 
 const chat = (bindings: object) => JSON.stringify({ bindings: [{ context: "Chat", bindings }] });
 const newline = { enter: "chat:newline" };
@@ -19,14 +19,14 @@ test.each([
 ])("key bindings with %s", async (_what, file, key) => {
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
   if (file) writeFileSync(join(dir, "keybindings.json"), file);
-  expect(await submitKey(dir)).toBe(key);
-  expect(await modeKey(dir)).toBe("\x1b[Z");
+  expect(await boundKeys(dir)).toEqual({ submit: key, nextMode: "\x1b[Z", stop: "\x1b" });
   rmSync(dir, { recursive: true });
 });
 
-test("the key that leads to the next mode", async () => {
+test("the keys that lead to the next mode, and stop", async () => {
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
-  writeFileSync(join(dir, "keybindings.json"), chat({ "shift+tab": null, "ctrl+q": "chat:cycleMode" }));
-  expect([await submitKey(dir), await modeKey(dir)]).toEqual(["\r", "\x1b[113;5u"]);
+  const own = { "shift+tab": null, "ctrl+q": "chat:cycleMode", escape: null, "ctrl+g": "chat:cancel" };
+  writeFileSync(join(dir, "keybindings.json"), chat(own));
+  expect(await boundKeys(dir)).toEqual({ submit: "\r", nextMode: "\x1b[113;5u", stop: "\x1b[103;5u" });
   rmSync(dir, { recursive: true });
 });

@@ -1,8 +1,9 @@
-// The keys that people may have changed: what sends the input box (Enter), and what leads to the next mode (Shift+Tab).
+// The keys that people may have changed.
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { BoundKeys } from "../provider";
 import { parseJson, recordOf, textOf } from "./json";
-import { ENTER, SHIFT_TAB } from "./keys";
+import { ENTER, ESC, SHIFT_TAB } from "./keys";
 import { ownHome } from "./transcript/places";
 
 interface Usual {
@@ -11,8 +12,11 @@ interface Usual {
   names: string[];
   key: string;
 }
-const SUBMIT: Usual = { action: "chat:submit", names: ["enter", "return"], key: ENTER };
-const NEXT_MODE: Usual = { action: "chat:cycleMode", names: ["shift+tab"], key: SHIFT_TAB };
+const USUAL: Record<keyof BoundKeys, Usual> = {
+  submit: { action: "chat:submit", names: ["enter", "return"], key: ENTER },
+  nextMode: { action: "chat:cycleMode", names: ["shift+tab"], key: SHIFT_TAB },
+  stop: { action: "chat:cancel", names: ["escape", "esc"], key: ESC },
+};
 const MODIFIERS: Record<string, number> = {
   ...{ shift: 1, alt: 2, opt: 2, option: 2, meta: 2, ctrl: 4, control: 4 },
   ...{ cmd: 8, command: 8, super: 8, win: 8 },
@@ -20,7 +24,7 @@ const MODIFIERS: Record<string, number> = {
 const CODES: Record<string, number> = { enter: 13, return: 13, tab: 9, space: 32, escape: 27, esc: 27, backspace: 127 };
 
 /** The file is read anew by the program whenever it changes, so it is here, too. */
-async function boundKey({ action, names, key }: Usual, configDir = ownHome()): Promise<string> {
+export async function boundKeys(configDir = ownHome()): Promise<BoundKeys> {
   const text = await readFile(join(configDir, "keybindings.json"), "utf8").catch(() => "");
   const { bindings } = recordOf(parseJson(text));
   const inChat = (Array.isArray(bindings) ? bindings : [])
@@ -29,14 +33,19 @@ async function boundKey({ action, names, key }: Usual, configDir = ownHome()): P
     .flatMap((block) => Object.entries(recordOf(block.bindings)))
     .map(([keys, does]) => [keys.toLowerCase(), textOf(does)] as const);
   const last = new Map(inChat);
+  return {
+    submit: keyFor(USUAL.submit, last),
+    nextMode: keyFor(USUAL.nextMode, last),
+    stop: keyFor(USUAL.stop, last),
+  };
+}
+
+function keyFor({ action, names, key }: Usual, last: ReadonlyMap<string, string | undefined>): string {
   const usual = names.find((name) => last.has(name));
   if (usual === undefined || last.get(usual) === action) return key;
   const typed = [...last].flatMap(([keys, does]) => (does === action ? (bytesOf(keys) ?? []) : []));
   return typed[0] ?? key;
 }
-
-export const submitKey = (configDir?: string): Promise<string> => boundKey(SUBMIT, configDir);
-export const modeKey = (configDir?: string): Promise<string> => boundKey(NEXT_MODE, configDir);
 
 /** Keys pressed one after another are parted by blanks. */
 function bytesOf(keys: string): string | undefined {

@@ -2,7 +2,7 @@
 import { USUAL_MODELS } from "../../../shared/models";
 import type { AgentProvider } from "../provider";
 import { claudeAccounts } from "./accounts";
-import { modeKey, submitKey } from "./boundKeys";
+import { boundKeys } from "./boundKeys";
 import { claudeCalls } from "./calls";
 import { listCommands } from "./commands";
 import { detectClaude } from "./detect";
@@ -44,7 +44,7 @@ export const claudeProgram: AgentProvider = {
   calls: claudeCalls,
   transcript: claudeTranscript,
   screen: claudeScreen,
-  keys: { ...claudeKeys, submit: submitKey, toNextMode: modeKey },
+  keys: { ...claudeKeys, bound: boundKeys },
   models: [...USUAL_MODELS],
   ...claudeModes,
   countsRequests: true,

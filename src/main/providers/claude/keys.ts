@@ -14,7 +14,7 @@ const CLEAR_LINE = "\x05\x15\x0b";
 
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 
-export const claudeKeys: Omit<ProgramKeys, "submit" | "toNextMode"> = {
+export const claudeKeys: Omit<ProgramKeys, "bound"> = {
   paste(text) {
     // A long paste is folded, and the program doesn't see that it begins with a command. Typed key by key it would be
     // taken for vim's own commands by a box in that mode.
@@ -33,15 +33,6 @@ export const claudeKeys: Omit<ProgramKeys, "submit" | "toNextMode"> = {
     return started && typedText(screen) ? CLEAR_LINE : null;
   },
   cancel: ESC,
-  nextMode: SHIFT_TAB,
-  interrupt: {
-    first: ESC,
-    // biome-ignore lint/suspicious/noThenProperty: a list of later steps, nothing to wait for
-    then: [
-      [1_200, ESC],
-      [2_400, ESC],
-      [3_600, "\x03"],
-    ],
-  },
+  stopAgain: [[1_200], [2_400], [3_600, "\x03"]],
   interrupted,
 };

@@ -148,4 +148,6 @@ test("an app started from a session of the program doesn't pass its marks on", (
     CLAUDE_PREVIEW_X: "1",
   };
   expect(agentEnv({ ...kept, ...marks })).toEqual(kept);
+  const own = { ...kept, CLAUDE_CODE_OAUTH_TOKEN: "secret", CLAUDE_CODE_SUBAGENT_MODEL: "haiku" };
+  expect(agentEnv(own)).toEqual(own);
 });

@@ -162,8 +162,12 @@ const SESSION_VARS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|CLAUDE_AGENT_SDK_V
 /** The person's own choices: model provider, output size, key command, skipped sign-ins. */
 const OWN_VARS = /^CLAUDE_CODE_(?:USE_|MAX_OUTPUT_TOKENS|API_KEY_HELPER|SKIP_.*_AUTH)/;
 
-/** An app started from inside a Claude Code session doesn't pass that session's marks on to its agents. */
+/**
+ * An app started from inside a Claude Code session doesn't pass that session's marks on to its agents. Without a session
+ * all of them are the person's: their token, the model of their subagents, a certificate.
+ */
 export function agentEnv(environment: Environment): Environment {
+  if (!environment.CLAUDECODE) return { ...environment };
   return Object.fromEntries(
     Object.entries(environment).filter(([name]) => !SESSION_VARS.test(name) || OWN_VARS.test(name)),
   );

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { usualKeys } from "../fixture";
 import type { ScreenIo } from "../provider";
 import { BLANK, type Screen } from "../screen";
 import { answerMenu } from "./answerMenu";
@@ -14,8 +15,7 @@ function menu(
   const io: ScreenIo = {
     screen: () => ({ ...BLANK, text: JSON.stringify(state) }),
     async sleep() {},
-    submitKey: async () => "\r",
-    modeKey: async () => "\x1b[Z",
+    bound: usualKeys,
     write(key) {
       pressed.push(key === "\r" ? `Enter on ${state?.key} ${state?.at}` : key === "\x1b[B" ? "Down" : "Up");
       if (!state) return;

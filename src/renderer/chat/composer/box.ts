@@ -79,7 +79,7 @@ export interface Box {
   takeStopped(text: string): void;
   /** Words go on a new line after the draft. */
   add(text: string): void;
-  /** The draft makes room for it. */
+  /** The draft makes room for it, but not what was sent meanwhile and came back. */
   replace(text: string): void;
   /** Files are on their way into the box until this is done. */
   awaits(files: Promise<void>): void;
@@ -144,10 +144,14 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     set({ walk: FRESH });
     edit(lines(walk.draft, text === coming ? "" : text), "edit");
   }
+  function checkHeld() {
+    const { text } = now();
+    if (text !== held && !text.startsWith(`${held}\n`)) held = "";
+  }
   function putBack({ words, quotes, attachments }: Parts) {
     endWalk(words);
     const { text: before, caret } = now();
-    if (before !== held && !before.startsWith(`${held}\n`)) held = "";
+    checkHeld();
     const since = before.slice(held.length).replace(/^\n/, "");
     held = lines(held, words);
     const text = lines(held, since);
@@ -218,7 +222,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     },
     replace(text) {
       set({ walk: FRESH });
-      edit(text, "edit");
+      checkHeld();
+      edit(lines(held, text), "edit");
     },
 
     awaits(files) {

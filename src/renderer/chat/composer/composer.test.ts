@@ -39,6 +39,19 @@ describe("a message that didn't go out", () => {
     putBack(two);
     expect(text()).toBe("two\none, changed");
   });
+
+  test("makes no room for a rewound one, as a draft does", () => {
+    const { write, take, putBack, replace, text } = box();
+    write("sent to an open menu");
+    const refused = take()!;
+    write("a draft");
+    putBack(refused);
+    replace("rewound");
+    expect(text()).toBe("sent to an open menu\nrewound");
+    write("another draft");
+    replace("rewound again");
+    expect(text()).toBe("rewound again");
+  });
 });
 
 test("a stopped message comes back as it was put together; one from elsewhere as its text", () => {

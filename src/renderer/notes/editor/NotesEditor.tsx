@@ -2,7 +2,7 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirro
 import { type ChangeSpec, Compartment, EditorState, type Text } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
 import { useEffect, useLayoutEffect, useRef } from "react";
-import { continueList } from "../../../shared/notes/edits";
+import { continueList, typedAgain } from "../../../shared/notes/edits";
 import { noteLines } from "../../../shared/notes/lines";
 import { drawing, type LineActions } from "./drawing";
 import "./editor.css";
@@ -78,6 +78,13 @@ export function NotesEditor(props: NotesEditorProps) {
       });
       return true;
     };
+    const onSpace = (view: EditorView, from: number, to: number, typed: string) => {
+      const line = view.state.doc.lineAt(from);
+      const kept = typed === " " && from === to ? typedAgain(line.text.slice(0, from - line.from)) : undefined;
+      if (kept === undefined) return false;
+      view.dispatch({ changes: { from: line.from + kept.length, to }, userEvent: "input.type" });
+      return true;
+    };
     const keys: KeyBinding[] = [
       { key: "Mod-Enter", run: onLine(actions.task) },
       { key: "Shift-Mod-Enter", run: onLine(actions.subtask) },
@@ -93,6 +100,7 @@ export function NotesEditor(props: NotesEditorProps) {
         extensions: [
           keymap.of([...keys, ...defaultKeymap, ...historyKeymap, indentWithTab]),
           past.current.of(history()),
+          EditorView.inputHandler.of(onSpace),
           EditorView.lineWrapping,
           placeholder(hint),
           EditorView.contentAttributes.of({ "aria-label": "Note", spellcheck: "true" }),

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { AskQuestion } from "../../../../shared/events";
+import { usualKeys } from "../../fixture";
 import type { ScreenIo } from "../../provider";
 import { shown } from "../fixtures/screens";
 import { answerQuestions } from "./answerQuestions";
@@ -61,8 +62,7 @@ function menu({ tab = 0, deaf = 0, submit = "Submit answers" } = {}) {
     } else if (now && cursor > now.options.length) now.typed += keys;
   }
 
-  const keys = { submitKey: async () => "\r", modeKey: async () => "\x1b[Z" };
-  const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {}, ...keys };
+  const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {}, bound: usualKeys };
   const chosen = () => [answers[0], [...pages[1]!.ticked], open ? "open" : "sent"];
   return { io, chosen };
 }

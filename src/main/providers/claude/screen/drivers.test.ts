@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { usualKeys } from "../../fixture";
 import { shown } from "../fixtures/screens";
 import { setMode } from "./drivers";
 
@@ -17,8 +18,7 @@ test("a mode that can't be reached leaves the agent in the one it had", async ()
     sleep: async () => {
       drawing = false;
     },
-    submitKey: async () => "\r",
-    modeKey: async () => "\x1b[Z",
+    bound: usualKeys,
   };
   expect([await setMode(io, "auto"), at]).toEqual([false, 2]);
   expect([await setMode(io, "acceptEdits"), at]).toEqual([true, 1]);

@@ -16,7 +16,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
   // While the program draws itself anew there may be no footer.
   await until(io, (screen) => readMode(screen) !== null, DRAWN_MS);
   const before = readMode(io.screen());
-  const key = await io.modeKey();
+  const { nextMode } = await io.bound();
   let left = false;
   for (let presses = 0; presses <= MAX_PRESSES; presses++) {
     const now = readMode(io.screen());
@@ -24,7 +24,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
     // All round without it: the agent stays in the mode it had.
     if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
     left ||= now !== before;
-    io.write(key);
+    io.write(nextMode);
     await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS * 2);
   }
   return false;
@@ -43,7 +43,7 @@ export async function answerPlan(io: ScreenIo, want: number, words: string): Pro
     if (!(await answerMenu(io, planMenu, want)) || !(await until(io, inputReady, 4_000))) return false;
     io.write(claudeKeys.paste(words));
     await io.sleep(claudeKeys.submitDelayMs);
-    io.write(await io.submitKey());
+    io.write((await io.bound()).submit);
     return true;
   }
   for (let moves = 0; planMenu(io.screen())?.highlighted !== want; moves++) {

@@ -17,6 +17,7 @@ import {
   OPTION,
   panel,
   SCROLLED,
+  UNANSWERED,
 } from "./screenShapes";
 import { btwOverlay } from "./sideQuestion";
 import { tickList } from "./tickList";
@@ -104,7 +105,7 @@ function plainMenu(rows: readonly string[]): ScreenMenu | null {
     title,
     context: context.join("\n"),
     options: rows.slice(from, to + 1).map((row) => inLine(row.slice(column).trim())),
-    highlighted: cursor - from,
+    highlighted: UNANSWERED.test(rows[hint]!) ? -1 : cursor - from,
     hint: rows[hint]!.trim(),
   };
 }

@@ -208,6 +208,11 @@ const expected: Record<string, object> = {
     "Yes, set auto mode as my default permission mode",
     "No, keep plan mode",
   ),
+  "dialog: auto mode as the default, typed into": offered(
+    "Make auto mode your default permission mode?",
+    "Yes, set auto mode as my default permission mode",
+    "No, keep plan mode",
+  ),
   "dialog: full-screen renderer offered": offered("Try the new fullscreen renderer?", "Yes, try it", "Not now"),
   "dialog: classifier of auto mode": offered(expect.stringMatching(/^We're changing auto mode/), "Confirm (Enter)"),
   "dialog: auto mode without its checks": offered(

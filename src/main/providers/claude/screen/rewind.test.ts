@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
+import { usualKeys } from "../../fixture";
 import { shown } from "../fixtures/screens";
 import { driveRewind } from "./rewind";
 
@@ -39,8 +40,7 @@ function openList(messages: string[]) {
       top = Math.min(cursor, Math.max(top, cursor - IN_VIEW + 1));
     },
     sleep: async () => {},
-    submitKey: async () => "\r",
-    modeKey: async () => "\x1b[Z",
+    bound: usualKeys,
   };
   return { io, chosen: () => chosen };
 }

@@ -19,7 +19,7 @@ export async function openRewindList(io: ScreenIo): Promise<string | null> {
   io.write(claudeKeys.paste(COMMAND));
   const typed = await until(io, (screen) => typedText(screen).trim() === COMMAND, 2_000);
   // The first Enter may only pick the command from the suggestions.
-  if (typed) await press(io, await io.submitKey(), (screen) => typedText(screen).trim() === COMMAND, rewindOpen);
+  if (typed) await press(io, (await io.bound()).submit, (screen) => typedText(screen).trim() === COMMAND, rewindOpen);
   const screen = io.screen();
   if (nothingToRewind(screen)) {
     io.write(ESC);

@@ -22,7 +22,9 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 /** Signs that there is more of what is open than the terminal shows. */
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
-  /\benter to (?:confirm|continue|select)\b.*\besc to (?:cancel|close|go back|exit|disable|reject|decline)\b/i;
+  /(?:\benter to (?:confirm|continue|select)\b.*| to choose · )\besc to (?:cancel|close|go back|exit|disable|reject|decline)\b/i;
+/** What was typed into a dialog as it came up answers nothing: Enter counts again once the arrows were used. */
+export const UNANSWERED = /^\s*Not answered yet\b/i;
 export const KEY_HINT = /\b(?:esc|enter)\b/i;
 export const TICK_HINT = /\bspace to select\b/i;
 export const CURSOR_ON_OPTION = /^\s*❯\s*\d+\.\s/;

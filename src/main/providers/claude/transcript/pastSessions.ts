@@ -3,7 +3,9 @@ import { existsSync, type Stats, statSync } from "node:fs";
 import { open, realpath, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { PastSession } from "../../../../shared/chat";
+import { parseAgentMail } from "../../../../shared/mail";
 import { unwrapPasted } from "../../../../shared/pasted";
+import { parseSubagentPrompt } from "../../../../shared/subagents";
 import { oneLine } from "../../../../shared/words";
 import { parseJson, recordOf } from "../json";
 import { textsOf } from "./parse";
@@ -15,16 +17,20 @@ const BATCH = 8;
 const LIMIT = 40;
 const END = ".jsonl";
 
-/** The first words that were typed into a session; empty when its beginning holds none. */
-function titleOf(head: string): string {
+/** The first words that were typed into a session; undefined when its beginning holds none. A subagent's has no title. */
+function titleOf(head: string): string | undefined {
   for (const line of head.split("\n")) {
     const record = recordOf(parseJson(line));
     if (record.type !== "user" || record.isMeta === true || record.isCompactSummary === true) continue;
     const said = textsOf(recordOf(record.message).content).join(" ");
-    const title = oneLine(unwrapPasted(said));
+    const words = unwrapPasted(said).trim();
+    const asked = parseAgentMail(words)?.body ?? words;
+    // The person never talked with it, and there may be many more of them than of others.
+    if (parseSubagentPrompt(asked) !== undefined) return "";
+    const title = oneLine(asked);
     if (title && !title.startsWith("<")) return title.slice(0, TITLE_LEN);
   }
-  return "";
+  return undefined;
 }
 
 async function headOf(file: string, length: number): Promise<string> {
@@ -39,7 +45,7 @@ async function headOf(file: string, length: number): Promise<string> {
 
 /** Most say it near their start, and there may be thousands of them. */
 async function readTitle(file: string): Promise<string> {
-  return titleOf(await headOf(file, HEAD_BYTES / 16)) || titleOf(await headOf(file, HEAD_BYTES));
+  return titleOf(await headOf(file, HEAD_BYTES / 16)) ?? titleOf(await headOf(file, HEAD_BYTES)) ?? "";
 }
 
 const sessionFiles = (folder: string, onUnreadable?: (error: unknown) => void) =>

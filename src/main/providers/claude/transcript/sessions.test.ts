@@ -18,6 +18,8 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../../../shared/agents";
+import { formatDelivery } from "../../../../shared/mail";
+import { subagentPrompt } from "../../../../shared/subagents";
 import type { TranscriptReader } from "../../provider";
 import { createClaudeTranscript } from ".";
 import { projectSlug } from "./places";
@@ -100,6 +102,16 @@ describe("the history", () => {
       ["old", "find the bug", 1_000_000],
     ]);
     await expect(transcript.history(join(root, "gone"), worktrees)).rejects.toThrow();
+  });
+
+  test("has what a colleague asked first, but no subagents", async () => {
+    const shop = join(root, "shop");
+    mkdirSync(shop);
+    const told = (text: string) => prompt(formatDelivery("ann", text, true));
+    session(shop, "review", told("Look for bugs."));
+    session(shop, "subagent", told(subagentPrompt("ann", "Count the doors", "qm/max")) + prompt("and the windows"));
+    const listed = await transcript.history(shop, join(root, "wt"));
+    expect(listed.map(({ id, title }) => [id, title])).toEqual([["review", "Look for bugs."]]);
   });
 
   test("sessions that can't be read are not said to be none", async () => {

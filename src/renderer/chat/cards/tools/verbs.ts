@@ -5,7 +5,8 @@ import type { ToolRun } from "../../row";
 const BASES: Readonly<Record<string, string>> = {
   ...{ Went: "go", Read: "read", Wrote: "write", Ran: "run", Took: "take", Chose: "choose", Found: "find", Set: "set" },
   ...{ Typed: "type", Resized: "resize", Changed: "change", Closed: "close", Updated: "update", Browsed: "browse" },
-  ...{ Dragged: "drag", Got: "get", Applied: "apply", Tried: "try", Delegated: "delegate" },
+  ...{ Dragged: "drag", Got: "get", Applied: "apply", Tried: "try", Delegated: "delegate", Noted: "note" },
+  ...{ Skipped: "skip", Began: "begin", Sent: "send", Proposed: "propose", Done: "finish" },
 };
 
 export type Unmade = "asks" | "denied" | "unfinished";
