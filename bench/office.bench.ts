@@ -5,7 +5,7 @@ import type { Figure } from "./measure";
 const SETTLE_MS = 2_000;
 const MEASURE_MS = 3_000;
 /** Many short ones: somebody's walk, or a pose that is painted for the first time, then counts in few of them. */
-const ROUNDS = 9;
+const ROUNDS = 15;
 /** A machine without a graphics card paints in software; what is measured is our own work. */
 const SMALL = { width: 480, height: 390, ratio: 1 };
 
@@ -26,25 +26,27 @@ export default async function measure(): Promise<Figure[]> {
         for (const [i, { state }] of busy.entries()) state.activity = work[i % work.length]!;
         window.harness.world.sync(busy);
       }, agents);
+      await page.waitForTimeout(SETTLE_MS);
       const cost = await scriptCost(page);
       await page.close();
       return cost;
     };
     const [one, twenty] = [await costWith(1), await costWith(20)];
 
-    const page = await pages.open(SMALL);
-    await page.evaluate(() => window.harness.world.sync(window.harness.crowd(8, "idle")));
-    const look = (focused: boolean) =>
+    const [away, focused] = await sideBySide(pages, "perSecond", (page, away) =>
       page.evaluate((on) => {
+        window.harness.world.sync(window.harness.crowd(8, "idle"));
         document.hasFocus = () => on;
         window.dispatchEvent(new Event(on ? "focus" : "blur"));
-      }, focused);
-    const costWhile = async (focused: boolean) => {
-      await look(focused);
-      return (await scriptCost(page)).perSecond;
-    };
-    const spent = await inTurns(async () => ({ of: await costWhile(false), to: await costWhile(true) }));
-    const life = await lifeCost(pages);
+      }, !away),
+    );
+    const [life, none] = await sideBySide(pages, "perFrame", (page, life) =>
+      page.evaluate((on) => {
+        localStorage.setItem("qm.weather", "rain");
+        window.harness.world.sync(window.harness.crowd(20, "idle"));
+        window.harness.world.setOfficeLife(on);
+      }, life),
+    );
     return [
       {
         name: "script time of a frame, 20 working agents / 1",
@@ -54,15 +56,15 @@ export default async function measure(): Promise<Figure[]> {
       },
       {
         name: "the office's script time, window unfocused / focused and idle",
-        ratio: spent.of / spent.to,
+        ratio: away / focused,
         limit: 0.3,
-        detail: `${spent.of.toFixed(1)} ms a second, focused ${spent.to.toFixed(1)} ms`,
+        detail: `${away.toFixed(1)} ms a second, focused ${focused.toFixed(1)} ms`,
       },
       {
         name: "script time of a frame, 20 resting agents, with office life and rain / without",
-        ratio: life.of / life.to,
+        ratio: life / none,
         limit: 1.3,
-        detail: `${life.of.toFixed(2)} ms, without ${life.to.toFixed(2)} ms`,
+        detail: `${life.toFixed(2)} ms, without ${none.toFixed(2)} ms`,
       },
     ];
   } finally {
@@ -70,36 +72,29 @@ export default async function measure(): Promise<Figure[]> {
   }
 }
 
-interface Pair {
-  of: number;
-  to: number;
-}
-
-/** The middle one of several comparisons. */
-async function inTurns(compare: () => Promise<Pair>): Promise<Pair> {
-  const pairs: Pair[] = [];
-  for (let round = 0; round < ROUNDS; round++) pairs.push(await compare());
-  return pairs.sort((a, b) => a.of / a.to - b.of / b.to)[ROUNDS >> 1]!;
-}
-
-async function lifeCost(pages: OfficePages): Promise<Pair> {
-  const page = await pages.open(SMALL);
-  await page.evaluate(() => {
-    localStorage.setItem("qm.weather", "rain");
-    window.harness.world.sync(window.harness.crowd(20, "idle"));
-  });
-  const costWith = async (life: boolean) => {
-    await page.evaluate((on) => window.harness.world.setOfficeLife(on), life);
-    return (await scriptCost(page)).perFrame;
-  };
-  const cost = await inTurns(async () => ({ of: await costWith(true), to: await costWith(false) }));
-  await page.close();
-  return cost;
+/**
+ * The cost of two offices that differ in one thing, the middle one of several comparisons. They run at the same time:
+ * the computer's speed changes from second to second, and both are to have the same share of it.
+ */
+async function sideBySide(
+  pages: OfficePages,
+  by: keyof Cost,
+  prepare: (page: Page, first: boolean) => Promise<void>,
+): Promise<[number, number]> {
+  const both = [await pages.open(SMALL), await pages.open(SMALL)];
+  await Promise.all(both.map((page, i) => prepare(page, i === 0)));
+  await both[0]!.waitForTimeout(SETTLE_MS);
+  const pairs: [number, number][] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const [of, to] = await Promise.all(both.map(scriptCost));
+    pairs.push([of![by], to![by]]);
+  }
+  await Promise.all(both.map((page) => page.close()));
+  return pairs.sort(([a, b], [c, d]) => a / b - c / d)[ROUNDS >> 1]!;
 }
 
 /** What the page's own thread spent on scripts: what else the machine does doesn't count. */
 async function scriptCost(page: Page): Promise<Cost> {
-  await page.waitForTimeout(SETTLE_MS);
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
   const spent = async () => {

@@ -1,9 +1,9 @@
 // How the app ends while agents have work that isn't saved yet.
 import { execFileSync } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { exitOf, freshHome, launch, removeHome, startApp } from "./support/app";
+import { exitOf, freshHome, launch, processesOf, removeHome, startApp } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 import { until } from "./support/window";
 
@@ -72,4 +72,22 @@ test("killed, it takes the agents' programs along and loses nothing", async () =
   expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"] }]);
   expect(await again.ask((qm, id) => qm.code.unsaved(id, "new.txt"), agent.id)).toMatchObject({ text: "more" });
   await again.quit();
+}, 120_000);
+
+test("killed, it takes the command of a check along, which then runs anew", async () => {
+  const first = await startApp(home, env);
+  const agent = await first.ask((qm, folder) => qm.addAgent(folder), project);
+  await first.quit();
+  const at = { t: Date.now(), run: "task" };
+  const ran = join(home, "ran");
+  const steps = [{ id: "test", kind: "check", name: "Tests", run: `echo >> ${ran}; (sleep 300; true)` }];
+  const workflow = { id: "checked", name: "Checked", hash: "1", steps };
+  const begin = { k: "begin", ...at, agent: agent.id, name: agent.name, project, title: "Mend the door", workflow };
+  writeFileSync(join(home, "runs.jsonl"), `${JSON.stringify(begin)}\n`);
+  for (const count of [1, 2]) {
+    const app = await startApp(home, env);
+    await until(() => existsSync(ran) && readFileSync(ran, "utf8").length === count, 60_000, "the check");
+    app.process.kill("SIGKILL");
+    await until(() => processesOf(home).length === 0, 60_000, "the end of all that it started");
+  }
 }, 120_000);

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
+import { endWithUs } from "./endWithUs";
 import { findBrowser } from "./find";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
@@ -125,18 +126,6 @@ function argsFor(folder: string, features: string[], refused: string[]): string[
   return args;
 }
 
-/**
- * Ends a browser that outlives this process: one with a busy page doesn't always notice that its pipe was closed. The
- * shell hears it from its own, and gives the browser time to save what it keeps.
- */
-function endWithUs(child: ChildProcess): void {
-  if (!child.pid || process.platform === "win32") return;
-  const script = `read _; sleep ${CLOSE_MS / 1_000}; kill -s KILL -- -${child.pid}`;
-  const keeper = spawn("/bin/sh", ["-c", script], { stdio: ["pipe", "ignore", "ignore"], detached: true });
-  keeper.on("error", (error) => console.error("browser:", error));
-  child.once("exit", () => keeper.kill("SIGKILL"));
-}
-
 /** A browser may be started by a script, which would end alone: what goes on then would keep the profile to itself. */
 function killWhole(child: ChildProcess): void {
   try {
@@ -156,7 +145,8 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     detached: true,
   });
-  endWithUs(child);
+  // One with a busy page doesn't always notice that its pipe was closed. It gets time to save what it keeps.
+  endWithUs(child, CLOSE_MS);
   signal?.addEventListener("abort", () => killWhole(child));
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);

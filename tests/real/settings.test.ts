@@ -188,6 +188,42 @@ test("an agent whose program was killed before it wrote down a message starts al
   await say("say one");
 });
 
+test("where hooks are switched off for the person's own, the conversation tells what the agent does and asks", async () => {
+  const hooks = { Stop: [{ hooks: [{ type: "command", command: "echo Never >> stopped.txt" }] }] };
+  await hire({ settings: { disableAllHooks: true, hooks } });
+  const told = (type: string) => office.until(() => office.of("agent-event").some(([event]) => event.type === type));
+  await say("say one");
+  await office.ask("chat:set-mode", id, "default");
+  await send('call Bash {"command":"touch made.txt","description":"Make a file"}');
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(activity()).toBe("permission");
+  await office.ask("menu:answer", id, 0, menuKey(menu!));
+  await office.until(() => activity() === "idle");
+
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await told("question");
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === true);
+  await office.ask("answer-question", id, [{ picks: [1] }]);
+  await office.until(() => activity() === "idle");
+  expect(model.requests.at(-1)!.results).toContain("Blue");
+
+  await office.ask("chat:set-mode", id, "plan");
+  await send('call Write {"file_path":"PLANFILE","content":"# Two files"}\nthen\ncall ExitPlanMode {}');
+  await told("plan");
+  expect(office.of("agent-event").findLast(([{ type }]) => type === "plan")).toMatchObject([{ plan: "# Two files" }]);
+  await office.until(() => office.of("plan-menu").at(-1)?.[1] === true);
+  await office.ask("answer-plan", id, 1);
+  await office.until(() => activity() === "idle");
+
+  const { sessionId } = office.agents.byId(id)!;
+  await send("/clear");
+  await say("say two");
+  await office.until(() => office.agents.byId(id)!.sessionId !== sessionId);
+  expect(existsSync(join(office.project, "stopped.txt"))).toBe(false);
+});
+
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };
 test.each<[string, Person, string]>([
   ["servers of the project", { project: { ".mcp.json": JSON.stringify(servers) } }, "Enable selected"],

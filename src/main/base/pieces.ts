@@ -20,3 +20,35 @@ export async function inPieces<T>(things: Iterable<T>, work: (thing: T) => void)
     work(thing);
   }
 }
+
+/**
+ * A queue of jobs, each done at once unless those before it took a piece of this turn already: however many come together,
+ * everything else gets its turn between them. One that fails tells who asked for it.
+ */
+export function inShortTurns(): <T>(job: () => T) => Promise<T> {
+  const jobs: (() => void)[] = [];
+  let until = 0;
+  const work = () => {
+    while (jobs.length && performance.now() < until) jobs.shift()?.();
+  };
+  const begin = () => {
+    until = performance.now() + PIECE_MS;
+    setImmediate(() => {
+      until = 0;
+      if (jobs.length) begin();
+    });
+    work();
+  };
+  return (job) =>
+    new Promise((resolve, reject) => {
+      jobs.push(() => {
+        try {
+          resolve(job());
+        } catch (error) {
+          reject(error);
+        }
+      });
+      if (until) work();
+      else begin();
+    });
+}

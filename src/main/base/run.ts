@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
+import { endWithUs } from "../../desktop/endWithUs";
 import { reasonOf } from "../../shared/failure";
 
 interface RunOptions {
@@ -16,6 +17,8 @@ interface RunOptions {
   okCodes?: readonly number[];
   /** Ends the program and what it started. */
   signal?: AbortSignal;
+  /** It ends with the app, also where that is killed: else it goes on, and leaves nothing half done. */
+  endsWithApp?: boolean;
   /** Gets each whole line of either output as it comes. */
   onLine?(line: string): void;
 }
@@ -102,6 +105,8 @@ export function run(
       fail("start", `${program} could not be started: ${reasonOf(error)}`);
       return;
     }
+
+    if (options.endsWithApp) endWithUs(child);
 
     const stop = (why: NonNullable<typeof stopped>) => {
       if (stopped) return;

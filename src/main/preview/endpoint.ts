@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isFromHere, listenHere } from "../base/loopback";
+import { inShortTurns } from "../base/pieces";
 import type { ToolLine } from "./toolLine";
 
 export interface EndpointDeps {
@@ -29,6 +30,8 @@ export async function startEndpoint(deps: EndpointDeps): Promise<Endpoint> {
   const tokens = new Map<string, string>();
   const connected = new Map<WebSocket, string>();
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE, perMessageDeflate: false });
+  // Tools send scripts of hundreds of kilobytes to each new page, and many agents may open one at the same moment.
+  const share = inShortTurns();
   const server = createServer((_request, response) => {
     response.writeHead(403, { "content-type": "text/plain" }).end(REFUSED);
   });
@@ -54,10 +57,12 @@ export async function startEndpoint(deps: EndpointDeps): Promise<Endpoint> {
       () => tool.close(),
     );
     // What it says before its page is there waits for that.
-    tool.on("message", (data) => void line.then(({ receive }) => receive(String(data))).catch(() => {}));
+    tool.on("message", (data) => {
+      line.then(({ receive }) => share(() => receive(String(data)))).catch(() => {});
+    });
     tool.on("close", () => {
       connected.delete(tool);
-      line.then(({ end }) => end()).catch(() => {});
+      line.then(({ end }) => share(end)).catch(() => {});
     });
     line.catch((error) => tool.close(1011, String((error as Error).message).slice(0, 100)));
   }

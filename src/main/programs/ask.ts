@@ -121,14 +121,17 @@ async function answerOf(
   options: { env: Environment; timeoutMs: number; input?: string },
   parse: (stdout: string, stderr: string) => AskReply,
 ): Promise<AskReply> {
-  const ended = await run(file, [...prefix, ...args], { ...options, cwd: tmpdir() }).catch((error) => {
-    if (!(error instanceof RunFailure)) throw error;
-    if (error.reason === "timeout") {
-      throw new Refusal(`${name} did not answer within ${Math.round(options.timeoutMs / 1000)} seconds.`);
-    }
-    if (error.reason === "start" || error.reason === "overflow") throw error;
-    return error;
-  });
+  // Nobody else would hear the answer.
+  const ended = await run(file, [...prefix, ...args], { ...options, cwd: tmpdir(), endsWithApp: true }).catch(
+    (error) => {
+      if (!(error instanceof RunFailure)) throw error;
+      if (error.reason === "timeout") {
+        throw new Refusal(`${name} did not answer within ${Math.round(options.timeoutMs / 1000)} seconds.`);
+      }
+      if (error.reason === "start" || error.reason === "overflow") throw error;
+      return error;
+    },
+  );
   try {
     return parse(ended.stdout, ended.stderr);
   } catch (error) {

@@ -151,6 +151,8 @@ export interface TranscriptReader {
   leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** What was taken out of that queue since then without being heard. */
   takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** Its file, or where that is expected to begin. */
+  file(agent: AgentRecord): string;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
@@ -382,5 +384,7 @@ export interface EventHandle {
   /** The program's own prompt was answered in the terminal. */
   dismiss(agentId: string): void;
   hasPending(agentId: string): boolean;
+  /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
+  begins(agentId: string, token: string, conversation: () => string): void;
   close(): void;
 }

@@ -2,6 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { setTimeout as pause } from "node:timers/promises";
+import { endWithUs } from "../../desktop/endWithUs";
 import { reasonOf } from "../../shared/failure";
 import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
@@ -51,6 +52,8 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
       // A group of its own, so that all it starts ends with it.
       detached: process.platform !== "win32",
     });
+    // The next start runs it anew: two at once would spoil each other's work.
+    endWithUs(child);
     const stop = () => endGroup(child, "SIGKILL");
     const timer = setTimeout(() => {
       timedOut = true;

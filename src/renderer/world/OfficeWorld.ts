@@ -44,6 +44,8 @@ export interface OfficeHandlers {
 const LOT = { doorX: 144, laneY: 312, slotY: 290, left: -264, right: 744 };
 const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
+/** The street moves on by so much at once while the window has no focus. */
+const LONGEST_BEAT_MS = 500;
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
 export class OfficeWorld {
@@ -82,6 +84,8 @@ export class OfficeWorld {
   private last: number | null = null;
   private gathered = "";
   private laidOut = false;
+  /** Something moves, or has just changed. */
+  private stirs = true;
   private readonly untangled = new Latest();
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -179,6 +183,7 @@ export class OfficeWorld {
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.flatMap(({ id, inbox }) => (inbox ? [[id, inbox]] : [])));
     this.laidOut = false;
+    this.stirs = true;
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
@@ -291,13 +296,15 @@ export class OfficeWorld {
   }
 
   private frame(now: number): void {
+    // Who works in another window misses nothing of an office at rest between two beats.
+    if (!this.pacer.focused && !this.stirs && !this.pulse.isDue(now)) return;
     const wall = elapsedSince(now, this.last);
     const dt = Math.min(FRAME_MS, wall);
     this.last = now;
     // In the canvas's own pixels, on which letters have to stand.
     this.lens = lensFor(this.placed.scale / this.grain, this.canvas.stage().ratio / this.grain);
     const { pulse } = this;
-    pulse.frame(dt, now, this.pacer.focused);
+    pulse.frame(Math.min(LONGEST_BEAT_MS, wall), now, this.pacer.focused);
     let moving = this.crew.update(dt, pulse.now, this.lens);
     for (const event of this.fleet.update(dt)) this.crew.onFleet(event);
     moving ||= this.fleet.busy() || this.mail.flying;
@@ -305,8 +312,8 @@ export class OfficeWorld {
     const calm = this.calmMotion();
     this.visitors.calm = calm;
     const live = this.lifeWanted && this.crew.figures.size > 0 && !calm;
-    this.lifeRun.frame({ dt, wall, now, pulse: pulse.now }, live);
-    this.shouts.update(dt);
+    this.lifeRun.frame({ wall, now, pulse: pulse.now }, live);
+    this.shouts.update(wall);
     this.visitors.update(dt);
     this.street.makeWay(this.fleet.wayRanges());
     this.publishVisits();
@@ -320,6 +327,7 @@ export class OfficeWorld {
       this.street.update(pulse.dt, pulse.now);
     }
     this.canvas.render(this.scene.root, now);
+    this.stirs = moving || this.lifeRun.moves || this.visitors.moves;
   }
 
   /** What lies and stands at the desks follows from who sits there, which only `sync` changes. */

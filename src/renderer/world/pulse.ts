@@ -12,9 +12,13 @@ export class Pulse {
   dt = 0;
   private gathered = 0;
 
+  isDue(now: number): boolean {
+    return now - this.now >= SELDOM_MS;
+  }
+
   frame(dt: number, now: number, focused: boolean): void {
     this.gathered += dt;
-    this.beats = focused || now - this.now >= SELDOM_MS;
+    this.beats = focused || this.isDue(now);
     if (!this.beats) return;
     this.now = now;
     this.dt = this.gathered;

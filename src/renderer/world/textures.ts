@@ -79,6 +79,50 @@ export class Picture extends Sprite {
   }
 }
 
+/** How far the rectangles of a drawing reach. */
+function reachOf(draw: (g: Paint) => void): Area {
+  const reach = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
+  draw({
+    rect(x, y, w, h) {
+      reach.left = Math.min(reach.left, x);
+      reach.top = Math.min(reach.top, y);
+      reach.right = Math.max(reach.right, x + w);
+      reach.bottom = Math.max(reach.bottom, y + h);
+    },
+  });
+  const { left, top, right, bottom } = reach;
+  return right > left ? { x: left, y: top, w: right - left, h: bottom - top } : { x: 0, y: 0, w: 1, h: 1 };
+}
+
+const places = new WeakMap<Texture, Area>();
+
+/** A few rectangles that come back again and again: painted once for each key, then they are one picture. */
+export class Sketch extends Picture {
+  private key = "";
+  private place: { x: number; y: number } = { x: 0, y: 0 };
+
+  /** An empty key shows nothing. It stands so far below where it was drawn. */
+  show(key: string, down: number, draw: (g: Paint) => void): void {
+    if (key !== this.key) {
+      this.key = key;
+      this.visible = key !== "";
+      if (key) this.place = this.drawn(key, draw);
+    }
+    this.position.set(this.place.x, this.place.y + down);
+  }
+
+  private drawn(key: string, draw: (g: Paint) => void): Area {
+    let reach: Area | null = null;
+    const texture = cached(`sketch/${key}`, () => {
+      reach = reachOf(draw);
+      return painted(reach, draw);
+    });
+    if (reach) places.set(texture, reach);
+    this.wear(texture);
+    return places.get(texture)!;
+  }
+}
+
 /** What stands still among the people: on the same sheets as they are. */
 export function standing(cacheKey: string, area: Area, draw: (g: Paint) => void): Picture {
   const picture = new Picture();

@@ -166,6 +166,7 @@ export function createLauncher(
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
+    source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
     return provider
       .prepare({
         dir: launchFolder(home, agent.record.id),

@@ -34,6 +34,8 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
     write(agent, data) {
       const { stint, record } = agent;
       if (!stint || REPORT.test(data)) return;
+      // Before all that is noted of it: somebody waits for what it does.
+      stint.write(data);
       if (!NO_KEYS.test(data)) {
         stint.typedAt = steadyNow();
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
@@ -43,7 +45,6 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
         const keys = data.replace(PASTED, "");
         if (KEYS.test(keys)) unheard.pressed(agent, keys, providerOf(record).screen.typedText(stint.screen()));
       }
-      stint.write(data);
     },
     resize(agent, cols, rows) {
       const fits = (cells: number) => Number.isInteger(cells) && cells > 0 && cells <= MAX_CELLS;

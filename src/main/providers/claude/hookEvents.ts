@@ -1,4 +1,5 @@
 // What one hook call of the program means to the office.
+import { dirname } from "node:path";
 import type { AgentActivity } from "../../../shared/agents";
 import type {
   ActivityEvent,
@@ -27,6 +28,12 @@ const MAX_STEPS = 8;
 /** A card shows that much of what is allowed: its beginning, its end, and how much is left out between them. */
 const MAX_CALL = 2_000;
 const END_OF_CALL = 800;
+
+/** The program's config folder has its conversations, by projects. */
+export function configFolderOf(payload: Json): string | undefined {
+  const transcript = textOf(payload.transcript_path);
+  return transcript && dirname(dirname(dirname(transcript)));
+}
 
 export const activityFor = (tool: string): AgentActivity =>
   ACTIVITY_OF.find(([tools]) => tools.includes(tool))?.[1] ?? "thinking";

@@ -1,6 +1,5 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
-import { dirname } from "node:path";
 import { unwrapPasted } from "../../../shared/pasted";
 import { steadyNow } from "../../base/clock";
 import { jsonLog } from "../../base/files";
@@ -9,13 +8,14 @@ import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
 import { createHeldRequests, type HeldRequests } from "./heldRequests";
-import { normalize } from "./hookEvents";
+import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { changedLines, parseStatus, statusText } from "./statusLine";
-import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
+import { parseOtlpLogs, parseOtlpReadings, parseOtlpSession } from "./telemetry";
+import { createUnheardHooks } from "./unheardHooks";
 
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
@@ -28,12 +28,6 @@ const OWN_MENUS: Record<string, string> = {
   AskUserQuestion: "has a question for you",
 };
 
-/** The program's config folder has its conversations, by projects. */
-function configFolderOf(payload: Json): string | undefined {
-  const transcript = textOf(payload.transcript_path);
-  return transcript && dirname(dirname(dirname(transcript)));
-}
-
 /** What the program is told back; null for nothing. */
 type Answer = object | null;
 
@@ -42,6 +36,15 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const sessions = createSessions();
   const queues = createQueues();
   const resumed = new Map<string, number>();
+  const unheard = createUnheardHooks(
+    (agentId, token) => options.agentForToken(token) === agentId,
+    async (agentId, token, payload) => {
+      queues.follow(agentId, token, payload);
+      await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
+      const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
+      if (menu) options.onEvent({ ...menu, agentId });
+    },
+  );
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -65,7 +68,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     if (parsed === undefined) return end(res, 400);
 
     if (path.startsWith("/v1/")) {
-      if (path === "/v1/logs") takeTelemetry(agentId, parsed);
+      if (path === "/v1/logs") takeTelemetry(agentId, token, parsed);
       return json(res, {});
     }
     let payload = recordOf(parsed);
@@ -74,6 +77,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     } catch (error) {
       console.error("hooks: the log can't be written:", error);
     }
+    unheard.called(agentId, path === "/hook");
     const behind = sessions.behind(agentId, token, payload);
     if (!behind) {
       noteTranscript(agentId, payload);
@@ -96,7 +100,13 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     if (answer !== "held") json(res, answer);
   }
 
-  function takeTelemetry(agentId: string, body: unknown) {
+  function takeTelemetry(agentId: string, token: string, body: unknown) {
+    // It comes late: what names the session as well has gone on to a newer one by then.
+    const session = unheard.sessionOf(agentId, parseOtlpSession(body));
+    if (session && !sessions.behind(agentId, token, session)) {
+      noteTranscript(agentId, session);
+      options.onEvent({ type: "session-start", agentId, sessionId: session.session_id });
+    }
     const records = parseOtlpLogs(body);
     const readings = parseOtlpReadings(body);
     if (records.length) options.onUsage(agentId, records);
@@ -115,7 +125,9 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
+    begins: unheard.begins,
     close() {
+      unheard.close();
       held.release();
       server.close();
       server.closeAllConnections();
@@ -123,33 +135,40 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   };
 }
 
-interface Call {
+interface Heard {
   agentId: string;
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
   queues: Queues;
-  /** When agents' usage limits ended: their program says what comes next by itself. */
-  resumed: Map<string, number>;
   /** It is a prompt that waits for the running turn. */
   waits: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
   inBackground: boolean;
+}
+
+interface Call extends Heard {
+  /** When agents' usage limits ended: their program says what comes next by itself. */
+  resumed: Map<string, number>;
   req: IncomingMessage;
   res: ServerResponse;
 }
 
-async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held, queues, resumed, inBackground, waits } = call;
-  const hook = textOf(payload.hook_event_name);
-  const tool = textOf(payload.tool_name);
-  const input =
-    payload.tool_input && recordOf(payload.tool_input) === payload.tool_input
-      ? recordOf(payload.tool_input)
-      : undefined;
-  if (input) options.onToolInput(agentId, JSON.stringify(input));
-  if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) return askPermission(call);
+interface Tool {
+  hook?: string;
+  tool?: string;
+  input?: Json;
+}
 
+function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
+  const isInput = tool_input && recordOf(tool_input) === tool_input;
+  return { hook: textOf(hook_event_name), tool: textOf(tool_name), input: isInput ? recordOf(tool_input) : undefined };
+}
+
+/** Tells the app what the program does. */
+async function hear({ agentId, payload, options, held, queues, inBackground, waits }: Heard): Promise<void> {
+  const { hook, tool, input } = toolOf(payload);
+  if (input) options.onToolInput(agentId, JSON.stringify(input));
   const toolUseId = textOf(payload.tool_use_id);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
   if (!inBackground) {
@@ -160,9 +179,28 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     const goesOn = ends && (await queues.goesOn(agentId)) && event?.type === "activity";
     if (event) held.tell({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
   }
+  if (hook === "PreToolUse" && tool !== undefined && input) options.onToolUse(agentId, tool, input);
+  if (hook === "PostToolUse" && tool !== undefined && input) {
+    const file = editedFile(tool, input);
+    if (file && isPlan(file, configFolderOf(payload)))
+      options.onPlanWritten(agentId, changedLines(recordOf(payload.tool_response)));
+  }
+  if (hook === "PostToolUseFailure" && tool !== undefined && input) {
+    options.onToolFailed(agentId, tool, input, errorOf(payload));
+  }
+  if (hook === "PostCompact" && !inBackground) options.onCompact(agentId);
+}
+
+async function takeHook(call: Call): Promise<Answer | "held"> {
+  const { agentId, payload, options, held, resumed, inBackground } = call;
+  const { hook, tool, input } = toolOf(payload);
+  if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) {
+    if (input) options.onToolInput(agentId, JSON.stringify(input));
+    return askPermission(call);
+  }
+  await hear(call);
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
-    options.onToolUse(agentId, tool, input);
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
     // People may have its plans written elsewhere. While it plans, it asks them for any other file.
@@ -178,16 +216,7 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") held.noteCall(agentId, payload);
-  if (hook === "PostToolUse" && tool !== undefined && input) {
-    const file = editedFile(tool, input);
-    if (file && isPlan(file, configFolderOf(payload)))
-      options.onPlanWritten(agentId, changedLines(recordOf(payload.tool_response)));
-  }
-  if (hook === "PostToolUseFailure" && tool !== undefined && input) {
-    options.onToolFailed(agentId, tool, input, errorOf(payload));
-  }
   if (inBackground) return null;
-  if (hook === "PostCompact") options.onCompact(agentId);
   if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
@@ -208,10 +237,9 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: C
   const tool = textOf(payload.tool_name) ?? "";
   // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
   if (payload.permission_mode === "plan" && options.isAllowed(agentId, tool)) return decided("allow");
-  const detail = Object.hasOwn(OWN_MENUS, tool) ? OWN_MENUS[tool] : undefined;
-  if (detail) {
-    const sessionId = String(payload.session_id);
-    if (!inBackground) options.onEvent({ type: "activity", agentId, sessionId, activity: "permission", tool, detail });
+  const menu = ownMenu(payload);
+  if (menu) {
+    if (!inBackground) options.onEvent({ ...menu, agentId });
     return null;
   }
   const request = held.hold(agentId, payload, (behavior) => json(res, behavior ? decided(behavior) : null));
@@ -219,6 +247,14 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: C
   res.on("close", request.settle);
   request.tell();
   return "held";
+}
+
+/** What an agent does whose program asks that in a menu of its own. */
+function ownMenu({ tool_name, session_id }: Json) {
+  const tool = textOf(tool_name) ?? "";
+  if (!Object.hasOwn(OWN_MENUS, tool)) return undefined;
+  const does = { type: "activity", activity: "permission" } as const;
+  return { ...does, sessionId: String(session_id), tool, detail: OWN_MENUS[tool] };
 }
 
 const decided = (behavior: "allow" | "deny") => specific("PermissionRequest", { decision: { behavior } });

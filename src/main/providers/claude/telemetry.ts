@@ -58,6 +58,14 @@ export function parseOtlpLogs(body: unknown): RequestRecord[] {
   });
 }
 
+/** The session that the newest of them is of. */
+export const parseOtlpSession = (body: unknown): string | undefined =>
+  wordOf(
+    logsOf(body)
+      .findLast((log) => log.text("session.id"))
+      ?.text("session.id"),
+  );
+
 const REQUEST_FIGURES = {
   input: "input_tokens",
   output: "output_tokens",

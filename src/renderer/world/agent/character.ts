@@ -7,12 +7,12 @@ import { Latest } from "../latest";
 import { depthAt, type Spot, sameTile, type Tile, type TileMap } from "../layout";
 import type { Area } from "../paint";
 import { LivePaint } from "../surface";
-import { characterTexture, Picture } from "../textures";
+import { characterTexture, Picture, Sketch } from "../textures";
 import { type Lens, ownSize } from "../zoom";
 import type { Effect } from "./effects";
 import { Floating } from "./floating";
 import { type Doing, gestureOf } from "./gestures";
-import { asking, drawDoing, typing } from "./hands";
+import { asking, beatOf, drawDoing, typing } from "./hands";
 import { Tag } from "./tag";
 import { type Point, Walk } from "./walk";
 
@@ -58,7 +58,8 @@ export class Character {
   private readonly feet = new LivePaint();
   private readonly body = new Picture();
   private readonly worn = new Latest();
-  private readonly arms = new LivePaint();
+  private readonly arms = new Sketch();
+  private armsDown = 0;
   private readonly floating = new Floating();
   private readonly marker = new LivePaint();
   private readonly stood = new Latest();
@@ -242,7 +243,7 @@ export class Character {
     const breath = !moving && !asleep ? Math.floor((t + this.blinkPhase) / 700) % 2 : 0;
     const hop = this.doing === "cheer" ? Math.round(3 * Math.abs(Math.sin(this.ageAt(t) / 170))) : 0;
     this.body.y = this.top + breath + (asleep && this.seated ? 1 : 0) - hop;
-    this.arms.y = this.doing ? breath - hop : 0;
+    this.armsDown = this.doing ? breath - hop : 0;
   }
 
   /** All that it is drawn from beside the time. */
@@ -289,19 +290,20 @@ export class Character {
     const types = this.seated && facing === "up" && TYPING.has(this.activity);
     const asks = this.activity === "permission";
     if (!types && !asks && !this.doing) {
-      this.arms.redraw("", () => {});
+      this.arms.show("", 0, () => {});
       return;
     }
     const { view, flip } = this.look(this.walk.arrived);
     const tap = types ? Math.floor(t / (this.activity === "researching" ? 420 : 110)) % 2 : 0;
     const wave = asks ? Math.floor(t / 260) % 2 : 0;
-    const age = this.ageAt(t);
-    const beat = this.doing ? Math.floor(age / (this.doing === "nap" ? 200 : 300)) : 0;
-    const key = `${this.role}/${types}${tap}/${asks}${wave}/${this.doing}${beat}/${this.top}/${view}${flip}${facing}`;
-    this.arms.redraw(key, (g) => {
-      if (types) typing(g, this.top, this.colors, tap);
-      if (asks) asking(g, this.top, this.colors, wave);
-      if (this.doing) drawDoing(g, { doing: this.doing, age, top: this.top, view, flip });
+    const { doing, top } = this;
+    const beat = beatOf(doing, this.ageAt(t));
+    // Their sleeves and hands are their own, what they hold is like everybody's.
+    const whose = types || asks ? `${this.key}/${this.role}/${types}${tap}/${asks}${wave}` : "";
+    this.arms.show(`${whose}/${doing}${beat}/${top}/${view}${flip}`, this.armsDown, (g) => {
+      if (types) typing(g, top, this.colors, tap);
+      if (asks) asking(g, top, this.colors, wave);
+      if (doing) drawDoing(g, { doing, beat, top, view, flip });
     });
   }
 

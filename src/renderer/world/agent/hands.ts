@@ -4,6 +4,8 @@ import type { Paint } from "../paint";
 import { type Doing, drinks } from "./gestures";
 
 const WIDTH = 16;
+/** How high a sleeper's breath rises. */
+const RISE = 12;
 const Z = [
   [0, 0, 4],
   [2, 1, 1],
@@ -33,8 +35,8 @@ export function asking(g: Paint, top: number, colors: Colors, wave: number): voi
 
 interface Moment {
   doing: Doing;
-  /** Since it began, in ms. */
-  age: number;
+  /** Which of its pictures. */
+  beat: number;
   top: number;
   view: View;
   flip: boolean;
@@ -44,14 +46,22 @@ type ByView = Readonly<Record<View, readonly [x: number, y: number]>>;
 const SIPPED: ByView = { front: [3, 8], back: [13, 9], side: [10, 8] };
 const HELD: ByView = { front: [6, 13], back: [13, 13], side: [12, 12] };
 
+/** Which picture of what they do it is, so many ms after that began. */
+export function beatOf(doing: Doing, age: number): number {
+  if (doing === "nap") return Math.floor(age / 200) % RISE;
+  const steams = Math.floor(age / 300) % 2;
+  if (doing === "eat") return steams;
+  return doing === "sip" || doing === "coffee" ? steams + (drinks(age) ? 2 : 0) : 0;
+}
+
 /** Draws what the hands hold, and a sleeper's breath, at the body's top line. */
-export function drawDoing(paint: Paint, { doing, age, top, view, flip }: Moment): void {
+export function drawDoing(paint: Paint, { doing, beat, top, view, flip }: Moment): void {
   const g = mirrored(paint, flip);
-  const steams = Math.floor(age / 300) % 2 === 1;
+  const steams = beat % 2 === 1;
   switch (doing) {
     case "sip":
     case "coffee": {
-      const [x, y] = (drinks(age) ? SIPPED : HELD)[view];
+      const [x, y] = (beat < 2 ? HELD : SIPPED)[view];
       g.rect(x, top + y, 5, 4, INK);
       g.rect(x + 1, top + y + 1, 3, 2, 0xffffff);
       if (doing === "coffee" && steams) g.rect(x + 2, top + y - 3, 1, 2, 0xffffff, 0.7);
@@ -75,7 +85,7 @@ export function drawDoing(paint: Paint, { doing, age, top, view, flip }: Moment)
       return;
     case "nap":
       // Two of them rise from the head in turn.
-      for (const rise of [0, 6].map((ahead) => (Math.floor(age / 200) + ahead) % 12)) {
+      for (const rise of [0, 6].map((ahead) => (beat + ahead) % RISE)) {
         const [x, y] = [13 + [0, 1, 1, 0][rise % 4]!, top - rise];
         for (const [dx, dy, w] of Z) g.rect(x + dx, y + dy, w, 1, 0xf4f4f8, 1 - rise / 14);
       }

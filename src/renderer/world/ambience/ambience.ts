@@ -112,6 +112,8 @@ export class Ambience implements Part {
   private readonly ledge: Ledge;
   private readonly spells: Spells;
   private lit = "";
+  /** A drill or a power cut goes on. */
+  private befalls = false;
 
   constructor(private readonly office: Office) {
     this.spells = new Spells(office.random);
@@ -125,8 +127,13 @@ export class Ambience implements Part {
     office.layers.air.addChild(this.banner);
   }
 
+  get moves(): boolean {
+    return this.pigeon.flying || this.befalls;
+  }
+
   update(moment: Moment): void {
     const { dt, wall, pulse, live, hour, event, dark } = moment;
+    this.befalls = event !== "";
     if (live) this.spells.tick(wall * this.office.speed());
     const weather = this.weather(live);
     const phase = phaseOf(hour);

@@ -1,4 +1,5 @@
 import { Container } from "pixi.js";
+import { Latest } from "../latest";
 import { carTexture, turnStep } from "../outside/car";
 import type { Area, Paint } from "../paint";
 import { LivePaint } from "../surface";
@@ -10,6 +11,8 @@ import { bubbles, drawBubble, type Point, type Shouts } from "./shouts";
 const MARK_LIFE = 9000;
 const PUFF_LIFE = 560;
 const MAX_MARKS = 600;
+/** How often a bubble that stays looks for a better place. */
+const LOOK_MS = 250;
 const MARK_GAP = 1.4;
 const WHEELS = [-5, 5] as const;
 const HAZARDS = [
@@ -56,6 +59,7 @@ export class VisitorsView {
   private puffs: Puff[] = [];
   private clock = 0;
   private drew = false;
+  private readonly spoken = new Latest();
 
   constructor(
     private readonly fleet: Fleet,
@@ -66,12 +70,15 @@ export class VisitorsView {
     this.view.addChild(this.ground, this.cars, this.air);
   }
 
+  /** Cars come or go, or their tracks fade. */
+  get moves(): boolean {
+    const { fleet, marks, puffs, pictures } = this;
+    return Boolean(fleet.visits.size || marks.length || puffs.length || pictures.size);
+  }
+
   update(dtMs: number): void {
-    const busy = () =>
-      Boolean(
-        this.fleet.visits.size || this.marks.length || this.puffs.length || this.pictures.size || this.shouts.size,
-      );
-    if (!busy() && !this.drew) return;
+    const goesOn = this.moves || this.shouts.size > 0;
+    if (!goesOn && !this.drew) return;
     this.clock += dtMs;
     for (const visit of this.fleet.visits.values()) {
       this.place(visit);
@@ -84,7 +91,7 @@ export class VisitorsView {
         this.trails.delete(key);
       }
     this.draw();
-    this.drew = busy();
+    this.drew = goesOn;
   }
 
   destroy(): void {
@@ -156,6 +163,9 @@ export class VisitorsView {
     if (!this.calm)
       for (const { pose } of this.fleet.visits.values())
         if (pose.text) said.unshift({ text: pose.text, x: pose.x, y: pose.y - 24 });
+    // The names around seldom move while somebody speaks.
+    const look = said.length ? Math.floor(this.clock / LOOK_MS) : 0;
+    if (!this.spoken.differs(look, ...said.flatMap(({ text, x, y }) => [text, x, y]))) return;
     const placed = said.length ? bubbles(said, this.around()) : [];
     const key = placed.map(({ text, tail, area }) => `${text}@${tail},${area.x},${area.y}`).join();
     this.bubbles.redraw(key, (g) => {

@@ -99,6 +99,10 @@ export class Librarian implements Part {
     if (servers.some(({ name, health }) => health === "failed" && !failed.has(name))) this.want({ kind: "tap" });
   }
 
+  get moves(): boolean {
+    return this.actor.moves;
+  }
+
   update({ dt, now, pulse, live }: Moment): void {
     if (live) {
       this.meetReader(now);

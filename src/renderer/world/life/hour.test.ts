@@ -127,7 +127,7 @@ async function openOffice(random: () => number) {
       const now = performance.now();
       crew.update(FRAME_MS, now, lens());
       for (const event of fleet.update(FRAME_MS)) crew.onFleet(event);
-      run.frame({ dt: FRAME_MS, wall: FRAME_MS, now, pulse: now }, live);
+      run.frame({ wall: FRAME_MS, now, pulse: now }, live);
       shouts.update(FRAME_MS);
     },
   };

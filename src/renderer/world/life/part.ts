@@ -42,7 +42,7 @@ export interface Office {
 }
 
 export interface Moment {
-  /** Since the last frame, at most 100 ms: for what moves. */
+  /** Since the part's last frame, at most 100 ms while it moves: for what moves. */
   dt: number;
   /** The real time since then, at most two minutes: for what waits and plans. */
   wall: number;
@@ -62,6 +62,8 @@ export interface Moment {
 
 /** A piece of what goes on in the office beside the agents' work: `officeLife.ts` lists them in the order they run. */
 export interface Part {
+  /** Whether somebody walks or something flies: who only stands and breathes goes on in every third frame. */
+  readonly moves: boolean;
   /** Once a frame, also while office life rests: what moves. */
   update(moment: Moment): void;
   /** About once a second, after that: what nobody sees at once, as plans and what tests are told. */

@@ -53,6 +53,10 @@ export class Parcels implements Part {
     this.ramp.add(kind, { x: desk.x * TILE + 16, y: (desk.y - 1) * TILE - 6 }, this.clock);
   }
 
+  get moves(): boolean {
+    return this.ramp.size > 0;
+  }
+
   update({ dt, wall, now, live }: Moment): void {
     this.live = live;
     // Nobody looked for a while: what was on its way has long left.

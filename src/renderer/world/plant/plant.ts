@@ -7,7 +7,7 @@ import type { Moment, Office, Part } from "../life/part";
 import { type Area, box, type Paint, writeCentred } from "../paint";
 import { LivePaint, still } from "../surface";
 import { drawMoons, type PlantLogin } from "./moons";
-import { drawMotion, drawTank, stateOf, type Tank } from "./tank";
+import { BUBBLE_MS, drawMotion, drawTank, stateOf, type Tank } from "./tank";
 
 /** What is left for one agent program; the logins are listed when there are several. */
 interface PlantBank {
@@ -166,13 +166,18 @@ export class Plant implements Part {
     this.looked = 0;
   }
 
+  /** Its bubbles rise slowly. */
+  get moves(): boolean {
+    return false;
+  }
+
   update({ pulse, live }: Moment): void {
     const wallClock = Date.now();
     // An allowance may be reset at any time.
     if (Math.abs(wallClock - this.looked) >= 1000) this.look(wallClock);
     // Without a reading nothing is in the tanks.
-    const beat = live && this.low !== null ? Math.floor(pulse / 70) : 0;
-    this.motion.redraw(`${this.pictures}/${beat}`, (g) => this.move(g, beat * 70, live));
+    const beat = live && this.low !== null ? Math.floor(pulse / BUBBLE_MS) : 0;
+    this.motion.redraw(`${this.pictures}/${beat}`, (g) => this.move(g, beat * BUBBLE_MS, live));
   }
 
   private look(now: number): void {

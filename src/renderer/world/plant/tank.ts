@@ -82,6 +82,9 @@ export function drawTank(g: Paint, tank: Tank): void {
   write(g, label, x + 2, y - 11, INK);
 }
 
+/** A bubble rises by a pixel in that time. */
+export const BUBBLE_MS = 140;
+
 /** What moves in a tank: bubbles, a ripple and, when little is left, a drip. */
 export function drawMotion(g: Paint, tank: Tank, seed: number, now: number): void {
   const { x, y, h, state } = tank;
@@ -92,7 +95,7 @@ export function drawMotion(g: Paint, tank: Tank, seed: number, now: number): voi
   }
   if (liquid.h > 6)
     for (let i = 0; i < 3; i++) {
-      const rise = (Math.floor(now / 70) + 23 * i + 7 * seed) % (liquid.h - 3);
+      const rise = (Math.floor(now / BUBBLE_MS) + 23 * i + 7 * seed) % (liquid.h - 3);
       const bx = liquid.x + 2 + ((5 * i + seed) % Math.max(1, liquid.w - 4));
       g.rect(bx, liquid.y + liquid.h - 2 - rise, 1, 1, shade(state.color, 1.5), 0.8);
     }

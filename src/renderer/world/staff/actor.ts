@@ -73,6 +73,11 @@ export class StaffActor extends Performer {
     else this.office.people.leave(this.key);
   }
 
+  /** Who stands and holds nothing only breathes. */
+  get moves(): boolean {
+    return this.acts || this.presence.fades || Boolean(this.wait?.prop);
+  }
+
   /** Hidden and gone: who owns it may drop it. */
   get faded(): boolean {
     return this.presence.faded;

@@ -14,6 +14,10 @@ export class Guard implements Part {
     this.choice = new Choice(office.random, office.speed);
   }
 
+  get moves(): boolean {
+    return this.actor.moves;
+  }
+
   update({ dt, pulse, live, hour }: Moment): void {
     const { actor, choice } = this;
     const onDuty = live && hour >= SHIFT.begins && hour < SHIFT.ends;

@@ -72,6 +72,11 @@ export class Performer {
     return !this.walk.moving;
   }
 
+  /** Walks, or begins something at once. */
+  get acts(): boolean {
+    return this.walk.moving || (!this.current && !this.held && this.steps.length > 0);
+  }
+
   /** Merely stands about. */
   get isResting(): boolean {
     const { wait } = this;
@@ -124,8 +129,9 @@ export class Performer {
 
   protected perform(dtMs: number): void {
     this.held = Math.max(0, this.held - dtMs);
-    if (!this.held && !this.current) this.begin(this.steps.shift());
+    // Who sets out now walks from the next frame on: this one may be long.
     if (this.walk.moving) this.walk.advance(dtMs);
+    if (!this.held && !this.current) this.begin(this.steps.shift());
     if (this.current?.kind === "walk") {
       if (!this.walk.moving) this.current = null;
     } else if (this.current) {

@@ -36,6 +36,10 @@ export class Presence {
     return !this.shown && this.view.alpha === 0;
   }
 
+  get fades(): boolean {
+    return this.view.alpha !== (this.shown ? 1 : 0);
+  }
+
   /** Answers whether there is anything to see. */
   update(dtMs: number, lens: Lens): boolean {
     const { view, label } = this;

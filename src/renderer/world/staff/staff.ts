@@ -80,6 +80,10 @@ export class Staff implements Part {
     };
   }
 
+  get moves(): boolean {
+    return this.boy.moves || this.supervisor.moves;
+  }
+
   update({ dt, wall, pulse, live, hour, minute }: Moment): void {
     for (const actor of [this.boy, this.supervisor]) actor.setShown(live);
     if (live) {

@@ -43,6 +43,7 @@ export function createClaudeTranscript(): TranscriptReader {
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent),
     takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
+    file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };

@@ -46,6 +46,11 @@ export class BoyAtPlay {
     };
   }
 
+  /** A game goes on, or its can flies. */
+  get moves(): boolean {
+    return this.table.game !== null || this.can.flies;
+  }
+
   private get playing(): boolean {
     const { game } = this.table;
     return Boolean(game?.started && game.players.includes("boy"));

@@ -19,6 +19,10 @@ export class ThrownCan extends LivePaint {
     this.ms = 0;
   }
 
+  get flies(): boolean {
+    return this.toss !== null;
+  }
+
   take(): void {
     this.toss = null;
   }

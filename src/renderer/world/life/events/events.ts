@@ -25,6 +25,10 @@ export class Events implements Part {
     return this.drill.on ? "drill" : this.cutAt === null ? "" : "cut";
   }
 
+  get moves(): boolean {
+    return this.event !== "";
+  }
+
   update({ wall, now, live, hour }: Moment): void {
     if (!live) return;
     this.hour = hour;

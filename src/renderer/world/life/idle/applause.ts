@@ -45,6 +45,10 @@ export class Applause {
     }
   }
 
+  get goesOn(): boolean {
+    return this.until.size > 0 || this.confetti.falls;
+  }
+
   update(dtMs: number, now: number): void {
     for (const [figure, until] of this.until) if (now >= until || figure.activity === "permission") this.stop(figure);
     this.confetti.update(dtMs);

@@ -32,6 +32,10 @@ export class Confetti extends LivePaint {
       });
   }
 
+  get falls(): boolean {
+    return this.bits.length > 0;
+  }
+
   sweepUp(): void {
     this.bits = [];
   }

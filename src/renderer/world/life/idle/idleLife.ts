@@ -79,6 +79,10 @@ export class IdleLife implements Part {
     for (const key of this.seatedUntil.keys()) if (!here.has(key)) this.seatedUntil.delete(key);
   }
 
+  get moves(): boolean {
+    return this.boy.moves || this.applause.goesOn;
+  }
+
   update(moment: Moment): void {
     this.live = moment.live;
     if (!moment.live) return;

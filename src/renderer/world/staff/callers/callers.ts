@@ -42,6 +42,10 @@ export class Callers implements Part {
     return true;
   }
 
+  get moves(): boolean {
+    return this.here.size > 0;
+  }
+
   update({ dt, now, live }: Moment): void {
     this.live = live;
     for (const [kind, caller] of this.here) {

@@ -67,6 +67,11 @@ export class Cat implements Part {
     return this.walk.moving ? "walk" : this.resting;
   }
 
+  /** It has no business anywhere, and takes its time. */
+  get moves(): boolean {
+    return this.presence.fades;
+  }
+
   update({ dt, pulse, live }: Moment): void {
     const { presence, office } = this;
     if (live !== presence.shown) {

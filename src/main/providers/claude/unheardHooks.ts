@@ -1,0 +1,164 @@
+// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then its conversation
+// tells what they would have: a moment later, and without a chance to answer.
+import { readFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { GrowingFile, type Line } from "../../base/growingFile";
+import { isPlan } from "../planFile";
+import { configFolderOf } from "./hookEvents";
+import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { blocksOf, textsOf } from "./transcript/parse";
+
+const LOOK_MS = 300;
+/** What stands in these lines; all others may be long, and needn't be read. */
+const TELLS = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
+/** Why a message ended, when the turn goes on. */
+const GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
+
+interface Launched {
+  token: string;
+  conversation(): string;
+  file: GrowingFile;
+  since: number;
+  /** Its calls, by their ids: the results don't repeat them. */
+  calls: Map<string, Json>;
+  /** The file of its plan: what asks for approval doesn't repeat it. */
+  plan?: string;
+  /** The message with which its last turn ended. */
+  end?: string;
+  reading: boolean;
+  /** Its status line tells which session it is in. */
+  namesSession?: true;
+}
+
+export interface UnheardHooks {
+  /** The agent's program is about to be started, and writes its conversation there. */
+  begins(agentId: string, token: string, conversation: () => string): void;
+  /** It reports by itself, and so names its session; hooks tell everything. */
+  called(agentId: string, isHook: boolean): void;
+  /** Another session than the known one, which the program began and nothing else names: after a clear. */
+  sessionOf(
+    agentId: string,
+    sessionId: string | undefined,
+  ): { session_id: string; transcript_path: string } | undefined;
+  close(): void;
+}
+
+/** `tell` gets what the hook would have said. */
+export function createUnheardHooks(
+  isRunning: (agentId: string, token: string) => boolean,
+  tell: (agentId: string, token: string, payload: Json) => Promise<void>,
+): UnheardHooks {
+  const all = new Map<string, Launched>();
+
+  async function look(agentId: string, launched: Launched) {
+    const path = launched.conversation();
+    const { file } = launched;
+    // The same conversation may get another path, once the program has named it.
+    if (file.path !== path && (!file.size || basename(file.path) !== basename(path)))
+      launched.file = new GrowingFile(path);
+    const lines: Line[] = [];
+    await launched.file.readOn(
+      () => lines.splice(0),
+      (more) => lines.push(...more.filter(({ text }) => TELLS.test(text))),
+    );
+    for (const { text } of lines) {
+      const record = recordOf(parseJson(text));
+      // A fork begins with a copy of the other conversation.
+      if (!(Date.parse(textOf(record.timestamp) ?? "") >= launched.since)) continue;
+      const about = { session_id: record.sessionId, transcript_path: path, cwd: record.cwd };
+      for (const payload of toldBy(record, about, launched)) {
+        // The first hook calls before the model is asked.
+        if (all.get(agentId) !== launched) return;
+        await tell(agentId, launched.token, { ...about, ...payload }).catch((error) => console.error("hooks:", error));
+      }
+    }
+  }
+
+  const timer = setInterval(() => {
+    for (const [agentId, launched] of all) {
+      if (launched.reading || !isRunning(agentId, launched.token)) continue;
+      launched.reading = true;
+      look(agentId, launched)
+        // It may not be there yet, or not readable now.
+        .catch(() => {})
+        .finally(() => {
+          launched.reading = false;
+        });
+    }
+  }, LOOK_MS).unref();
+
+  return {
+    begins(agentId, token, conversation) {
+      const file = new GrowingFile(conversation());
+      const since = Date.now();
+      // What stands there by now was told by the program before.
+      file.look();
+      file.offset = file.size;
+      all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
+    },
+    called(agentId, isHook) {
+      const launched = all.get(agentId);
+      if (isHook) all.delete(agentId);
+      else if (launched) launched.namesSession = true;
+    },
+    sessionOf(agentId, sessionId) {
+      const launched = all.get(agentId);
+      if (!launched || launched.namesSession || !sessionId) return undefined;
+      const known = launched.conversation();
+      const file = join(dirname(known), `${sessionId}.jsonl`);
+      return file === known ? undefined : { session_id: sessionId, transcript_path: file };
+    },
+    close: () => clearInterval(timer),
+  };
+}
+
+/** One record of the conversation as the hooks that it stands for. */
+function toldBy(record: Json, about: Json, launched: Launched): Json[] {
+  if (record.isSidechain === true) return [];
+  const message = recordOf(record.message);
+  switch (record.type) {
+    case "api-request":
+      return record.querySource === "repl_main_thread" ? [{ hook_event_name: "UserPromptSubmit" }] : [];
+    case "system":
+      return [{ hook_event_name: "PostCompact", trigger: recordOf(record.compactMetadata).trigger }];
+    case "user":
+      return blocksOf(message.content).flatMap((block): Json[] => {
+        const call = launched.calls.get(String(block.tool_use_id));
+        if (!call) return [];
+        launched.calls.delete(String(block.tool_use_id));
+        if (block.is_error !== true)
+          return [{ ...call, hook_event_name: "PostToolUse", tool_response: record.toolUseResult }];
+        return [{ ...call, hook_event_name: "PostToolUseFailure", error: textsOf(block.content).join("\n") }];
+      });
+    case "assistant": {
+      if (record.isApiErrorMessage === true) return [{ hook_event_name: "StopFailure", error: record.error }];
+      const calls = blocksOf(message.content).flatMap((block): Json[] =>
+        block.type === "tool_use" ? [callOf(block, about, launched)] : [],
+      );
+      // Each part of a message stands in a record of its own.
+      const [reason, id] = [wordOf(message.stop_reason), textOf(message.id)];
+      if (!reason || GOES_ON.has(reason) || launched.end === id) return calls;
+      launched.end = id;
+      return [...calls, { hook_event_name: "Stop" }];
+    }
+    default:
+      return [];
+  }
+}
+
+function callOf({ id, name, input }: Json, about: Json, launched: Launched): Json {
+  const file = textOf(recordOf(input).file_path);
+  if (file && isPlan(file, configFolderOf(about))) launched.plan = file;
+  const plan = name === "ExitPlanMode" && launched.plan && { plan: readText(launched.plan) };
+  const call = { tool_name: name, tool_input: { ...recordOf(input), ...plan }, tool_use_id: id };
+  launched.calls.set(String(id), call);
+  return { ...call, hook_event_name: "PreToolUse" };
+}
+
+function readText(file: string): string {
+  try {
+    return readFileSync(file, "utf8");
+  } catch {
+    return "";
+  }
+}
