@@ -44,6 +44,11 @@ test.each([
   ["code alone", "<p>a</p><pre><code>if (x) {\n  ⟦y();\n}⟧\n</code><button>Copy</button></pre>", "y();\n}"],
   ["a whole code block", "<pre><button>Copy</button><code>a\n  b\n</code></pre>", "a\n  b"],
   [
+    "the last code of a piece of a long reply",
+    "<div><p>a</p><pre><code>⟦b\n  c\n</code></pre></div><div><p>⟧d</p></div>",
+    "b\n  c",
+  ],
+  [
     "lines of a change",
     '<pre><span><i aria-hidden="true">-</i>⟦  a\n</span><span><i aria-hidden="true">+</i>    b⟧\n</span></pre>',
     "  a\n    b",

@@ -350,6 +350,14 @@ test("house rules follow what another window saves, and what is typed goes on fr
   expect((await asked("prefs:set")).at(-1)).toEqual([{ houseRules: "Small steps. Plain words. Tests." }]);
 });
 
+test("the notes of all agents are looked up again when one of them adds some", async () => {
+  page = await stage.open("subagents/memory");
+  await page.getByRole("textbox", { name: "Add a note" }).waitFor();
+  const before = (await asked("memory:list")).length;
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("memory"));
+  await expect.poll(async () => (await asked("memory:list")).length).toBe(before + 1);
+});
+
 test("a profile is made, then chosen for the project, whose login the bar shows", async () => {
   page = await stage.open("settings/no-identity");
   const form = page.getByRole("form", { name: "Identity profile" });

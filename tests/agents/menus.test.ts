@@ -64,6 +64,24 @@ describe("prompts", () => {
     expect(told.slice(told.indexOf("permission"))).toEqual(["permission", "permission", "idle"]);
   });
 
+  test("a question stays open while its program draws itself anew: the person may be writing their answer", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const rows = ["─".repeat(80), "  Ask · Colour", "", "  Which colour?", "  ❯ 1. Red", "    2. Blue", ""];
+    const question = [...rows, "  ↑/↓ to navigate · enter to select · esc to cancel"].join("\n");
+    program.screen(question);
+    await office.until(() => office.of("question-menu").length === 1);
+    program.screen(`half a picture\n${"─".repeat(80)}\n${"─".repeat(60)}`);
+    await office.until(async () => (await office.screen(id)).includes("half a picture"));
+    program.screen(question);
+    await office.until(async () => (await office.screen(id)).includes("Which colour?"));
+    program.box();
+    await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+    expect(office.of("question-menu").map(([, open]) => open)).toEqual([true, false]);
+  });
+
   test("an agent that began to work behind one menu goes on with that behind the next", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

@@ -64,6 +64,8 @@ export const pushes = {
   "damaged-file": push("onDamagedFile", type<() => void>),
   saving: push("onSaving", type<(trouble: string) => void>),
   storage: push("onStorage", type<() => void>),
+  // What agents know together; in whichever project.
+  memory: push("onMemory", type<() => void>),
   workflows: push("onWorkflows", type<() => void>),
   landing: push("onLanding", type<() => void>),
   receipt: push("onReceipt", type<(id: string, text: string, at: number) => void>),

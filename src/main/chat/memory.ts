@@ -79,12 +79,19 @@ export function recall(notes: readonly MemoryNote[], query: string, limit = 10):
 export type ProjectMemory = ReturnType<typeof projectMemory>;
 
 /** The notes of all projects; each is named by its folder. */
-export function projectMemory(home: string) {
+export function projectMemory(home: string, onChange: () => void) {
   const fileOf = (project: string) => join(home, "memory", `${slug(project)}.json`);
   return {
     all: (project: string) => loadMemory(fileOf(project)),
-    remember: (project: string, text: string, by: string) => remember(fileOf(project), text, by),
-    forget: (project: string, id: string) => forget(fileOf(project), id),
+    remember(project: string, text: string, by: string): MemoryNote {
+      const note = remember(fileOf(project), text, by);
+      onChange();
+      return note;
+    },
+    forget(project: string, id: string): void {
+      forget(fileOf(project), id);
+      onChange();
+    },
     recall: (project: string, query: string) => recall(loadMemory(fileOf(project)), query),
   };
 }

@@ -21,7 +21,7 @@ export function startChats(app: Frame & { records: Records; services: Services }
   services.addToLaunch(() => ({ folders: [attachmentsFolder(home)] }));
   services.addToPrompt((_, prompt) => originalsIn(prompt, attachmentsFolder(home)));
   services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
-  const memory = projectMemory(home);
+  const memory = projectMemory(home, () => push("memory"));
   const unsent = createUnsent({
     file: join(home, "unsent.json"),
     isOpen: (window) => windows.withId(window) !== undefined,

@@ -278,7 +278,11 @@ describe("a conflict", () => {
     const own = newRepo();
     own.commit("base", { a: "a" });
     own.git("checkout", "-q", "-b", "other");
-    own.commit("theirs", { a: "theirs", "neu ü": "new" });
+    own.commit("theirs", {
+      a: "theirs",
+      "neu ü": "new",
+      ...Object.fromEntries([..."bcdefg"].map((name) => [name, name])),
+    });
     own.git("checkout", "-q", "main");
     own.commit("mine", { a: "mine" });
     expect(() => own.git("merge", "-q", "other")).toThrow();
@@ -288,6 +292,10 @@ describe("a conflict", () => {
     await ask("code:stage", "kim", ["a", "notes"]);
     await expect(ask("code:unstage", "kim", ["neu ü", "notes"])).rejects.toThrow(/^neu ü: the merge that is under way/);
     await expect(ask("code:discard", "kim", "neu ü")).rejects.toThrow(/^neu ü: the merge that is under way/);
+    // All at once may be hundreds.
+    await expect(ask("code:unstage", "kim", [..."abcdefg"])).rejects.toThrow(
+      /^a, b, c, d, e and 2 more: the merge that/,
+    );
     await ask("code:unstage", "kim", ["notes"]);
     await ask("code:commit-staged", "kim", "settled");
     expect(own.git("diff", "--name-only", "other", "HEAD")).toBe("a\n");

@@ -2,6 +2,7 @@ import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { gitBytes, pieces, raw } from "./git";
+import { named } from "./lists";
 import { isText, MAX_FILE, readBytes } from "./paths";
 import { mergedCommit } from "./repository";
 
@@ -18,8 +19,9 @@ export async function refuseLeavingOut(cwd: string, paths: readonly string[]): P
   const since = ["diff", "--name-only", "-z", "--no-renames", "--relative", `HEAD...${merged}`, "--"];
   // Two histories without a common beginning have no such list.
   const brought = new Set(pieces(await raw(cwd, ...since).catch(() => "")));
-  const left = paths.filter((path) => brought.has(path)).join(", ");
-  if (left) throw new Refusal(`${left}: the merge that is under way brings this, so it is committed with it.`);
+  const left = paths.filter((path) => brought.has(path));
+  if (left.length === 0) return;
+  throw new Refusal(`${named(left)}: the merge that is under way brings this, so it is committed with it.`);
 }
 
 interface Conflict {
@@ -58,11 +60,11 @@ export function refuseTorn(found: Conflict[]): void {
   const torn = found.filter(({ state }) => state === "torn").map(({ path }) => path);
   if (torn.length === 0) return;
   const hold = torn.length === 1 ? "holds" : "hold";
-  throw new Refusal(`${torn.join(", ")} still ${hold} conflict markers: settle the conflict before you commit it.`);
+  throw new Refusal(`${named(torn)} still ${hold} conflict markers: settle the conflict before you commit it.`);
 }
 
 export function refuseOpen(found: Conflict[]): void {
   if (found.length === 0) return;
-  const paths = found.map(({ path }) => path).join(", ");
-  throw new Refusal(`${paths}: the conflict is not settled. Stage what is to stay as it is now.`);
+  const paths = found.map(({ path }) => path);
+  throw new Refusal(`${named(paths)}: the conflict is not settled. Stage what is to stay as it is now.`);
 }

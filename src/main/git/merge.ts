@@ -9,6 +9,7 @@ import { unrelatedMessage } from "./changes";
 import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
+import { named } from "./lists";
 import { notWork } from "./notWork";
 import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
@@ -157,16 +158,18 @@ async function mergeNow(
   if (!(await takesMerges(repo))) throw uncommitted;
   const merged = await incoming(top, from);
   if (merged.conflicts.length) throw new Refusal(inConflict(merged.conflicts, base));
+  // As after a squashed merge that was there before the app could say so: git has nothing to commit then.
+  if (options.squash && !merged.files.length) return from;
   if (await meetsSaved(top, merged)) throw uncommitted;
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {
     throw new Refusal(
-      `Merging ${branch} would write over what git ignores in ${repo}: ${some(files)}. Move it away first.`,
+      `Merging ${branch} would write over what git ignores in ${repo}: ${named(files)}. Move it away first.`,
     );
   }
   if (repositories.length) {
     throw new Refusal(
-      `Merging ${branch} would replace a repository inside ${repo}: ${some(repositories)}. Move what is in it away first.`,
+      `Merging ${branch} would replace a repository inside ${repo}: ${named(repositories)}. Move what is in it away first.`,
     );
   }
   const failure = await attempt(top, { branch, from }, merged, note, options);
@@ -182,7 +185,7 @@ async function mergeNow(
   const edited = (await ownWork(repo)).map((line) => line.slice("?? ".length));
   const notes = [
     edits && "What was edited in the merged files meanwhile is in git's stash.",
-    edited.length && `What was edited meanwhile stands as it is: ${some(edited)}.`,
+    edited.length && `What was edited meanwhile stands as it is: ${named(edited)}.`,
   ].filter(Boolean);
   throw new Refusal(notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(" ") : why);
 }
@@ -281,6 +284,3 @@ function hasBegun(failure: unknown, own: boolean): boolean {
   if (/^error: (?:Unable to write index|.* would be overwritten by merge)/m.test(failure.stderr)) return false;
   return own || failure.code === 1;
 }
-
-const some = (paths: string[]): string =>
-  paths.length > 5 ? `${paths.slice(0, 5).join(", ")} and ${paths.length - 5} more` : paths.join(", ");

@@ -3,7 +3,7 @@ import { isRecord } from "../../shared/clean";
 import type { Unsent } from "../../shared/unsent";
 import { onHalfMade } from "../prompts/useHalfMade";
 import { qm } from "../ui/qm";
-import { type Box, messageOf, type Parts } from "./composer/box";
+import { type Box, isEmpty, messageOf, type Parts } from "./composer/box";
 
 /** So little of what was typed may be lost. */
 const KEEP_MS = 500;
@@ -27,7 +27,6 @@ const besides = (agentId: string) =>
 /** What was last kept of those. */
 const keptBesides = new Map<string, string>();
 
-const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quotes.length && !attachments.length;
 /** A picture's preview goes with the page. */
 const lasting = (parts: Parts): Parts => ({
   ...parts,

@@ -22,7 +22,11 @@ export function MemoryView({ agentId }: { agentId: string }) {
   const [noLog, setNoLog] = useState(false);
 
   const load = useCallback(() => qm.memoryList(agentId).then(setNotes, () => setNotes([])), [agentId]);
-  useEffect(() => void load(), [load]);
+  useEffect(() => {
+    void load();
+    // Agents add notes, and so does the person in another window.
+    return qm.onMemory(load);
+  }, [load]);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
@@ -35,11 +39,6 @@ export function MemoryView({ agentId }: { agentId: string }) {
     }
     setText("");
     setError("");
-    await load();
-  };
-  const forget = async (id: string) => {
-    await run(() => qm.memoryForget(agentId, id));
-    await load();
   };
 
   // The chosen writer's last note may have gone.
@@ -93,7 +92,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
               type="button"
               className="btn small quiet"
               aria-label={`Forget: ${text.slice(0, 40)}`}
-              onClick={() => forget(id)}
+              onClick={() => run(() => qm.memoryForget(agentId, id))}
             >
               Forget
             </button>

@@ -136,13 +136,21 @@ function insideTyped({ commonAncestorContainer: common }: Range): boolean {
   return (isElement(common) ? common : common.parentElement)?.closest(AS_TYPED) != null;
 }
 
+/** The code block, when there is nothing else. */
+function codeIn(contents: Node): Node | undefined {
+  const [only, ...more] = childrenOf(contents).filter((node) => node.nodeName === "PRE" || node.textContent?.trim());
+  if (!only || more.length) return undefined;
+  // Long replies stand in pieces.
+  return only.nodeName === "DIV" ? codeIn(only) : only.nodeName === "PRE" ? only : undefined;
+}
+
 /** The text that a copy of these ranges puts on the clipboard. */
 function selectionText(ranges: readonly Range[]): string {
   if (ranges.every(insideTyped)) return ranges.map((range) => codeOf(range.cloneContents())).join("\n");
   const contents = document.createDocumentFragment();
   for (const range of ranges) contents.append(range.cloneContents());
-  const filled = childrenOf(contents).filter((node) => node.nodeName === "PRE" || node.textContent?.trim());
-  if (filled.length === 1 && filled[0]!.nodeName === "PRE") return codeOf(filled[0]!);
+  const code = codeIn(contents);
+  if (code) return codeOf(code);
   return childrenOf(contents).some(isBlock) ? toMarkdown(contents) : wordsOf(contents);
 }
 

@@ -12,6 +12,7 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { takeRefusedBack } from "../talk/refused";
+import { isHalfDrawn } from "../talk/typing";
 
 /** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
@@ -131,8 +132,12 @@ export function createWatch(
       });
   }
 
+  /** The person may be writing their answer to what was open before the program drew itself anew. */
+  const stillOpen = <Open>(screen: Screen, ui: AgentProvider["screen"], open: Open): Open | undefined =>
+    isHalfDrawn(screen, ui) ? open : undefined;
+
   function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const asks = ui.parseAsk(screen) !== null;
+    const asks = ui.parseAsk(screen) !== null || stillOpen(screen, ui, stint.prompts.question) === true;
     if (asks === stint.prompts.question) return;
     stint.prompts.question = asks;
     push("question-menu", agent.record.id, asks);
@@ -140,7 +145,7 @@ export function createWatch(
   }
 
   function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const options = ui.planMenu(screen)?.options;
+    const options = ui.planMenu(screen)?.options ?? stillOpen(screen, ui, stint.prompts.plan);
     if (options?.join("\n") === stint.prompts.plan?.join("\n")) return;
     stint.prompts.plan = options;
     tellPlan(agent, options);

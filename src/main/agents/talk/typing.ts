@@ -4,6 +4,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
+import type { Screen } from "../../providers/screen";
 import type { Interrupt, Stint } from "../program/stint";
 
 /**
@@ -109,6 +110,13 @@ export function closeAside({ btw }: Stint, io: ScreenIo, { screen: ui, keys }: D
 const heldUp = (io: ScreenIo, ui: Driven["screen"]): Typed =>
   ui.anyMenu(io.screen()) && !ui.btwOverlay(io.screen()) ? "menu" : "later";
 
+/**
+ * Between two pictures of a program's, above all when its terminal gets another size, there is neither its box nor the menu
+ * that takes its place: a prompt that stood there may stand there still.
+ */
+export const isHalfDrawn = (screen: Screen, ui: Driven["screen"]): boolean =>
+  !ui.inputReady(screen) && !ui.anyMenu(screen);
+
 /** It asks a side question. */
 export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
 
@@ -141,12 +149,11 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
-  // Between two pictures of the program's there is neither its box nor the menu that takes its place.
-  const isBetween = () => !stint.over && !ui.inputReady(stint.screen()) && !ui.anyMenu(stint.screen());
   for (let enters = 1; ; enters++) {
     // Whoever comes next, the program's end too, should find a box that has let go of this text.
     for (let waited = 0; waited < LET_GO_MS; waited += LOOK_MS) {
-      for (let drawing = 0; isBetween() && drawing < DRAWN_MS; drawing += SOON_MS) await pause(SOON_MS);
+      for (let drawing = 0; !stint.over && isHalfDrawn(stint.screen(), ui) && drawing < DRAWN_MS; drawing += SOON_MS)
+        await pause(SOON_MS);
       if (!stands()) {
         if (isAside(text)) await asideOpens(stint, ui);
         if (!(await metMenu(stint, ui, text))) return "typed";

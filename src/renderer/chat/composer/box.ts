@@ -195,8 +195,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     clear,
     take() {
       const taken = parts();
-      const { words, quotes, attachments } = taken;
-      if (!words && !quotes.length && !attachments.length) return undefined;
+      const { words } = taken;
+      if (isEmpty(taken)) return undefined;
       for (const { preview } of last?.attachments ?? []) if (preview) release(preview);
       last = taken;
       clear();
