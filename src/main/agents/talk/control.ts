@@ -33,6 +33,8 @@ export interface Control {
   interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
+  /** Stops the subagents of its own program. */
+  stopAgents(agent: Agent): Promise<void>;
   /** Takes the queued messages back; false when there was nothing to take. */
   unqueue(agent: Agent): Promise<boolean>;
   cycleMode(agent: Agent): Promise<void>;
@@ -148,6 +150,9 @@ export function createControl(
       }
       if (giveBack)
         stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+    },
+    async stopAgents({ stint, record }) {
+      await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
     async unqueue({ stint, record }) {
       const { screen: ui, keys } = providerOf(record);
