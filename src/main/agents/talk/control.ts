@@ -37,6 +37,8 @@ export interface Control {
   interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
+  /** Stops the subagents of its own program. */
+  stopAgents(agent: Agent): Promise<void>;
   /** Takes back what waits in the program's queue, and gives it; an empty text is one that it keeps no words of. */
   unqueue(agent: Agent): Promise<string[]>;
   cycleMode(agent: Agent): Promise<void>;
@@ -150,6 +152,9 @@ export function createControl(
       }
       if (giveBack)
         stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+    },
+    async stopAgents({ stint, record }) {
+      await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
     async unqueue({ stint, record }) {
       const provider = providerOf(record);

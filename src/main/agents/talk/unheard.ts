@@ -44,8 +44,13 @@ export interface Unheard {
 export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
   const words = (text: string) => unspaced(unwrapPasted(text));
   const its = words(message);
-  // An answer may well hold a short one, too.
-  const isSaid = (item: ChatItem) => item.kind !== "assistant" && "text" in item && words(item.text).includes(its);
+  const isSaid = (item: ChatItem) => {
+    if (item.kind === "shell") return words(`!${item.command}`) === its;
+    // An answer may well hold a short one, too.
+    if (item.kind === "assistant" || !("text" in item)) return false;
+    // The queue keeps shell commands without their mark.
+    return words(item.text).includes(its) || (item.kind === "queue" && `!${words(item.text)}` === its);
+  };
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 

@@ -3,6 +3,7 @@ import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
+import { anyMenu } from "./menus";
 import { until } from "./press";
 import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
@@ -12,6 +13,8 @@ const CHANGE_MS = 400;
 const MAX_MOVES = 40;
 const MOVE_MS = 500;
 const TO_END = "\x05";
+const AFTER_ESC_MS = 300;
+const CONFIRM_MS = 1_500;
 
 /** The cursor stands before the first letter of the box. */
 function atStart(screen: Screen): boolean {
@@ -58,4 +61,14 @@ export async function toMainBox(io: ScreenIo): Promise<boolean> {
     await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
   }
   return false;
+}
+
+/** The program asks for the same keys once more before it stops its subagents. */
+export async function stopAgents(io: ScreenIo): Promise<void> {
+  const { stopAgents: keys } = await io.bound();
+  // Right behind an Esc they would be other keys.
+  await io.sleep(AFTER_ESC_MS);
+  if (anyMenu(io.screen())) return;
+  io.write(keys);
+  if (await until(io, ({ text }) => /again to stop background agents/i.test(text), CONFIRM_MS)) io.write(keys);
 }
