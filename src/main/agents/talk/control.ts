@@ -171,6 +171,8 @@ export function createControl(
           // A prompt that came up meanwhile gets none.
           if (!key) return;
           since ??= { at: Date.now(), bytes: transcript.length(record) };
+          // What the key brings into the box wasn't refused.
+          stint.said = undefined;
           // What was queued stands in the box now.
           if (key !== keys.clearInput) io.write(key);
           // Behind the messages shell commands may wait, and are taken apart.
