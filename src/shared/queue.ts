@@ -3,6 +3,9 @@ import type { QueueItem } from "./chat";
 /** What an agent is told whose turn was cut off, to go on with it. */
 export const GO_ON = "continue";
 
+/** For the program itself, or a shell. A message that begins with a path is for the agent. */
+export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.test(text);
+
 /** Further apart two lines never change places: then the clock was set. */
 const SWAPPED_MS = 10_000;
 

@@ -2,6 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
+import { isCommand } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
@@ -136,7 +137,6 @@ export function createChat(
   function stopFor(agent: Agent, what: TypedText, giveBack: GiveBack): (typed: boolean) => void {
     const along: string[] = [];
     // A command would take what stands behind it for its own words.
-    const isCommand = (text: string) => /^[/!]/.test(text);
     let open = !isCommand(what.text);
     control.interrupt(agent, (texts, known) => {
       if (!open || !known || texts.some(isCommand)) return giveBack(texts, "stop");

@@ -1,6 +1,7 @@
 // How a text gets into an agent's input box, and nowhere else.
 
 import { setTimeout as pause } from "node:timers/promises";
+import { isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
@@ -188,7 +189,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
 async function metMenu(stint: Stint, ui: Driven["screen"], text: string): Promise<boolean> {
   const tells = stint.heardAt > 0 || stint.submitted.length === 1;
   const isCovered = () => ui.anyMenu(stint.screen());
-  if (!tells || /^[/!]/.test(text) || !isCovered()) return false;
+  if (!tells || isCommand(text) || !isCovered()) return false;
   const isOpen = () => !stint.over && !stint.interrupt && stint.heardAt < stint.submittedAt;
   for (let waited = 0; isOpen() && isCovered() && waited < HEARD_MS; waited += LOOK_MS) await pause(LOOK_MS);
   return isOpen();

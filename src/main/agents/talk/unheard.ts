@@ -3,7 +3,7 @@
 
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
-import { GO_ON } from "../../../shared/queue";
+import { GO_ON, isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -67,7 +67,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   /** What a program was told right before it broke down, and had no time to record. */
   async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
     const last = submitted.at(-1);
-    if (stopping || !last || /^[/!]/.test(last) || steadyNow() - submittedAt > RECORD_MS) return [];
+    if (stopping || !last || isCommand(last) || steadyNow() - submittedAt > RECORD_MS) return [];
     const items = await providerOf(record).transcript.readAll(record);
     return isIn(items, last, onTheClock(submittedAt)) ? [] : [last];
   }

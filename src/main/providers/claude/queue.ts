@@ -2,7 +2,7 @@
 // begins a turn that no hook tells of, or goes into the running one: only the conversation says which.
 import { setTimeout as pause } from "node:timers/promises";
 import type { QueueItem } from "../../../shared/chat";
-import { asHappened, changeQueue } from "../../../shared/queue";
+import { asHappened, changeQueue, isCommand } from "../../../shared/queue";
 import { steadyNow } from "../../base/clock";
 import { GrowingFile, type Line } from "../../base/growingFile";
 import { type Json, parseJson, recordOf, wordOf } from "./json";
@@ -10,8 +10,6 @@ import { itemsOf } from "./transcript/parse";
 
 /** The program writes its lines that much late. */
 export const LATE_MS = 250;
-/** One that is done on the spot begins no turn, and any other reports its own. */
-const COMMAND = /^\/[\w:-]+(?:\s|$)/;
 
 interface Talk {
   /** Of the program's launch: its queue ends with it. */
@@ -114,7 +112,8 @@ export function createQueues(): Queues {
         // Nothing can be read there: then nothing is known to wait.
         return false;
       }
-      return queueOf(talk).some((text) => !COMMAND.test(text));
+      // A command that is done on the spot begins no turn, and any other reports its own.
+      return queueOf(talk).some((text) => !isCommand(text));
     },
   };
 }

@@ -17,7 +17,7 @@ test.each([
   ["not what went into the running turn", ["+a", "+b", "xb"], ["a"]],
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
   ["a shell command that stayed when the messages were taken back", ["+a", "+ls", "+b", "^a", "^b"], ["!ls"]],
-  ["what was taken out and cut off before its turn began", ["+a", "+/exit", "+b", "-", "-"], ["a", "b"]],
+  ["what was taken out and cut off before its turn began", ["+/a/b is", "+/exit", "+b", "-", "-"], ["/a/b is", "b"]],
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
   ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],

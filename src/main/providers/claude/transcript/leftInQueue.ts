@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AgentRecord } from "../../../../shared/agents";
 import type { QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
-import { asHappened, changeQueue } from "../../../../shared/queue";
+import { asHappened, changeQueue, isCommand } from "../../../../shared/queue";
 import { unspaced } from "../../../../shared/words";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import type { QueueStart } from "../../provider";
@@ -87,6 +87,6 @@ export async function leftInQueue(file: string, since: QueueStart, commands: She
   }
   const asSaid = withMark(shellLines);
   // A command leaves no word in the conversation before it is done: said again, it could be done twice.
-  const cut = taken.map(asSaid).filter((text) => !/^[/!]/.test(text));
+  const cut = taken.map(asSaid).filter((text) => !isCommand(text));
   return [...cut, ...queue.map(asSaid)].filter((text) => text !== NOTICE);
 }
