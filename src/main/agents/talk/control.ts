@@ -130,8 +130,11 @@ export function createControl(
           // Of a long text the box shows only the end.
           const open = fits.length > 1 ? await unanswered(agent) : [];
           const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
+          // Something else was said between them.
+          const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
+          const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? fits.at(-1) ?? (stint.draft ? [] : last);
+          const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
