@@ -16,7 +16,7 @@ const BEGUN_BYTES = 200_000;
 /** One that was killed at once leaves a file without a message: the program finds no conversation there. */
 function hasBegun(file: string): boolean {
   const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-  return size > BEGUN_BYTES || (size > 0 && readFileSync(file, "utf8").includes('"uuid":'));
+  return size > BEGUN_BYTES || (size > 0 && /"type": ?"(?:user|assistant)"/.test(readFileSync(file, "utf8")));
 }
 
 export function createClaudeTranscript(): TranscriptReader {
