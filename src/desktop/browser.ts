@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
-import { endWithUs } from "./endWithUs";
+import { endsWithUs } from "./endsWithUs";
 import { findBrowser } from "./find";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
@@ -139,14 +139,17 @@ function killWhole(child: ChildProcess): void {
 /** Starts it at the end of a debugging pipe, with which it ends: so it never outlives this process. */
 async function launch(program: string, args: string[], signal?: AbortSignal): Promise<RunningBrowser> {
   signal?.throwIfAborted();
-  // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
-  const child = spawn(program, ["--remote-debugging-pipe", ...args], {
-    env: namesReadable(process.env),
-    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-    detached: true,
-  });
   // One with a busy page doesn't always notice that its pipe was closed. It gets time to save what it keeps.
-  endWithUs(child, CLOSE_MS);
+  const child = endsWithUs(
+    () =>
+      // A group of its own: Ctrl+C in the terminal that the app runs in is for the app, which then closes the browser.
+      spawn(program, ["--remote-debugging-pipe", ...args], {
+        env: namesReadable(process.env),
+        stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+        detached: true,
+      }),
+    CLOSE_MS,
+  );
   signal?.addEventListener("abort", () => killWhole(child));
   const said = lastWords(child);
   const connection = connectPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);

@@ -22,7 +22,8 @@ const equal = (one: string, other: string) => one === other;
 export function changeQueue(queue: string[], { op, text }: QueueItem, isSame = equal): string[] {
   if (op === "dequeue") return queue.splice(0, 1);
   if (op === "enqueue") queue.push(text);
-  else if (op === "popAll") queue.length = 0;
+  // A line for each: shell commands stay when messages are taken back.
+  else if (op === "popAll" && !text && !queue.includes("")) queue.length = 0;
   else {
     const known = queue.findIndex((one) => isSame(one, text));
     // It may have been queued without its words.

@@ -66,7 +66,10 @@ describe("what waits in a program's queue when that ends", () => {
     program.exit(1);
     await office.until(() => office.agents.byId(id)?.unheard?.length === 2);
     expect(office.of("chat-reset").at(-1)?.[0]).toBe(id);
-    expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([true, false]);
+    expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([
+      ["then\nthis", "!ls"],
+      [],
+    ]);
     await office.ask("wake-agent", id);
     await ready(id);
     await office.ask("chat:send", id, "new");
@@ -258,7 +261,7 @@ describe("what the person says", () => {
     await program.until(({ prompts }) => prompts.length === 1);
     // Taken back, it is no part of the turn.
     await say("build it in red");
-    expect(await office.ask("chat:unqueue", id)).toBe(true);
+    expect(await office.ask("chat:unqueue", id)).toEqual(["build it in red"]);
     await say("in blue", true);
     await program.until(({ prompts }) => prompts.length === 2);
     expect([program.prompts[1], office.of("composer-prefill")]).toEqual(["build it\nin blue", []]);
@@ -384,8 +387,8 @@ describe("what the person says", () => {
     await program.until(({ prompts }) => prompts.length === 1);
     await office.ask("chat:send", id, "also this");
     await office.ask("chat:send", id, "and that");
-    expect(await office.ask("chat:unqueue", id)).toBe(true);
-    expect(await office.ask("chat:unqueue", id)).toBe(false);
+    expect(await office.ask("chat:unqueue", id)).toEqual(["also this", "and that"]);
+    expect(await office.ask("chat:unqueue", id)).toEqual([]);
     program.done();
     await pause(200);
     expect(program.prompts).toEqual(["work"]);
@@ -404,7 +407,7 @@ describe("what the person says", () => {
     await program.until(({ keys }) => keys.at(-1)?.data === "\x1b[A");
     void program.choose(["Do you want to proceed?"], ["Yes", "No"]);
     program.box();
-    expect(await taken).toBe(false);
+    expect(await taken).toEqual([]);
   });
 
   test("a mail waits for the person's draft in the terminal", async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
@@ -163,15 +163,31 @@ describe("removing", () => {
     rmSync(join(half.path, ".git"));
     const kept = await createWorktree({ ...at, name: "kept" });
     await office.ask("add-agent", repo.dir, {}, "kept", undefined, "reuse");
+    // Another home's agent may have got the name since.
+    const { path: seen } = await createWorktree({ ...at, name: "seen" });
+    gitIn(seen, "commit", "--allow-empty", "-m", "work");
 
     await office.agents.tidy();
     expect((await office.ask("list-agents")).map(({ name }) => name)).toEqual(["bob", "kept"]);
     expect([existsSync(join(bob!.cwd, "new.txt")), existsSync(kept.path), branches()]).toEqual([
       true,
       true,
-      ["main", "qm/bob", "qm/kept"],
+      ["main", "qm/bob", "qm/kept", "qm/seen"],
     ]);
     expect(readdirSync(dirname(bob!.cwd)).sort()).toEqual(["bob", "kept"]);
+  });
+
+  test("isn't gone on with once somebody may have worked there again", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    office.agents.byId(bob.id)!.removing = { merged: true };
+    // On a disk that comes later.
+    renameSync(repo.dir, `${repo.dir} away`);
+    await office.agents.tidy();
+    renameSync(`${repo.dir} away`, repo.dir);
+    rmSync(join(bob.cwd, "a.txt"));
+    writeFileSync(join(bob.cwd, "b.txt"), "written instead");
+    await office.agents.tidy();
+    expect([existsSync(join(bob.cwd, "b.txt")), branches()]).toEqual([true, ["main", "qm/bob"]]);
   });
 
   test("takes the subagents along, and leaves a folder that others work in", async () => {

@@ -135,7 +135,8 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
   await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 1);
   await send("say queued one\nwith a second line");
   await send("say queued two");
-  expect(await app.ask((qm, id) => qm.chatUnqueue(id), id)).toBe(true);
+  const taken = ["say queued one\nwith a second line", "say queued two"];
+  expect(await app.ask((qm, id) => qm.chatUnqueue(id), id)).toEqual(taken);
   await atRest();
 
   await send("wait 60000");

@@ -1,5 +1,5 @@
 // The agents' domain and the real program as people have it: with their own settings, and with what goes wrong.
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
@@ -152,6 +152,40 @@ test.each<[string, Person]>([
   await hears("wait 60000");
   await office.ask("chat:interrupt", id, "wait 60000");
   await office.until(() => office.of("composer-prefill").at(-1)?.[1] === "wait 60000", 3_000);
+});
+
+test("a rewind that is stopped at its confirmation leaves nothing open", async () => {
+  await hire();
+  await say("say one");
+  await office.ask("rewind-to", id, "say one");
+  await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Rewind");
+  await office.ask("chat:interrupt", id);
+  await office.until(async () => (await office.screen(id)).includes("accept edits on"));
+  await say("say next");
+});
+
+test("a long shell command runs, and what is said behind one that stands in the terminal is said", async () => {
+  await hire();
+  await send(`!${["a", "b", "c", "d", "e"].map((name) => `touch ${name}.txt`).join("\n")}`);
+  await office.until(() => existsSync(join(office.project, "e.txt")));
+  await press("!", "touch never.txt");
+  await say("say next");
+  await press("!");
+  await say("say more");
+});
+
+test("an agent whose program was killed before it wrote down a message starts all the same", async () => {
+  await hire();
+  await office.ask("agent:sleep", id);
+  await office.until(() => !office.agents.running().includes(id));
+  const { cwd, sessionId } = office.agents.byId(id)!;
+  const folder = join(root, ".claude", "projects", cwd.replace(/[^a-zA-Z0-9]/g, "-"));
+  mkdirSync(folder, { recursive: true });
+  const line = { type: "queue-operation", operation: "enqueue", timestamp: new Date().toISOString(), sessionId };
+  writeFileSync(join(folder, `${sessionId}.jsonl`), `${JSON.stringify(line)}\n`);
+  await office.ask("wake-agent", id);
+  await office.ready(id);
+  await say("say one");
 });
 
 test("where hooks are switched off for the person's own, the conversation tells what the agent does and asks", async () => {

@@ -106,6 +106,15 @@ test("a restarted app knows who answered, who failed, and who was still at work"
   expect(last.sort()).toEqual(["", expect.stringContaining("no such model")]);
 });
 
+test("one of the program's own, which works on while the agent rests, is stopped with all others", async () => {
+  const task = { subagent_type: "general-purpose", description: "Count the doors", prompt: "wait 90000\nsay Late" };
+  await say(steps(`call Agent ${JSON.stringify(task)}`, "say It counts."));
+  const counting = async () => (await subagents()).find(({ description }) => description === task.description);
+  await expect.poll(counting, LONG).toMatchObject({ done: false, stopped: false });
+  await app.ask(async (qm, id) => Promise.all([qm.chatInterrupt(id), qm.stopSubagents(id)]), id);
+  await expect.poll(counting, { timeout: 20_000 }).toMatchObject({ done: false, stopped: true });
+});
+
 test("a branch is handed to an agent that is hired for it", async () => {
   const hired = await app.ask((qm, id) => qm.sendHandoff(id, { hire: "claude" }, "continue", "Mind the tax"), id);
   const told = () =>

@@ -23,7 +23,8 @@ export const chat = {
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),
   "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string) => void>),
-  "chat:unqueue": ask("chatUnqueue", type<(id: string) => boolean>),
+  /** Takes back what waits to be heard, and gives it. */
+  "chat:unqueue": ask("chatUnqueue", type<(id: string) => string[]>),
   "rewind-to": ask("rewindTo", type<(id: string, text: string, message?: string) => void>),
   /** `read` is the key of the prompt that the answer is for. */
   "menu:answer": ask("answerMenu", type<(id: string, i: number, read?: string) => void>),

@@ -78,6 +78,8 @@ export interface Agents {
   renew(id: string): Promise<void>;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
+  /** Stops the subagents of an agent's own program. */
+  stopSubagents(id: string): Promise<void>;
   remove: Remove;
   /** Brings to an end what the app's end cut off: no agent stays without its folder, no folder without its agent. */
   tidy(): Promise<void>;
@@ -289,6 +291,7 @@ export function createAgents(given: AgentsDeps): Agents {
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),
+    stopSubagents: async (id) => withAgent(id, control.stopAgents),
     remove,
     async tidy() {
       await finishRemovals();

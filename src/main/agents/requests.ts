@@ -132,9 +132,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     },
     "chat:unqueue": async (_asker, id) => {
       const agent = roster.byId(id);
-      if (!agent) return false;
-      const unheard = await chat.takeBack(agent);
-      return (await control.unqueue(agent)) || unheard;
+      return agent ? chat.takeBack(agent) : [];
     },
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);

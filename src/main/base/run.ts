@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
-import { endWithUs } from "../../desktop/endWithUs";
+import { endsWithUs } from "../../desktop/endsWithUs";
 import { reasonOf } from "../../shared/failure";
 
 interface RunOptions {
@@ -92,21 +92,21 @@ export function run(
 
     let child: ChildProcess;
     try {
-      child = spawn(program, args, {
-        cwd: options.cwd,
-        env: options.env,
-        stdio: ["pipe", "pipe", "pipe"],
-        windowsHide: true,
-        // A group of its own, so that what the program started ends with it.
-        detached: process.platform !== "win32",
-      });
+      const start = () =>
+        spawn(program, args, {
+          cwd: options.cwd,
+          env: options.env,
+          stdio: ["pipe", "pipe", "pipe"],
+          windowsHide: true,
+          // A group of its own, so that what the program started ends with it.
+          detached: process.platform !== "win32",
+        });
+      child = options.endsWithApp ? endsWithUs(start) : start();
     } catch (error) {
       // A NUL byte in an argument, for one, throws at once.
       fail("start", `${program} could not be started: ${reasonOf(error)}`);
       return;
     }
-
-    if (options.endsWithApp) endWithUs(child);
 
     const stop = (why: NonNullable<typeof stopped>) => {
       if (stopped) return;

@@ -102,9 +102,13 @@ describe("running git", () => {
       utimesSync(lock, 1, 1);
     }
     repo.write(".git/index.lock", "");
+    // The repository may lie among a person's files.
+    const own = join(repo.dir, ".git/yarn.lock");
+    writeFileSync(own, "");
+    utimesSync(own, 1, 1);
     await dropOldLocks(worktree.dir);
     worktree.commit("second", { a: "2" });
-    expect(existsSync(join(repo.dir, ".git/index.lock"))).toBe(true);
+    expect([join(repo.dir, ".git/index.lock"), own].map(existsSync)).toEqual([true, true]);
   });
 
   it("works on the folder it is given, whatever repository the app was started in", async () => {

@@ -156,7 +156,7 @@ export function plainGitError(error: unknown): string {
 
 /** Git prints it where neither its settings nor the environment name the person. */
 const NO_COMMITTER = /tell me who you are/;
-const NO_ROOM = /No space left on device/;
+const NO_ROOM = /No space left on device|Out of diskspace/;
 /** What git says of these is no help, whichever of its lines one reads. */
 export const SAID_BETTER = new RegExp(`${NO_COMMITTER.source}|${NO_ROOM.source}`);
 

@@ -37,6 +37,10 @@ describe("merging into the base", () => {
   it("squashes into one commit", async () => {
     await mergeInto(repo.dir, "qm/scout", "main", { squash: true, message: " " });
     expect(repo.git("log", "-1", "--format=%s %p").trim()).toMatch(/^Merge qm\/scout \w+$/);
+    // The app may not have seen the end of the first one.
+    const there = state();
+    await mergeInto(repo.dir, "qm/scout", "main", { squash: true });
+    expect(state()).toEqual(there);
   });
 
   it.each(["false", "only"])("whatever kind of merge the person's settings ask for: merge.ff=%s", async (ff) => {

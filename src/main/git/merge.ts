@@ -158,6 +158,8 @@ async function mergeNow(
   if (!(await takesMerges(repo))) throw uncommitted;
   const merged = await incoming(top, from);
   if (merged.conflicts.length) throw new Refusal(inConflict(merged.conflicts, base));
+  // As after a squashed merge that was there before the app could say so: git has nothing to commit then.
+  if (options.squash && !merged.files.length) return from;
   if (await meetsSaved(top, merged)) throw uncommitted;
   const { files, repositories } = await wouldOverwrite(top, merged.files);
   if (files.length) {

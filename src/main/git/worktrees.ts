@@ -139,15 +139,25 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
   return { branch, path, hasBranch, hasFolder, registered, unmerged: Number(ahead), dirty: (await entries).length };
 }
 
-/** Deletes whatever is left under the name, whatever work is in it. */
-export async function removeLeftover(options: AgentPlace): Promise<void> {
+/** Whether the branch holds commits that are on no other one. */
+async function holdsWork(repoPath: string, branch: string): Promise<boolean> {
+  const others = [`--exclude=${branch}`, "--branches", "--remotes", "--tags"];
+  return (await git(repoPath, "rev-list", "-n1", `refs/heads/${branch}`, "--not", ...others)) !== "";
+}
+
+/**
+ * Deletes whatever is left under the name, whatever work is in it. With `spares` a branch stays that somebody has worked on:
+ * another home's agent may have got the name.
+ */
+export async function removeLeftover(options: AgentPlace, spares = false): Promise<void> {
   const left = await leftoverOf(options);
   if (!left) return keepPlace(options);
   const { repoPath } = options;
   if (await isListed(repoPath, left.path)) await removeRegistered(repoPath, left.path, true);
   await rm(left.path, { recursive: true, force: true });
   await git(repoPath, "worktree", "prune");
-  if (left.hasBranch) await git(repoPath, "branch", "-D", left.branch);
+  if (left.hasBranch && !(spares && (await holdsWork(repoPath, left.branch))))
+    await git(repoPath, "branch", "-D", left.branch);
   await keepPlace(options);
 }
 

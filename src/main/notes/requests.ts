@@ -4,6 +4,7 @@ import type { DesktopWindow } from "../../desktop";
 import type { AgentRecord } from "../../shared/agents";
 import { isHidden } from "../../shared/crew";
 import { carryMarks } from "../../shared/notes/edits";
+import { noteLines } from "../../shared/notes/lines";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { AskMode } from "../../shared/todos/askMessage";
@@ -56,16 +57,27 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
     "notes:tasks": async (_, folder, id, lines) => {
       const read = () => store.read(noteKey(folder), String(id));
       const before = read();
+      const write = (text: string) => store.write(noteKey(folder), String(id), text);
       const { lists } = await todos.board(folder);
+      let marked = before;
       const board = {
         lists,
+        // At once: should the app end before the last one, none becomes a task a second time.
+        made(task: { line: number; id: string }) {
+          write(carryMarks(marked, read(), [task]));
+          marked = carryMarks(marked, marked, [task]);
+        },
         add: (todo: NewTodo) => todos.addByPerson(folder, todo),
         done: (task: string) => todos.doneByPerson(folder, task),
       };
       const result = await makeTasks(before, board, Array.isArray(lines) ? new Set(lines.map(Number)) : undefined);
-      // The person may have gone on writing.
-      const text = carryMarks(before, read(), result.made);
-      if (result.made.length) store.write(noteKey(folder), String(id), text);
+      // The person may have gone on writing, in a text without the latest marks.
+      const now = read();
+      const there = new Set(noteLines(now).map(({ todo }) => todo));
+      const lost = result.made.filter((task) => !there.has(task.id));
+      const kept = result.made.filter((task) => there.has(task.id));
+      const text = carryMarks(carryMarks(before, before, kept), now, lost);
+      if (lost.length) write(text);
       return { text, ...result };
     },
     "notes:agents": (_, folder) =>

@@ -31,3 +31,10 @@ test("umbrellas come before their parts, ticked lines are finished at once", asy
 test("what was made before the board refused a line is told", async () => {
   expect(await makeTasks("- a\n- b\n- c", board("b"))).toEqual({ made: [{ line: 0, id: "1" }], refused: "No todo 9." });
 });
+
+test("each line is told to be its task before the next one is made", async () => {
+  const todos = board();
+  const order: number[] = [];
+  await makeTasks("- a\n- b", { ...todos, made: () => void order.push(todos.said.length) });
+  expect(order).toEqual([1, 2]);
+});

@@ -8,6 +8,8 @@ interface NoteBoard {
   lists: readonly string[];
   add(todo: NewTodo): Promise<{ id: string }>;
   done(id: string): Promise<void>;
+  /** The line is that task from now on. */
+  made?(task: { line: number; id: string }): void;
 }
 
 /** Makes tasks of a note's lines, or of those given. The first one that the board refuses ends it. */
@@ -23,6 +25,7 @@ export async function makeTasks(
     try {
       const { id } = await board.add(umbrella ? { title, parent: umbrella } : { title, list });
       ids.set(line, id);
+      board.made?.({ line, id });
       if (done) await board.done(id);
     } catch (error) {
       return { made: made(), refused: reasonOf(error) };

@@ -27,4 +27,9 @@ export const plainApp: EventOptions = {
 };
 
 /** The keys of somebody who has changed none. */
-export const usualKeys = async (): Promise<BoundKeys> => ({ submit: "\r", nextMode: "\x1b[Z", stop: "\x1b" });
+export const usualKeys = async (): Promise<BoundKeys> => ({
+  submit: "\r",
+  nextMode: "\x1b[Z",
+  stop: "\x1b",
+  stopAgents: "\x18\x0b",
+});

@@ -149,6 +149,8 @@ export interface TranscriptReader {
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /** What the person said since then and the program had still in its queue when it ended. */
   leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** What was taken out of that queue since then without being heard. */
+  takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** Its file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
   /** How long the conversation's file is. */
@@ -173,6 +175,8 @@ export interface BoundKeys {
   nextMode: string;
   /** Stops the turn. */
   stop: string;
+  /** Stops the program's own subagents, once it is pressed a second time. */
+  stopAgents: string;
 }
 
 export interface MenuState {
@@ -254,6 +258,8 @@ export interface ScreenReader {
   inSubagent(screen: Screen): boolean;
   /** Leads the keys back to the input box of the conversation; true when they were there, or something covers it. */
   toMainBox(io: ScreenIo): Promise<boolean>;
+  /** Stops the program's own subagents, which go on when the turn that started them is stopped. */
+  stopAgents(io: ScreenIo): Promise<void>;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
   typedText(screen: Screen): string;
   /** The same as it was written, where the box breaks long lines, or folds what was pasted: `pasted`, the newest last. */

@@ -10,6 +10,8 @@ interface SubagentRequestsDeps {
   subagents: Subagents;
   byId(id: string): AgentRecord | undefined;
   providerOf(agent: AgentRecord): Pick<AgentProvider, "transcript">;
+  /** Stops those of the agent's own program. */
+  stopOwn(id: string): Promise<void>;
   /** What waits for the person. */
   waits(): readonly Wait[];
 }
@@ -19,7 +21,7 @@ const cutOff = (info: SubagentInfo, since = Number.POSITIVE_INFINITY): SubagentI
   info.done || info.updatedAt >= since ? info : { ...info, stopped: true };
 
 /** An agent's subagents: those of its own program, then those that the office started for it. */
-export function subagentRequests({ subagents, byId, providerOf, waits }: SubagentRequestsDeps): Handlers {
+export function subagentRequests({ subagents, byId, providerOf, stopOwn, waits }: SubagentRequestsDeps): Handlers {
   /** One that waits for the person writes nothing meanwhile, which otherwise tells that it stopped. */
   const current = (info: SubagentInfo): SubagentInfo =>
     waits().some(({ subagentId }) => subagentId === info.agentId) ? { ...info, updatedAt: Date.now() } : info;
@@ -34,7 +36,12 @@ export function subagentRequests({ subagents, byId, providerOf, waits }: Subagen
         ...(await subagents.infos(id)),
       ]);
     },
-    "subagents:stop": (_asker, id) => subagents.stopAll(id),
+    async "subagents:stop"(_asker, id) {
+      subagents.stopAll(id);
+      const agent = byId(id);
+      const own = agent ? await providerOf(agent).transcript.subagents(agent) : [];
+      if (own.some((info) => !info.done && !cutOff(info, agent?.queueSince).stopped)) await stopOwn(id);
+    },
     "subagents:chat": async (_asker, id, subagentId) => {
       const agent = byId(id);
       if (!agent) return [];

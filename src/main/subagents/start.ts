@@ -56,7 +56,15 @@ export function startSubagents(app: Needs): void {
   services.on("turnEnded", (agent) => {
     if (agent.parent) subagents.turnEnded(agent).catch((error) => console.error("subagents:", error));
   });
-  dispatch.handle(subagentRequests({ subagents, byId: records.byId, providerOf, waits: agents.attention.waits }));
+  dispatch.handle(
+    subagentRequests({
+      subagents,
+      byId: records.byId,
+      providerOf,
+      stopOwn: agents.stopSubagents,
+      waits: agents.attention.waits,
+    }),
+  );
 
   const clearOld = () => {
     const old = staleSubagents(records.all(), (id) => agents.turnOf(id) !== undefined, Date.now());

@@ -236,6 +236,7 @@ test("what an agent's own program had at work when it ended is over, and nobody 
       subagents: createSubagents(deps),
       byId: (id) => agent(id, more),
       providerOf: () => ({ transcript: { subagents: async () => own } }) as never,
+      stopOwn: async () => {},
       waits: () => [],
     })["subagents:list"]!;
     const infos = (await list({} as never, "otto")) as SubagentInfo[];
@@ -254,6 +255,7 @@ test("one of an agent's own program that waits for the person hasn't stopped, ho
     subagents: createSubagents(deps),
     byId: (id) => agent(id, { queueSince: at }),
     providerOf: () => ({ transcript: { subagents: async () => own } }) as never,
+    stopOwn: async () => {},
     waits: () => [{ agentId: "otto", kind: "permission", subagentId: "asks" }],
   })["subagents:list"]!;
   const infos = (await list({} as never, "otto")) as SubagentInfo[];

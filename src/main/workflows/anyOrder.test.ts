@@ -3,6 +3,7 @@
 import { expect, test } from "vitest";
 import type { LandingKind, WorkflowStep } from "../../shared/workflows/definition";
 import { openLane } from "../../shared/workflows/lanes";
+import { isToMerge } from "../../shared/workflows/steps";
 import { taskWaits } from "../../shared/workflows/waits";
 import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
@@ -15,6 +16,7 @@ const FLOWS = [
   [build, pr],
   [{ id: "plan", kind: "plan" }, build, { id: "review", kind: "work", name: "Review" }, pr],
   [build, pr, { id: "tell", kind: "work", name: "Tell" }],
+  [build, pr, merge],
   [build, merge],
   [build, { id: "look", kind: "work", name: "Look", by: "person", gate: "approve" }, merge],
   [build, { id: "ship", kind: "work", name: "Ship", start: "run", optional: true }, merge],
@@ -75,7 +77,8 @@ function office(seed: number) {
     if (!head || reasons || !task) return;
     const way = `${by === "merge"} ${head}`;
     // What follows a landing that the person let goes the same way.
-    if (task.workflow && !task.landed && !out.has(way) && !letOut.has(way)) unasked.push(`${by} of ${task.title}`);
+    if (task.workflow && (!task.landed || isToMerge(task)) && !out.has(way) && !letOut.has(way))
+      unasked.push(`${by} of ${task.title}`);
     out.add(way);
     if (!engine.landing.landedHead("fox", head)) engine.landing.landing("fox", head, { by, anyway: true });
     held.clear("fox");
@@ -92,7 +95,7 @@ function office(seed: number) {
     engine.decisions.branchAt("fox", head, true);
   };
   const begin = () =>
-    engine.tasks.addition("fox", "More") ?? engine.tasks.begin("fox", "Task", { workflow: String(any(6)) });
+    engine.tasks.addition("fox", "More") ?? engine.tasks.begin("fox", "Task", { workflow: String(any(FLOWS.length)) });
   const plan = () => engine.plans.submitPlan("fox", "plan.md", PLAN);
   const done = () => engine.tasks.done("fox");
   const again = () => engine.tasks.begin("fox", "Again", { followUp: true });
@@ -104,7 +107,17 @@ function office(seed: number) {
     ...[() => answer(YES), () => answer(["changes", "decline", "keep"])],
   ];
 
+  /** Of those that are to be pushed and merged, what counts as merged and never was. */
+  const unmerged = () =>
+    engine.core.mine("fox").filter((run) => {
+      const ended = engine.core
+        .states(run)
+        .filter(({ kind, state }) => ["pr", "merge"].includes(kind) && state === "passed");
+      return ended.length === 2 && !run.landed?.merged;
+    });
+
   return {
+    unmerged,
     unasked,
     mess: () => tries(deeds[any(deeds.length)]!),
     /** Both do what they are told; gives what is left then. */
@@ -130,8 +143,13 @@ function office(seed: number) {
 
 test("in any order of events nothing goes out unasked, and each task gets done", () => {
   for (let seed = 1; seed <= 100; seed++) {
-    const { mess, settle, unasked } = office(seed);
+    const { mess, settle, unasked, unmerged } = office(seed);
     for (let deed = 0; deed < 25; deed++) mess();
-    expect({ seed, left: settle(), unasked }).toEqual({ seed, left: [], unasked: [] });
+    expect({ seed, left: settle(), unasked, unmerged: unmerged() }).toEqual({
+      seed,
+      left: [],
+      unasked: [],
+      unmerged: [],
+    });
   }
 }, 60_000);

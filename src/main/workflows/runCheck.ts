@@ -2,7 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { setTimeout as pause } from "node:timers/promises";
-import { endWithUs } from "../../desktop/endWithUs";
+import { endsWithUs } from "../../desktop/endsWithUs";
 import { reasonOf } from "../../shared/failure";
 import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
@@ -43,17 +43,18 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
       signal?.removeEventListener("abort", stop);
       resolve({ exit, timedOut, tail: tailOf(output, tailMax), ms: steadyNow() - startedAt });
     };
-    const child = spawn(command, {
-      shell: true,
-      cwd: folder,
-      env,
-      stdio: ["ignore", "pipe", "pipe"],
-      windowsHide: true,
-      // A group of its own, so that all it starts ends with it.
-      detached: process.platform !== "win32",
-    });
     // The next start runs it anew: two at once would spoil each other's work.
-    endWithUs(child);
+    const child = endsWithUs(() =>
+      spawn(command, {
+        shell: true,
+        cwd: folder,
+        env,
+        stdio: ["ignore", "pipe", "pipe"],
+        windowsHide: true,
+        // A group of its own, so that all it starts ends with it.
+        detached: process.platform !== "win32",
+      }),
+    );
     const stop = () => endGroup(child, "SIGKILL");
     const timer = setTimeout(() => {
       timedOut = true;

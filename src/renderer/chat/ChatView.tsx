@@ -28,7 +28,7 @@ import { useJumpTo, useWindow } from "./log/useWindow";
 import { Place, Readers } from "./Place";
 import { messageCardFor } from "./parts";
 import type { ChatViewProps } from "./props";
-import type { ChatRow, UserRow } from "./row";
+import type { ChatRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
 import { keepWhile } from "./unsent";
@@ -96,20 +96,15 @@ export function ChatView(props: ChatViewProps) {
 
   const [picture, setPicture] = useState<{ src: string; set?: PictureSet }>();
   const onImage = useCallback<ShowPicture>((src, set) => setPicture({ src, set }), []);
-  const latest = useRef(found);
-  latest.current = found;
   const rowActions = useMemo<RowActions>(
     () => ({
       onImage,
       onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
-        const queued = latest.current.filter(
-          (row): row is UserRow => row.kind === "user" && row.pending === true && row.queued === true,
-        );
-        const taken = await talk.takeBack(queued);
+        const taken = await talk.takeBack();
         // What a view made, it has still.
-        const words = taken?.split("\n").filter((line) => !messageCardFor(line));
-        if (!words?.length) return;
+        const words = taken.split("\n").filter((line) => !messageCardFor(line));
+        if (!words.join("")) return;
         box.add(words.join("\n"));
         offerFocus(box);
       },

@@ -19,7 +19,7 @@ const qm = {
   chatEarlier: vi.fn(async () => ({ items: [] as ChatItem[], more: false })),
   chatSend: vi.fn(async () => {}),
   chatInterrupt: vi.fn(async () => {}),
-  chatUnqueue: vi.fn(async () => true),
+  chatUnqueue: vi.fn(async (): Promise<string[]> => []),
   rewindTo: vi.fn(async () => {}),
   closeBtw: vi.fn(async () => {}),
 };
@@ -227,17 +227,16 @@ test("taking the queue back waits for what is still being typed, and leaves out 
     await settle();
     asked.push("typed");
   });
-  qm.chatUnqueue.mockImplementationOnce(async () => asked.push("taken") > 0);
+  qm.chatUnqueue.mockImplementationOnce(async () => {
+    asked.push("taken");
+    return ["one"];
+  });
   void talk.send("one", true);
   qm.chatSend.mockImplementationOnce(async () => {
     throw new Error("Answer it first.");
   });
   const refused = talk.send("two", true).catch(() => {});
-  const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
-  const taking = talk.takeBack(queued as never);
-  // One more, sent before the queue was taken.
-  void talk.send("three", true);
-  expect([await taking, asked]).toEqual(["one\nthree", ["typed", "taken"]]);
+  expect([await talk.takeBack(), asked]).toEqual(["one", ["typed", "taken"]]);
   await refused;
 });
 
@@ -252,7 +251,8 @@ test("what a program left in its queue shows until it is said again, and can be 
     ["one", true],
     ["two", true],
   ]);
-  expect(await talk.takeBack(left as never)).toBe("two\none");
+  qm.chatUnqueue.mockResolvedValueOnce(["one", "two"]);
+  expect(await talk.takeBack()).toBe("one\ntwo");
   expect(said()).toEqual(["hello"]);
 });
 
@@ -271,12 +271,11 @@ test("what was taken back in another window doesn't wait here any more", async (
 test("taking the queue back leaves out what the agent took up meanwhile", async () => {
   await talk.send("one", true);
   await talk.send("two", true);
-  const queued = rows().filter((row) => row.kind === "user" && row.pending === true);
   qm.chatUnqueue.mockImplementationOnce(async () => {
     talk.onItems("s", [user("2", "one")]);
-    return true;
+    return ["two"];
   });
-  expect(await talk.takeBack(queued as never)).toBe("two");
+  expect(await talk.takeBack()).toBe("two");
   expect(said()).toEqual(["hello", "one"]);
 });
 
@@ -288,12 +287,11 @@ test("what the program queued comes back, too, though its agent seemed at rest w
     at: Date.now() + 9,
   });
   talk.onItems("s", [queue("2", "enqueue", "one"), queue("3", "enqueue", "two")]);
-  const pending = rows().filter((row) => row.kind === "user" && row.pending === true);
   qm.chatUnqueue.mockImplementationOnce(async () => {
     talk.onItems("s", [queue("4", "popAll", "one"), queue("5", "popAll", "two")]);
-    return true;
+    return ["one", "two"];
   });
-  expect(await talk.takeBack(pending as never)).toBe("one\ntwo");
+  expect(await talk.takeBack()).toBe("one\ntwo");
   expect(said()).toEqual(["hello"]);
 });
 

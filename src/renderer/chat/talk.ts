@@ -91,8 +91,8 @@ export interface Talk {
   send(text: string, queued: boolean, now?: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
   stop(restore?: string): void;
-  /** Takes these waiting messages back; the words that were still to be had, or undefined. */
-  takeBack(rows: readonly UserRow[]): Promise<string | undefined>;
+  /** Takes back all that waits; the words that were still to be had. */
+  takeBack(): Promise<string>;
   /** Goes back to before that message. */
   rewind(message: UserRow): Promise<void>;
   dismissBtw(): void;
@@ -244,9 +244,6 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     set(({ stopping }) => (stopping ? { stopping: false } : {}));
   }
 
-  const idsNow = () => new Set(now().items.map(({ id }) => id));
-  const arrivedSince = (ids: ReadonlySet<string>) => now().items.filter(({ id }) => !ids.has(id));
-
   const drop = (id: string) =>
     set(({ sent }) => {
       const place = sent.findIndex((send) => send.id === id);
@@ -324,20 +321,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       halt();
       qm.chatInterrupt(agentId, restore).catch(() => {});
     },
-    async takeBack(rows) {
-      const shown = idsNow();
+    async takeBack() {
       // One that isn't in the program's queue yet would be sent after all.
       while (sending.size) await Promise.all(sending.values());
-      const foreign = rows.flatMap(({ id, text, waiting }) => (waiting ? { id, text, at: 0, queued: true } : []));
-      const waiting = unsaid(arrivedSince(shown), foreign);
-      const own = unsaid(now().items, now().sent).filter((send) => send.queued);
-      const before = idsNow();
-      if (!(await qm.chatUnqueue(agentId).catch(() => false))) return undefined;
-      set(({ sent }) => ({ sent: sent.filter((send) => !own.includes(send)), unheard: [] }));
-      // The agent may have taken up some of them meanwhile.
-      return unsaid(arrivedSince(before), [...own.map((send) => ({ ...send, at: 0 })), ...waiting])
-        .map(({ text }) => text.trim())
-        .join("\n");
+      const taken = await qm.chatUnqueue(agentId).catch((): string[] => []);
+      const at = Number.POSITIVE_INFINITY;
+      const changes = taken.map((text): ChatItem => ({ kind: "queue", id: "", op: "popAll", text, at }));
+      set(({ sent, unheard }) => ({
+        sent: withoutTaken(sent, changes),
+        unheard: unheard.filter((text) => !taken.includes(text)),
+      }));
+      return taken.map((text) => text.trim()).join("\n");
     },
     async rewind({ id, text }) {
       const before = rewinding;

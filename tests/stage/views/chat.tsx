@@ -121,6 +121,7 @@ export interface LiveChat {
   refuse(sentence: string): void;
 }
 
+const told: string[] = [];
 let refusal = "";
 let release = () => {};
 let answered = Promise.resolve();
@@ -251,11 +252,12 @@ export const scenes: Record<string, Scene> = {
   live: {
     answers: {
       ...answers(long.items),
-      "chat:send": async () => {
+      "chat:send": async (_id, text) => {
         await answered;
         if (refusal) throw new Error(refusal);
+        told.push(text);
       },
-      "chat:unqueue": () => true,
+      "chat:unqueue": () => told.splice(0),
     },
     view: () => framed(<Live />),
   },

@@ -178,7 +178,8 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
         const isUsed = records().some(({ branch, ...agent }) => agent.repoPath === repoPath && branch === `qm/${name}`);
         if (isUsed) await keepPlace(at);
         // Nobody gets the name meanwhile. The project may be on a disk that isn't there now.
-        else if (isFolder(repoPath)) await names.reserve(repoPath, name, () => removeLeftover(at)).catch(noteFailure);
+        else if (isFolder(repoPath))
+          await names.reserve(repoPath, name, () => removeLeftover(at, true)).catch(noteFailure);
       }
     },
 

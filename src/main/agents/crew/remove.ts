@@ -121,12 +121,14 @@ export function createRemove(
   }
 
   async function goOn(): Promise<void> {
-    for (const agent of roster.all()) {
-      const { removing, cwd, name } = agent.record;
+    for (const { record } of roster.all()) {
+      const { id, removing, cwd, name } = record;
       if (!removing) continue;
+      // It counts this once: a file that is missing later may be somebody's work.
+      delete record.removing;
+      roster.persistNews();
       try {
-        if (await isHalfRemoved(cwd)) await removeNow(agent, "discard", removing.merged);
-        else delete agent.record.removing;
+        if (await isHalfRemoved(cwd)) await remove(id, "discard", removing.merged);
       } catch (error) {
         console.error(`removing ${name}:`, error);
       }

@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -298,7 +298,10 @@ function matchConversation(
   const source = record.forkOf && { ...record, sessionId: record.forkOf };
   if (source && !transcript.exists(source)) delete record.forkOf;
   const exists = transcript.exists(record);
-  if (exists === record.started) return;
+  // A program that was killed at once leaves a file without a message: none goes on there, and none begins there.
+  const isStuck = !exists && transcript.length(record) > 0;
+  if (isStuck) record.sessionId = randomUUID();
+  if (exists === record.started && !isStuck) return;
   record.started = exists;
   if (exists) delete record.forkOf;
   roster.persistNews();

@@ -135,7 +135,7 @@ export interface Interrupt {
    * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
    * `stands` tells whether it holds a text.
    */
-  giveBack?: (shown: string, stands: (text: string) => boolean) => void;
+  giveBack?: (shown: string, stands: (text: string) => boolean) => Promise<void>;
 }
 
 export interface Command {

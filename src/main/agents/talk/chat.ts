@@ -5,6 +5,8 @@ import type { Asker } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
+import { unspaced } from "../../../shared/words";
+import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import { BLANK } from "../../providers/screen";
 import { type Agent, isAtRest, isStarting } from "../agent";
@@ -51,8 +53,8 @@ export interface Chat {
   stop(agent: Agent, giveBack: GiveBack, restore?: string): void;
   /** Its program is up: types what the one before didn't take up. */
   sayAgain(agent: Agent): void;
-  /** Takes back what waits for the program to run again; false when nothing does. */
-  takeBack(agent: Agent): Promise<boolean>;
+  /** Takes back what waits in the program's queue, or for it to run again; gives what of it the person said. */
+  takeBack(agent: Agent): Promise<string[]>;
   /** Types a mail once the agent's input box is free for it. */
   deliver(agent: Agent, text: string): Promise<Delivery>;
   /** Types a command of the agent's program. */
@@ -133,9 +135,11 @@ export function createChat(
   /** Stops the turn for a message; gives what to call when that is typed, or can't be. */
   function stopFor(agent: Agent, what: TypedText, giveBack: GiveBack): (typed: boolean) => void {
     const along: string[] = [];
-    let open = !/^[/!]/.test(what.text);
+    // A command would take what stands behind it for its own words.
+    const isCommand = (text: string) => /^[/!]/.test(text);
+    let open = !isCommand(what.text);
     control.interrupt(agent, (texts, known) => {
-      if (!open || !known) return giveBack(texts, "stop");
+      if (!open || !known || texts.some(isCommand)) return giveBack(texts, "stop");
       along.push(...texts);
       what.text = [...texts, what.text].join("\n");
     });
@@ -200,7 +204,20 @@ export function createChat(
       control.interrupt(agent, isTheirs ? undefined : (texts) => giveBack(texts, "stop"), restore);
     },
     sayAgain,
-    takeBack: (agent) => agent.inTurn(() => unheard.takeBack(agent)),
+    async takeBack(agent) {
+      const left = await agent.inTurn(() => unheard.takeBack(agent));
+      const { stint } = agent;
+      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint?.submitted ?? []);
+      if (!stint) return left;
+      // It began no turn: an interrupt must not take it for a part of what did.
+      const places = taken.map((text) => stint.submitted.findLastIndex((one) => unspaced(one) === unspaced(text)));
+      stint.submitted = stint.submitted.filter((_, at) => !places.includes(at));
+      stint.unsaid.push(...taken.filter(isOffices));
+      const inOrder = taken.toSorted((a, b) => places[taken.indexOf(a)]! - places[taken.indexOf(b)]!);
+      const own = [...left, ...inOrder.filter((text) => !isOffices(text))];
+      // Behind a shell command the messages would be run as well.
+      return [...own.filter((text) => !text.startsWith("!")), ...own.filter((text) => text.startsWith("!"))];
+    },
     async deliver(agent, raw) {
       const { stint } = agent;
       const text = sayable(raw);

@@ -1,5 +1,6 @@
 // Stopping an agent's turn, taking queued messages back, and switching its permission mode.
 
+import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
@@ -23,7 +24,10 @@ const LATE_MS = 10_000;
 /** The first stop's own further keys begin after this long. */
 const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
-const UNQUEUE_MS = 250;
+/** How long a busy program may take to show what a key did. */
+const UNQUEUE_MS = 1_000;
+const SETTLES_MS = 2_000;
+const RECORDED_MS = 1_500;
 
 /** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
 type GetBack = (texts: readonly string[], known: boolean) => void;
@@ -33,8 +37,10 @@ export interface Control {
   interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
-  /** Takes the queued messages back; false when there was nothing to take. */
-  unqueue(agent: Agent): Promise<boolean>;
+  /** Stops the subagents of its own program. */
+  stopAgents(agent: Agent): Promise<void>;
+  /** Takes back what waits in the program's queue, and gives it; an empty text is one that it keeps no words of. */
+  unqueue(agent: Agent): Promise<string[]>;
   cycleMode(agent: Agent): Promise<void>;
   setMode(agent: Agent, mode: string): Promise<void>;
 }
@@ -46,18 +52,6 @@ export interface Control {
 function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
-}
-
-/** What was taken back began no turn: an interrupt must not take it for a part of what did. */
-function forgetSaid(stint: Stint, back: string): void {
-  let left = unspaced(back);
-  // They stand there in their order, each once: the turn's own message may be a part of one that waited.
-  const kept = stint.submitted.findLastIndex((text) => {
-    const at = left.lastIndexOf(unspaced(text));
-    left = left.slice(0, Math.max(at, 0));
-    return at < 0;
-  });
-  stint.submitted = stint.submitted.slice(0, kept + 1);
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -97,6 +91,13 @@ export function createControl(
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
+  /** What was said since the last answer, as its conversation has it. */
+  async function unanswered({ record }: Agent): Promise<string[]> {
+    const items = await providerOf(record).transcript.readAll(record);
+    const answer = items.findLastIndex(({ kind }) => kind === "assistant" || kind === "tool");
+    return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
+  }
+
   const control: Control = {
     settleAfterEsc,
     interrupt(agent, giveBack, restore) {
@@ -123,13 +124,16 @@ export function createControl(
       };
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
-        interrupt.giveBack = (shown, stands) => {
+        interrupt.giveBack = async (shown, stands) => {
           // Messages that waited together began the turn together, and the window may not know yet that they did.
           const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
           const last = restore ? [restore] : [];
-          const fits = [last, ...said].findLast((texts) => texts.length && stands(texts.join("\n")));
+          const fits = [last, ...said].filter((texts) => texts.length && stands(texts.join("\n")));
+          // Of a long text the box shows only the end.
+          const open = fits.length > 1 ? await unanswered(agent) : [];
+          const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
           // The program may have kept it, and the person writes in the terminal.
-          const sent = fits ?? (stint.draft ? [] : last);
+          const sent = whole ?? fits.at(-1) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
@@ -151,28 +155,46 @@ export function createControl(
       if (giveBack)
         stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
     },
+    async stopAgents({ stint, record }) {
+      await stint?.keyboard.take(providerOf(record).screen.stopAgents);
+    },
     async unqueue({ stint, record }) {
-      const { screen: ui, keys } = providerOf(record);
-      if (!stint) return false;
-      return stint.keyboard
-        .take(async (io) => {
-          if (!(await ui.toMainBox(io))) return false;
-          for (let step = 0; step < UNQUEUE_STEPS; step++) {
-            const screen = io.screen();
-            const key = keys.unqueueStep(screen, step > 0);
-            // A prompt that came up meanwhile got the key, and all of it still waits.
-            if (!key) return step > 0 && !ui.anyMenu(screen);
-            // What was queued stands in the box now.
-            if (key === keys.clearInput) {
-              forgetSaid(stint, ui.draftText(screen, stint.submitted));
-              return ui.clearBox(io);
-            }
-            io.write(key);
-            await io.sleep(UNQUEUE_MS);
-          }
-          return false;
-        })
-        .catch(() => false);
+      const provider = providerOf(record);
+      const { screen: ui, keys, transcript } = provider;
+      if (!stint) return [];
+      let since: { at: number; bytes: number } | undefined;
+      const take = async (io: ScreenIo) => {
+        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
+        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
+        for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
+        if (!(await ui.toMainBox(io))) return;
+        for (let step = 0; step < UNQUEUE_STEPS; step++) {
+          const key = keys.unqueueStep(io.screen(), step > 0);
+          // A prompt that came up meanwhile gets none.
+          if (!key) return;
+          since ??= { at: Date.now(), bytes: transcript.length(record) };
+          // What the key brings into the box wasn't refused.
+          stint.said = undefined;
+          // What was queued stands in the box now.
+          if (key !== keys.clearInput) io.write(key);
+          // Behind the messages shell commands may wait, and are taken apart.
+          else if (await ui.clearBox(io)) await io.sleep(LOOK_MS);
+          else return;
+          // Once more before it shows, the key would bring back what was said long ago.
+          const isDrawn = () => keys.unqueueStep(io.screen(), true) !== key;
+          for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
+        }
+      };
+      await stint.keyboard.take(take).catch(() => {});
+      // Only the conversation tells what that was.
+      let taken: string[] = [];
+      for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
+        const found = await transcript.takenBack(record, since);
+        if (found.length && found.length === taken.length) break;
+        taken = found;
+        await pause(LOOK_MS);
+      }
+      return taken;
     },
     async cycleMode({ stint, record }) {
       const { screen: ui } = providerOf(record);

@@ -2,6 +2,7 @@
 
 import { Refusal } from "../../../shared/refusal";
 import { onTheClock, steadyNow } from "../../base/clock";
+import type { ScreenIo } from "../../providers/provider";
 import { type Agent, isAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -24,16 +25,23 @@ export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBa
 
 export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
   /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
-  function awaitEnd(agent: Agent, stint: Stint, rewind: Going, backSince = 0) {
+  function awaitEnd(agent: Agent, stint: Stint, rewind: Going, backSince = 0, listSince = 0) {
     stint.later(LOOK_MS, () => {
       // Another one may have begun.
       if (stint.rewind !== rewind) return;
-      const { screen: ui } = providerOf(agent.record);
+      const { screen: ui, keys } = providerOf(agent.record);
       const screen = stint.screen();
+      // An Esc that was meant for the turn led back from the confirmation to the list, which has no card.
+      const listed = ui.rewindList(screen) && stint.typedAt < rewind.at ? listSince || steadyNow() : 0;
+      if (listed && steadyNow() - listed >= BACK_MS) {
+        const leave = (io: ScreenIo) => void (ui.rewindList(io.screen()) && io.write(keys.cancel));
+        stint.keyboard.take(leave).catch(() => {});
+        return awaitEnd(agent, stint, rewind);
+      }
       const back = ui.inputReady(screen) && !ui.anyMenu(screen);
       const since = back ? backSince || steadyNow() : 0;
       if (since && steadyNow() - since >= BACK_MS) finish(agent, stint, rewind).catch(() => {});
-      else if (steadyNow() - rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, rewind, since);
+      else if (steadyNow() - rewind.at < GIVE_UP_MS) awaitEnd(agent, stint, rewind, since, listed);
       else stint.rewind = undefined;
     });
   }

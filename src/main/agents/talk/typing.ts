@@ -49,6 +49,8 @@ const TYPING_MS = 1_500;
 const HEARD_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
+/** Enter right behind Esc is another key to a program. */
+const APART_MS = 100;
 /** A stopped program puts the prompt back with the next picture that it draws. */
 const PUT_BACK_MS = 100;
 /** An interrupt of which the program shows nothing for so long had nothing to stop. */
@@ -132,6 +134,11 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
     }
   };
   await shows(SHOW_MS);
+  // A stop that came since the text stands there gives nothing back: what is in the box now is this text.
+  for (; stint.interrupt; stint.interrupt = undefined) {
+    while (steadyNow() - stint.interrupt.at < APART_MS) await io.sleep(SOON_MS);
+    stint.interrupt.done = true;
+  }
   const { submit: submitKey } = await io.bound();
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
@@ -215,7 +222,7 @@ export async function returnPrompt(
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
     const shown = unspaced(provider.screen.typedText(io.screen())).length;
-    giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
+    await giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
   } else if (keepDraft && stint.draft) {
     // Before it is cleared: that may take more than one attempt, and the next finds only what is left.
     if (await provider.screen.readBox(io)) keepDraft(draft());

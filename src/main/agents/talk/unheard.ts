@@ -5,6 +5,7 @@ import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
+import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
 import { shared } from "../../base/once";
 import type { Agent } from "../agent";
@@ -30,19 +31,26 @@ export interface Unheard {
   typed(agent: Agent, text: string): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
   pressed(agent: Agent, keys: string, shown: string): void;
+  /** Finds the words of what stood without them in the queue of a program that was told all that. */
+  withWords(agent: Agent, queued: string[], told: readonly string[]): Promise<string[]>;
   next(agent: Agent): string | undefined;
   /** The next one has been said. */
   said(agent: Agent): void;
-  /** The person takes it back; false when there was nothing. */
-  takeBack(agent: Agent): boolean;
+  /** The person takes back what they said, and gets it. */
+  takeBack(agent: Agent): string[];
 }
 
 /** Whether a conversation has that message, said at that time or later. */
 export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
   const words = (text: string) => unspaced(unwrapPasted(text));
   const its = words(message);
-  // An answer may well hold a short one, too.
-  const isSaid = (item: ChatItem) => item.kind !== "assistant" && "text" in item && words(item.text).includes(its);
+  const isSaid = (item: ChatItem) => {
+    if (item.kind === "shell") return words(`!${item.command}`) === its;
+    // An answer may well hold a short one, too.
+    if (item.kind === "assistant" || !("text" in item)) return false;
+    // The queue keeps shell commands without their mark.
+    return words(item.text).includes(its) || (item.kind === "queue" && `!${words(item.text)}` === its);
+  };
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
@@ -65,8 +73,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
-  async function withWords({ record }: Agent, queued: string[], told: readonly string[], since: number) {
-    if (!queued.includes("")) return queued;
+  async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
+    if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const items = await providerOf(record).transcript.readAll(record);
     const missing = told.filter((text) => !isIn(items, text, since));
     return queued.flatMap((text) => text || (missing.shift() ?? []));
@@ -109,6 +117,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   return {
     collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
     waits: async (agent) => (await queueOf(agent)).length > 0,
+    withWords,
     begins({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();
@@ -133,9 +142,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     next: ({ record }) => record.unheard?.[0],
     said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),
     takeBack(agent) {
-      if (!agent.record.unheard) return false;
-      keep(agent, []);
-      return true;
+      const { unheard = [] } = agent.record;
+      if (unheard.length) keep(agent, unheard.filter(isOffices));
+      return unheard.filter((text) => !isOffices(text));
     },
   };
 }

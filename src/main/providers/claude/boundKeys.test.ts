@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { usualKeys } from "../fixture";
 import { boundKeys } from "./boundKeys";
 
 const chat = (bindings: object) => JSON.stringify({ bindings: [{ context: "Chat", bindings }] });
@@ -19,14 +20,20 @@ test.each([
 ])("key bindings with %s", async (_what, file, key) => {
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
   if (file) writeFileSync(join(dir, "keybindings.json"), file);
-  expect(await boundKeys(dir)).toEqual({ submit: key, nextMode: "\x1b[Z", stop: "\x1b" });
+  expect(await boundKeys(dir)).toEqual({ ...(await usualKeys()), submit: key });
   rmSync(dir, { recursive: true });
 });
 
 test("the keys that lead to the next mode, and stop", async () => {
   const dir = mkdtempSync(join(tmpdir(), "keys-"));
   const own = { "shift+tab": null, "ctrl+q": "chat:cycleMode", escape: null, "ctrl+g": "chat:cancel" };
-  writeFileSync(join(dir, "keybindings.json"), chat(own));
-  expect(await boundKeys(dir)).toEqual({ submit: "\r", nextMode: "\x1b[113;5u", stop: "\x1b[103;5u" });
+  const agents = { "ctrl+x ctrl+k": null, "ctrl+x x": "chat:killAgents" };
+  writeFileSync(join(dir, "keybindings.json"), chat({ ...own, ...agents }));
+  expect(await boundKeys(dir)).toEqual({
+    submit: "\r",
+    nextMode: "\x1b[113;5u",
+    stop: "\x1b[103;5u",
+    stopAgents: "\x1b[120;5ux",
+  });
   rmSync(dir, { recursive: true });
 });

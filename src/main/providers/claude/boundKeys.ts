@@ -16,6 +16,7 @@ const USUAL: Record<keyof BoundKeys, Usual> = {
   submit: { action: "chat:submit", names: ["enter", "return"], key: ENTER },
   nextMode: { action: "chat:cycleMode", names: ["shift+tab"], key: SHIFT_TAB },
   stop: { action: "chat:cancel", names: ["escape", "esc"], key: ESC },
+  stopAgents: { action: "chat:killAgents", names: ["ctrl+x ctrl+k"], key: "\x18\x0b" },
 };
 const MODIFIERS: Record<string, number> = {
   ...{ shift: 1, alt: 2, opt: 2, option: 2, meta: 2, ctrl: 4, control: 4 },
@@ -37,6 +38,7 @@ export async function boundKeys(configDir = ownHome()): Promise<BoundKeys> {
     submit: keyFor(USUAL.submit, last),
     nextMode: keyFor(USUAL.nextMode, last),
     stop: keyFor(USUAL.stop, last),
+    stopAgents: keyFor(USUAL.stopAgents, last),
   };
 }
 

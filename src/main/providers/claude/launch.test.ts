@@ -61,6 +61,26 @@ describe("launch files", () => {
     // Hooks that the person has switched off stay off.
     const own = { env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" }, disableAllHooks: true, hooks: { Stop: [] } };
     expect(await given(own)).toEqual([undefined, undefined, undefined]);
+    // An address in the environment would take the logs from where they are to go.
+    expect((await prepare(input())).env).toEqual({});
+  });
+
+  test("what an organisation settles is seen to as well", async () => {
+    const managed = join(root, "managed");
+    mkdirSync(join(managed, "managed-settings.d"), { recursive: true });
+    writeFileSync(
+      join(managed, "managed-settings.json"),
+      JSON.stringify({ allowedHttpHookUrls: ["https://a.example"] }),
+    );
+    const env = { CLAUDE_CODE_ENABLE_TELEMETRY: "true" };
+    writeFileSync(join(managed, "managed-settings.d", "logs.json"), JSON.stringify({ env, hooks: { Stop: [] } }));
+    const files = await prepare(input(), managed);
+    expect(files.env).toEqual({});
+    // Its hooks run also where the person has switched theirs off.
+    expect(JSON.parse(readFileSync(files.settingsFile!, "utf8"))).toMatchObject({
+      allowedHttpHookUrls: ["http://127.0.0.1:1/hook"],
+      disableAllHooks: false,
+    });
   });
 
   test("rules are written whole; without an address there is nothing to connect to", async () => {

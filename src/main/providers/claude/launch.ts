@@ -1,5 +1,6 @@
 // The files, arguments and environment with which a Claude Code agent starts. Through them it reports to the app; every
 // report carries the launch's own token, which alone says who is talking.
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { readPlainFile, writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
@@ -28,14 +29,27 @@ const PERMISSION_GRACE_SEC = 30;
 const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
-export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
+/** Where an organisation's settings lie. */
+const MANAGED: Record<string, string> = {
+  darwin: "/Library/Application Support/ClaudeCode",
+  win32: "C:\\Program Files\\ClaudeCode",
+};
+
+export async function prepare(
+  input: PrepareInput,
+  managed = MANAGED[input.platform] ?? "/etc/claude-code",
+): Promise<LaunchFiles> {
   const { dir, hookUrl, mcpUrl, agentToken } = input;
   const curlFile = join(dir, "status-curl.cfg");
   const settingsFile = join(dir, "settings.json");
   // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
   writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
-  const telemetry = telemetryEnv(hookUrl, agentToken);
-  const given = settings(input, curlFile, await ownSettings(input), telemetry);
+  const own = await ownSettings(input);
+  const all = [...own, ...(await managedSettings(managed))];
+  // Who has it report to a place of their own goes on with that: one address given here would take the reports there.
+  const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
+  const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
+  const given = settings(input, curlFile, { telemetry, lists, hooks: own.some(hasHooks) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry };
   if (!mcpUrl) return files;
@@ -47,7 +61,14 @@ export async function prepare(input: PrepareInput): Promise<LaunchFiles> {
   return { ...files, mcpFile };
 }
 
-function settings(input: PrepareInput, curlFile: string, own: readonly Json[], telemetry: Record<string, string>) {
+/** What the settings that hold anyway have: hooks, and a list of the addresses that hooks may call. */
+interface Had {
+  telemetry: Record<string, string>;
+  lists: boolean;
+  hooks: boolean;
+}
+
+function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hooks }: Had) {
   const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
   const rules = {
     ...input.rules,
@@ -63,25 +84,32 @@ function settings(input: PrepareInput, curlFile: string, own: readonly Json[], t
     },
     // The person's settings may switch hooks off, and with them all that tells what the agent does. That is undone where
     // it wakes none of theirs.
-    ...(!own.some(hasHooks) && { disableAllHooks: false }),
+    ...(!hooks && { disableAllHooks: false }),
     // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
     axScreenReader: false,
-    // What the person's settings say of the environment goes before what the program inherits. Who has it report to a
-    // place of their own goes on with that.
-    env: { CLAUDE_AX_SCREEN_READER: "0", ...(!own.some(reportsElsewhere) && telemetry) },
+    // What the person's settings say of the environment goes before what the program inherits.
+    env: { CLAUDE_AX_SCREEN_READER: "0", ...telemetry },
     // Where they list the addresses that hooks may call, the app's has to stand there, too. A list made here alone would
     // keep the program from all others.
-    ...(own.some((one) => one.allowedHttpHookUrls !== undefined) && { allowedHttpHookUrls: [hookUrl] }),
+    ...(lists && { allowedHttpHookUrls: [hookUrl] }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...(hasRules(rules) && { permissions: rules }),
   };
 }
 
+const read = async (file: string) => recordOf(parseJson((await readPlainFile(file)) ?? ""));
+
 /** The person's own settings of the program, as far as they hold for that agent. */
 function ownSettings({ configDir = ownHome(), cwd }: PrepareInput): Promise<Json[]> {
   const project = ["settings.json", "settings.local.json"].map((name) => join(cwd, ".claude", name));
-  const read = async (file: string) => recordOf(parseJson((await readPlainFile(file)) ?? ""));
   return Promise.all([join(configDir, "settings.json"), ...project].map(read));
+}
+
+/** Those of their organisation: one file, and a folder with further ones. */
+async function managedSettings(folder: string): Promise<Json[]> {
+  const more = join(folder, "managed-settings.d");
+  const names = (await readdir(more).catch(() => [])).filter((name) => name.endsWith(".json"));
+  return Promise.all([join(folder, "managed-settings.json"), ...names.map((name) => join(more, name))].map(read));
 }
 
 const hasHooks = ({ hooks, enabledPlugins }: Json): boolean =>

@@ -100,10 +100,12 @@ test("a merge that is held leaves the project's folder as it was, with the perso
     expect(project.git("status"), command).not.toMatch(/cherry-pick|rebas/);
   }
   // The office gave no answer when the merge began.
-  const late = "QM_AGENT_TOKEN= git merge -q --no-ff --no-commit qm/fox; git commit -qm merged";
-  expect(await type(`cd ${project.dir} && ${late}`)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not/);
-  expect(state()).toEqual(before);
-  expect(existsSync(join(project.dir, ".git/MERGE_HEAD"))).toBe(false);
+  for (const how of ["", "--autostash"]) {
+    const late = `QM_AGENT_TOKEN= git merge -q --no-ff --no-commit ${how} qm/fox; git commit -qm merged`;
+    expect(await type(`cd ${project.dir} && ${late}`)).toMatch(/Quillmoor: .* is held\. Not yet: 'Your look' has not/);
+    expect(state(), late).toEqual(before);
+    expect(existsSync(join(project.dir, ".git/MERGE_HEAD"))).toBe(false);
+  }
   engine.landing.allowLanding("fox", head());
   expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
   expect(state()).toEqual(before);

@@ -1,5 +1,6 @@
 // Git asks before it writes the files of a merge. Those of a rebase, a reset, a cherry-pick or a forced checkout it writes
 // first, and those of a merge where the office was too busy to answer.
+import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { git, gitOk, lines } from "../../git/git";
@@ -26,7 +27,10 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
   if (!isMerge && !(await stands(folder, picked || to))) return;
   await git(folder, ...NO_SIDEWAYS, "read-tree", "-m", "-u", to, from);
   if (picked) await git(folder, "cherry-pick", "--quit");
-  if (isMerge) await forgetMerge(folder);
+  if (isMerge) {
+    await putBack(folder, join(gitDir, "MERGE_AUTOSTASH"));
+    await forgetMerge(folder);
+  }
   await forgetRebase(folder, gitDir);
 }
 
@@ -42,13 +46,16 @@ async function isPlainMerge(folder: string, commit: string): Promise<boolean> {
   return conflicts.length === 0 && tree === (await git(folder, "rev-parse", `${commit}^{tree}`));
 }
 
+/** The person's unsaved work, which git puts aside. What doesn't fit any more it adds to its list of stashes by itself. */
+async function putBack(folder: string, file: string): Promise<void> {
+  const aside = (await readFile(file, "utf8").catch(() => "")).trim();
+  if (aside && (await gitOk(folder, "stash", "apply", "--index", aside))) await rm(file);
+}
+
 /** One that couldn't leave the branch hasn't begun, but git keeps it, with the person's unsaved work put aside in it. */
 async function forgetRebase(folder: string, gitDir: string): Promise<void> {
-  const noted = (name: string) => readFile(join(gitDir, "rebase-merge", name), "utf8").catch(() => "");
-  if (!(await noted("head-name"))) return;
-  const aside = (await noted("autostash")).trim();
-  // What doesn't fit any more git adds to its list of stashes.
-  if (aside && (await gitOk(folder, "stash", "apply", "--index", aside)))
-    await rm(join(gitDir, "rebase-merge", "autostash"));
+  const begun = join(gitDir, "rebase-merge");
+  if (!existsSync(join(begun, "head-name"))) return;
+  await putBack(folder, join(begun, "autostash"));
   await git(folder, "rebase", "--quit");
 }

@@ -53,6 +53,9 @@ export function messageOf({ words, quotes, attachments }: Parts): string {
   });
 }
 
+/** Who types so soon behind words that came back hasn't seen them. */
+const UNSEEN_MS = 700;
+
 const lines = (...texts: string[]) => texts.filter((text) => text.trim()).join("\n");
 
 export interface Box {
@@ -111,6 +114,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   let last: Parts | undefined;
   /** What refused sends put back at the start: the next one belongs behind it. */
   let held = "";
+  /** When the last of that came back. */
+  let heldAt = Number.NEGATIVE_INFINITY;
   const coming = new Set<Promise<void>>();
   let ids = 0;
   const newId = () => `${Date.now()}-${ids++}`;
@@ -154,6 +159,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     checkHeld();
     const since = before.slice(held.length).replace(/^\n/, "");
     held = lines(held, words);
+    heldAt = performance.now();
     const text = lines(held, since);
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
@@ -170,7 +176,10 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     edit,
     typed(text, kind, caret) {
       term = undefined;
-      edit(text, kind, caret);
+      const more = held && now().text === held && text.startsWith(held) ? text.slice(held.length) : "";
+      // They had begun the next message when this one came back under their hands.
+      const isNext = /^[\p{L}\p{N}]/u.test(more) && performance.now() - heldAt < UNSEEN_MS;
+      edit(isNext ? `${held}\n${more}` : text, kind, isNext ? caret + 1 : caret);
     },
     moved: (caret) => set({ caret }),
     undo() {

@@ -40,6 +40,17 @@ describe("a message that didn't go out", () => {
     expect(text()).toBe("two\none, changed");
   });
 
+  test("isn't glued to what is being typed when it comes", () => {
+    const { write, take, putBack, text, state } = box();
+    write("first");
+    const first = take()!;
+    putBack(first);
+    write("firsts");
+    expect([text(), state.getState().caret]).toEqual(["first\ns", 7]);
+    write("first\nse");
+    expect(text()).toBe("first\nse");
+  });
+
   test("makes no room for a rewound one, as a draft does", () => {
     const { write, take, putBack, replace, text } = box();
     write("sent to an open menu");

@@ -3,6 +3,7 @@ import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
+import { anyMenu } from "./menus";
 import { until } from "./press";
 import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
@@ -12,6 +13,8 @@ const CHANGE_MS = 400;
 const MAX_MOVES = 40;
 const MOVE_MS = 500;
 const TO_END = "\x05";
+const AFTER_ESC_MS = 300;
+const CONFIRM_MS = 1_500;
 
 /** The cursor stands before the first letter of the box. */
 function atStart(screen: Screen): boolean {
@@ -31,13 +34,17 @@ export async function readBox(io: ScreenIo): Promise<string> {
   return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
 }
 
-/** Empties the box, a line with each press; false when something stays that nothing may be typed behind. */
+/**
+ * Empties the box, a line with each press; false when something stays that nothing may be typed behind. An empty one may
+ * still be for shell commands, and would run what is typed next: that takes one more press.
+ */
 export async function clearBox(io: ScreenIo): Promise<boolean> {
+  const isForShell = () => inputBox(linesOf(io.screen()))?.shell === true;
   for (let lines = 0; lines < MAX_LINES; lines++) {
-    const text = await readBox(io);
-    if (!text) return inputReady(io.screen());
+    if (!(await readBox(io)) && !isForShell()) return inputReady(io.screen());
+    const shown = typedText(io.screen());
     io.write(claudeKeys.clearInput);
-    if (!(await until(io, (screen) => typedText(screen) !== text, CHANGE_MS))) return false;
+    if (!(await until(io, (screen) => typedText(screen) !== shown, CHANGE_MS))) return false;
   }
   return false;
 }
@@ -54,4 +61,14 @@ export async function toMainBox(io: ScreenIo): Promise<boolean> {
     await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
   }
   return false;
+}
+
+/** The program asks for the same keys once more before it stops its subagents. */
+export async function stopAgents(io: ScreenIo): Promise<void> {
+  const { stopAgents: keys } = await io.bound();
+  // Right behind an Esc they would be other keys.
+  await io.sleep(AFTER_ESC_MS);
+  if (anyMenu(io.screen())) return;
+  io.write(keys);
+  if (await until(io, ({ text }) => /again to stop background agents/i.test(text), CONFIRM_MS)) io.write(keys);
 }

@@ -3,7 +3,7 @@ import type { ScreenReader } from "../../provider";
 import { remoteReader } from "../../shared/remote";
 import { answerQuestions } from "./answerQuestions";
 import { parseAsk } from "./ask";
-import { clearBox, readBox, toMainBox } from "./box";
+import { clearBox, readBox, stopAgents, toMainBox } from "./box";
 import { answerMenu } from "./choose";
 import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
@@ -55,6 +55,7 @@ export const claudeScreen: ScreenReader = {
   readRemote: remoteReader(/https:\/\/claude\.ai\/code\/session_[\w-]+/),
   inSubagent,
   toMainBox,
+  stopAgents,
   typedText,
   draftText,
   readBox,

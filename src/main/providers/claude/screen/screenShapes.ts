@@ -11,8 +11,8 @@ const RULE = /^\s*[─▔━═]{8,}/;
 const PROMPT = /^❯(?:[ \u00a0]|$)/;
 /** A "!" turns the box into one for shell commands, with another mark. */
 const SHELL_PROMPT = /^!(?:[ \u00a0]|$)/;
-/** In vim mode the name of its mode stands before it. */
-const SHELL_HINT = /^\s*(?:-- [A-Z ]+ -- )?! for shell mode/;
+/** In vim mode the name of its mode stands before it. For a while after a long paste there is another hint. */
+const SHELL_HINT = /^\s*(?:-- [A-Z ]+ -- )?(?:! for shell mode|paste again to expand)/;
 /** The program's box has a fixed blank behind its mark; menus and older versions have a plain one. */
 const MENU_LIKE = /^❯ *\d+\./;
 /** An option of a numbered menu: the cursor, the number, the label. */

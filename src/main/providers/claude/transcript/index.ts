@@ -1,14 +1,23 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
-import { existsSync, statSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
-import { leftInQueue } from "./leftInQueue";
+import { leftInQueue, takenBack } from "./leftInQueue";
 import { forkOf, history, holds } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
 import { TranscriptTail } from "./tail";
 import { wholeConversation } from "./whole";
+
+/** A file this long holds more than what a program writes before the first message. */
+const BEGUN_BYTES = 200_000;
+
+/** One that was killed at once leaves a file without a message: the program finds no conversation there. */
+function hasBegun(file: string): boolean {
+  const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+  return size > BEGUN_BYTES || (size > 0 && readFileSync(file, "utf8").includes('"uuid":'));
+}
 
 export function createClaudeTranscript(): TranscriptReader {
   const places = createPlaces();
@@ -17,7 +26,7 @@ export function createClaudeTranscript(): TranscriptReader {
   const subagent = keptWhileAsked(subagentReader);
 
   return {
-    exists: (agent) => existsSync(places.fileOf(agent, true)),
+    exists: (agent) => hasBegun(places.fileOf(agent, true)),
     // The path is asked for again until the conversation has begun, wherever that is.
     follow: (agent, onItems) => {
       const { cwd, sessionId, configDir } = agent;
@@ -33,6 +42,7 @@ export function createClaudeTranscript(): TranscriptReader {
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent),
+    takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { leftInQueue } from "./leftInQueue";
+import { leftInQueue, takenBack } from "./leftInQueue";
 
 const folder = mkdtempSync(join(tmpdir(), "qm-queue-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -16,6 +16,7 @@ test.each([
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
   ["not what went into the running turn", ["+a", "+b", "xb"], ["a"]],
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
+  ["a shell command that stayed when the messages were taken back", ["+a", "+ls", "+b", "^a", "^b"], ["!ls"]],
   ["what was taken out and cut off before its turn began", ["+a", "+/exit", "+b", "-", "-"], ["a", "b"]],
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
@@ -40,6 +41,16 @@ test.each([
   expect(
     await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, { shellLines: ["ls"] }),
   ).toEqual(left);
+});
+
+test("what was taken back, with its marks", async () => {
+  const file = join(folder, "taken.jsonl");
+  const line = (second: number, operation: string, content?: string) =>
+    `${JSON.stringify({ type: "queue-operation", operation, timestamp: new Date(1_000 * second).toISOString(), content })}\n`;
+  const before = [line(1, "enqueue", "a"), line(2, "popAll", "a"), line(3, "enqueue")].join("");
+  const since = { at: 1e15, bytes: Buffer.byteLength(before) };
+  writeFileSync(file, before + line(4, "enqueue", "ls") + line(5, "popAll") + line(6, "popAll", "ls"));
+  expect(await takenBack(file, since, { shellLines: ["ls"] })).toEqual(["", "!ls"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {

@@ -58,6 +58,18 @@ function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyp
   return [...shellLines, ...queued];
 }
 
+const withMark = (shellLines: readonly string[]) => (queued: string) => {
+  const text = unwrapPasted(queued).trim();
+  return shellLines.includes(text) ? `!${text}` : text;
+};
+
+/** What was taken out of the queue since then, back into the program's input box; an empty text as below. */
+export async function takenBack(file: string, since: QueueStart, commands: ShellCommands = {}): Promise<string[]> {
+  const changes = (await changesSince(file, since).catch(() => [])).reverse();
+  const taken = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
+  return taken.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
+}
+
 /**
  * What the person said since then and nobody took up: the program forgets its queue when it ends. It keeps shell commands
  * without their mark; `commands` are those. What it was told while its first turn began stands there without its words:
@@ -73,10 +85,7 @@ export async function leftInQueue(file: string, since: QueueStart, commands: She
     if (change.kind === "said") taken = [];
     else taken.push(...changeQueue(queue, change));
   }
-  const asSaid = (queued: string) => {
-    const text = unwrapPasted(queued).trim();
-    return shellLines.includes(text) ? `!${text}` : text;
-  };
+  const asSaid = withMark(shellLines);
   // A command leaves no word in the conversation before it is done: said again, it could be done twice.
   const cut = taken.map(asSaid).filter((text) => !/^[/!]/.test(text));
   return [...cut, ...queue.map(asSaid)].filter((text) => text !== NOTICE);

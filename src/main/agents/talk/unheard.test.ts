@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import type { ChatItem } from "../../../shared/chat";
+import { isIn } from "./unheard";
+
+const at = 5_000;
+const said = { id: "1", at };
+test.each<[string, ChatItem, boolean]>([
+  ["look at it", { ...said, kind: "user", text: "first\nlook at\nit" }, true],
+  ["look at it", { ...said, kind: "assistant", text: "look at it" }, false],
+  ["!ls -a", { ...said, kind: "shell", command: "ls -a" }, true],
+  ["!ls", { ...said, kind: "shell", command: "ls -a" }, false],
+  ["!ls -a", { ...said, kind: "queue", op: "enqueue", text: "ls -a" }, true],
+  ["ls -a", { ...said, kind: "shell", command: "ls -a" }, false],
+])("whether %s stands in %j", (message, item, isThere) => {
+  expect(isIn([item], message, at)).toBe(isThere);
+  expect(isIn([item], message, at + 60_000)).toBe(false);
+});
