@@ -154,6 +154,16 @@ test.each<[string, Person]>([
   await office.until(() => office.of("composer-prefill").at(-1)?.[1] === "wait 60000", 3_000);
 });
 
+test("a question is stopped also where the key that stops a turn means nothing to it", async () => {
+  await hire({ config: { "keybindings.json": JSON.stringify({ bindings: [ownKeys] }) } });
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === true);
+  await office.ask("chat:interrupt", id);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+});
+
 test("a rewind that is stopped at its confirmation leaves nothing open", async () => {
   await hire();
   await say("say one");

@@ -297,7 +297,7 @@ export class OfficeWorld {
 
   private frame(now: number): void {
     // Who works in another window misses nothing of an office at rest between two beats.
-    if (!this.pacer.focused && !this.stirs && !this.pulse.isDue(now)) return;
+    if (!this.pacer.focused && !this.stirs && !this.mail.flying && !this.pulse.isDue(now)) return;
     const wall = elapsedSince(now, this.last);
     const dt = Math.min(FRAME_MS, wall);
     this.last = now;

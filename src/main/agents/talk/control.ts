@@ -115,9 +115,11 @@ export function createControl(
       if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
-      const { stopAgain } = provider.keys;
+      const { stopAgain, cancel } = provider.keys;
       const press = (keys?: string) => {
-        if (keys) stint.write(keys);
+        // A menu that is open doesn't know the key that the person gave to stopping a turn.
+        const now = keys ?? (provider.screen.anyMenu(stint.screen()) ? cancel : undefined);
+        if (now) stint.write(now);
         else void stint.bound().then(({ stop }) => stint.write(stop));
       };
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };

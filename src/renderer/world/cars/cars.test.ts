@@ -93,6 +93,8 @@ test("a shout keeps its text and time, and ends with its speaker", () => {
   let here = true;
   const at = () => (here ? { x: 1, y: 2 } : null);
   shouts.say("a", "HELP!", 1000, at);
+  // The frame in which it is said may be the first one for long.
+  shouts.update(5000);
   shouts.update(900);
   shouts.say("a", "OTHER", 1000, at);
   expect(shouts.active()).toEqual([{ text: "HELP!", x: 1, y: 2 }]);

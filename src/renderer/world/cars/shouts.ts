@@ -12,6 +12,8 @@ interface Shout {
   id: string;
   text: string;
   left: number;
+  /** Since the last frame: it has been there for none of the time before this one. */
+  isNew: boolean;
   at: () => Point | null;
 }
 
@@ -25,12 +27,15 @@ export class Shouts {
 
   /** `at` gives the point above the speaker, or null once it is gone. One shout an id at a time. */
   say(id: string, text: string, ms: number, at: () => Point | null): void {
-    if (!this.list.some((shout) => shout.id === id)) this.list.push({ id, text, left: ms, at });
+    if (!this.list.some((shout) => shout.id === id)) this.list.push({ id, text, left: ms, isNew: true, at });
   }
 
   update(dtMs: number): void {
     if (!this.list.length) return;
-    for (const shout of this.list) shout.left -= dtMs;
+    for (const shout of this.list) {
+      if (!shout.isNew) shout.left -= dtMs;
+      shout.isNew = false;
+    }
     this.list = this.list.filter(({ left, at }) => left > 0 && at());
   }
 

@@ -123,12 +123,12 @@ async function openOffice(random: () => number) {
       crew.sync(agents);
     },
     people: crew.people,
-    frame(live = crew.figures.size > 0) {
+    frame(live = crew.figures.size > 0, wall = FRAME_MS) {
       const now = performance.now();
-      crew.update(FRAME_MS, now, lens());
-      for (const event of fleet.update(FRAME_MS)) crew.onFleet(event);
-      run.frame({ wall: FRAME_MS, now, pulse: now }, live);
-      shouts.update(FRAME_MS);
+      crew.update(wall, now, lens());
+      for (const event of fleet.update(wall)) crew.onFleet(event);
+      run.frame({ wall, now, pulse: now }, live);
+      shouts.update(wall);
     },
   };
 }
@@ -181,6 +181,21 @@ test.each([1, 30])(
   },
   180_000,
 );
+
+test("the cat walks, it doesn't jump", async () => {
+  const office = await openOffice(rng(2));
+  office.sync(crowd(1, rng(2)).agents);
+  const cat = office.sorted.children.find(({ hitArea }) => (hitArea as Rectangle | null)?.height === 14)!;
+  const steps = new Set<number>();
+  for (let frame = 0; frame < 3000; frame++) {
+    const { x, y } = cat;
+    vi.advanceTimersByTime(50);
+    office.frame(true, 50);
+    steps.add(Math.abs(cat.x - x) + Math.abs(cat.y - y));
+  }
+  // Onto a desk and off it.
+  expect([...steps].filter((step) => step < 10).sort()).toEqual([0, 1, 2, 3]);
+});
 
 test("a change of the cooler's jar that is cut short leaves no jar missing and no tap running", async () => {
   const office = await openOffice(rng(3));

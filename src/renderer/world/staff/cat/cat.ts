@@ -67,9 +67,8 @@ export class Cat implements Part {
     return this.walk.moving ? "walk" : this.resting;
   }
 
-  /** It has no business anywhere, and takes its time. */
   get moves(): boolean {
-    return this.presence.fades;
+    return this.walk.moving || this.presence.fades;
   }
 
   update({ dt, pulse, live }: Moment): void {
