@@ -28,7 +28,7 @@ import { Street } from "./outside/street";
 import { elapsedSince, Pacer } from "./pacer";
 import type { Area } from "./paint";
 import { PLANT } from "./plant/plant";
-import { Pulse } from "./pulse";
+import { Pulse, SELDOM_MS } from "./pulse";
 import { gatheredIn, visitsOf } from "./report";
 import { Scene } from "./scene";
 import { motionSetting, staffSpeed } from "./switches";
@@ -46,6 +46,8 @@ const COFFEE_SPOUT = { x: 407, y: 227 };
 const FRAME_MS = 100;
 /** The street moves on by so much at once while the window has no focus. */
 const LONGEST_BEAT_MS = 500;
+/** So seldom those are seen to meanwhile who merely go about. */
+const STROLL_MS = 350;
 
 /** The office scene on its element: who is in it, what they do, and the view of it. */
 export class OfficeWorld {
@@ -84,8 +86,8 @@ export class OfficeWorld {
   private last: number | null = null;
   private gathered = "";
   private laidOut = false;
-  /** Something moves, or has just changed. */
-  private stirs = true;
+  /** Who works in another window misses nothing of an office where no agent moves: until then no frame is drawn there. */
+  private restsUntil = 0;
   private readonly untangled = new Latest();
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -183,7 +185,7 @@ export class OfficeWorld {
     this.files = new Map(agents.map(({ id, state }) => [id, state.files]));
     this.queued = new Map(agents.flatMap(({ id, inbox }) => (inbox ? [[id, inbox]] : [])));
     this.laidOut = false;
-    this.stirs = true;
+    this.restsUntil = 0;
     this.notes.draw(agents);
     const rows = this.signs.score(agents.map(({ name, linesChanged }) => ({ name, lines: linesChanged })));
     this.publish("scoreboard", rows);
@@ -296,8 +298,7 @@ export class OfficeWorld {
   }
 
   private frame(now: number): void {
-    // Who works in another window misses nothing of an office at rest between two beats.
-    if (!this.pacer.focused && !this.stirs && !this.mail.flying && !this.pulse.isDue(now)) return;
+    if (!this.pacer.focused && !this.mail.flying && now < this.restsUntil) return;
     const wall = elapsedSince(now, this.last);
     const dt = Math.min(FRAME_MS, wall);
     this.last = now;
@@ -327,7 +328,7 @@ export class OfficeWorld {
       this.street.update(pulse.dt, pulse.now);
     }
     this.canvas.render(this.scene.root, now);
-    this.stirs = moving || this.lifeRun.moves || this.visitors.moves;
+    this.restsUntil = moving || this.visitors.moves ? 0 : now + (this.lifeRun.moves ? STROLL_MS : SELDOM_MS);
   }
 
   /** What lies and stands at the desks follows from who sits there, which only `sync` changes. */

@@ -1,5 +1,5 @@
 /** A little less, as frames come by a timer that is never exact. */
-const SELDOM_MS = 950;
+export const SELDOM_MS = 950;
 
 /**
  * The time of all that moves on the spot: breath, steam, screens, rain, the street. Who works in another window misses
@@ -12,13 +12,9 @@ export class Pulse {
   dt = 0;
   private gathered = 0;
 
-  isDue(now: number): boolean {
-    return now - this.now >= SELDOM_MS;
-  }
-
   frame(dt: number, now: number, focused: boolean): void {
     this.gathered += dt;
-    this.beats = focused || this.isDue(now);
+    this.beats = focused || now - this.now >= SELDOM_MS;
     if (!this.beats) return;
     this.now = now;
     this.dt = this.gathered;

@@ -8,7 +8,7 @@ const CLOCK_MS = 5000;
 /** It goes on in no more frames than a calm office has, however fast an agent walks meanwhile. */
 const STEP_MS = 1000 / FPS.calm - 4;
 /** Nobody jumps after a pause; who merely waits has done so meanwhile. */
-const LONGEST_MS = { moves: 100, stands: 2000 };
+const LONGEST_MS = { moves: 200, stands: 2000 };
 /** How often those go on who only stand there. */
 const STAND_MS = 3 * (1000 / FPS.calm) - 4;
 /** How often the parts do what needs no haste. */

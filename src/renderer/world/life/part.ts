@@ -42,7 +42,7 @@ export interface Office {
 }
 
 export interface Moment {
-  /** Since the part's last frame, at most 100 ms while it moves: for what moves. */
+  /** Since the part's last frame, at most 200 ms while it moves: for what moves. */
   dt: number;
   /** The real time since then, at most two minutes: for what waits and plans. */
   wall: number;
