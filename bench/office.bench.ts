@@ -5,7 +5,7 @@ import type { Figure } from "./measure";
 const SETTLE_MS = 2_000;
 const MEASURE_MS = 3_000;
 /** Many short ones: somebody's walk, or a pose that is painted for the first time, then counts in few of them. */
-const ROUNDS = 15;
+const ROUNDS = 25;
 /** A machine without a graphics card paints in software; what is measured is our own work. */
 const SMALL = { width: 480, height: 390, ratio: 1 };
 
