@@ -168,6 +168,11 @@ describe("a line", () => {
       undefined,
     ],
     [
+      "a stopped shell command in the running turn",
+      { type: "attachment", attachment: { type: "queued_command", prompt: "<bash-input>ls</bash-input>" } },
+      { kind: "shell", command: "ls" },
+    ],
+    [
       "a notice of the program itself in the queue",
       { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
       { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
