@@ -69,8 +69,8 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
   const { kind } = recordOf(attachment.origin);
   const items = userContent(id, at, attachment.prompt);
   if (kind === "human" || kind === "task-notification") return items;
-  // The program tells the agent this way, too, that a shell command of the person's was stopped.
-  return items.filter((item) => item.kind === "shell" || (item.kind === "note" && item.event === "interrupted"));
+  // A shell command that the person stopped reaches the agent this way, too, without an origin.
+  return items.filter((item) => item.kind === "shell");
 }
 
 /** `about` is the record that it stands in. */
