@@ -34,7 +34,7 @@ const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
 
 /** A dozen readers look at the same screen, one after the other. */
 let latest: { screen: Screen; lines: readonly string[] } = { screen: BLANK, lines: [""] };
-const boxes = new WeakMap<readonly string[], InputBox | null>();
+const bottoms = new WeakMap<readonly string[], Bottom>();
 
 export function linesOf(screen: Screen): readonly string[] {
   if (latest.screen === screen) return latest.lines;
@@ -57,13 +57,38 @@ interface InputBox {
   shell: boolean;
 }
 
-/** The program's input box, when nothing is drawn over or below it but its footer. */
-export function inputBox(lines: readonly string[]): InputBox | null {
-  const known = boxes.get(lines);
-  if (known !== undefined) return known;
+/** Lines of the screen, and where they begin. */
+interface Panel {
+  from: number;
+  rows: string[];
+}
+
+interface Bottom {
+  box: InputBox | null;
+  /** A side question above the box, which takes nothing then: what is typed is lost. */
+  aside: Panel | null;
+}
+
+function bottomOf(lines: readonly string[]): Bottom {
+  const known = bottoms.get(lines);
+  if (known) return known;
   const box = findBox(lines);
-  boxes.set(lines, box);
-  return box;
+  const aside = box && asideAbove(lines.slice(0, box.top));
+  const bottom = { box: aside ? null : box, aside };
+  bottoms.set(lines, bottom);
+  return bottom;
+}
+
+/** The program's input box, when nothing is drawn over or below it but its footer. */
+export const inputBox = (lines: readonly string[]): InputBox | null => bottomOf(lines).box;
+
+const ASIDE_ENDS = /shows once this panel closes\..*\besc to close Waiting for permission\S*$/;
+
+/** There it is drawn, not in place of the box, when a request came up right before it. */
+function asideAbove(lines: readonly string[]): Panel | null {
+  const from = lines.findLastIndex((line, at) => /^\s+\/btw\s/.test(line) && isBlank(lines[at - 1] ?? ""));
+  const rows = from < 0 ? [] : lines.slice(from);
+  return ASIDE_ENDS.test(rows.join(" ").replace(/\s+/g, " ").trim()) ? { from, rows } : null;
 }
 
 function findBox(lines: readonly string[]): InputBox | null {
@@ -97,8 +122,9 @@ export function boxBelow(lines: readonly string[], at: number): boolean {
  * What is drawn in place of the input box: a dialog, a list, a settings panel, another view. The lines below its upper
  * rule, and where they begin; null while the box is there, or nothing is drawn yet.
  */
-export function panel(lines: readonly string[]): { from: number; rows: string[] } | null {
-  if (inputBox(lines)) return null;
+export function panel(lines: readonly string[]): Panel | null {
+  const { box, aside } = bottomOf(lines);
+  if (box || aside) return aside;
   const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
@@ -120,7 +146,8 @@ function goesOn(lines: readonly string[], { rows }: { rows: string[] }): boolean
 /** The terminal is too small for what is open. */
 export function isCut(screen: Screen): boolean {
   const lines = linesOf(screen);
-  if (inputBox(lines)) return false;
+  const { box, aside } = bottomOf(lines);
+  if (box || aside) return false;
   const open = panel(lines);
   return open?.from === 0 || lines.some((line) => CUT.test(line)) || (open !== null && goesOn(lines, open));
 }
