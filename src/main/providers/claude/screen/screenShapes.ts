@@ -40,8 +40,30 @@ export function linesOf(screen: Screen): readonly string[] {
   if (latest.screen === screen) return latest.lines;
   const lines = screen.text.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
-  latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
+  const drawn = NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
+  latest = { screen, lines: withoutIdleBox(drawn, screen) };
   return latest.lines;
+}
+
+/** The last line of a side question, which names its keys. */
+export const ASIDE_END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
+const ASIDE_ROW = /^ {2}(?:\/btw \S|\(\+\d+ earlier \/btw\))/;
+
+/**
+ * Right after its start the program draws a side question above its input box, which looks ready and takes nothing: what
+ * is typed is lost. Here it reads as it does at any other time, below a rule and in place of the box.
+ */
+function withoutIdleBox(lines: readonly string[], { cursor }: Screen): readonly string[] {
+  const box = inputBox(lines);
+  if (!box || (cursor.row > box.top && cursor.row < box.bottom)) return lines;
+  const end = lines.findLastIndex((line, at) => at < box.top && !isBlank(line));
+  if (end < 0 || !ASIDE_END.test(lines[end]!)) return lines;
+  let first = lines.findLastIndex((line, at) => at < end && ASIDE_ROW.test(line));
+  // In the conversation something stands at the left edge below it.
+  if (first < 0 || lines.slice(first, end).some((line) => /^ ?\S/.test(line))) return lines;
+  while (ASIDE_ROW.test(lines[first] ?? "")) first--;
+  if (!isBlank(lines[first] ?? "")) return lines;
+  return [...lines.slice(0, first + 1), "▔".repeat(8), ...lines.slice(first + 1, box.top)];
 }
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
 export const isRule = (line: string): boolean => RULE.test(line) || isOverlayTop(line);
