@@ -127,6 +127,20 @@ test("a shell command that is stopped comes back to the person, and the chat goe
   await say("say next");
 });
 
+test("a shell command whose program breaks down right behind it is in the conversation or comes back", async () => {
+  await hire();
+  await say("say one");
+  await send("!sleep 1");
+  process.kill(office.agents.pidOf(id)!, "SIGKILL");
+  await office.until(() => !office.agents.pidOf(id));
+  await office.ask("wake-agent", id);
+  await office.ready(id);
+  await say("say next");
+  const back = office.of("composer-prefill").filter(([, text]) => text === "!sleep 1");
+  const heard = model.requests.at(-1)!.body.split("<bash-input>sleep 1").slice(1);
+  expect([...back, ...heard]).toHaveLength(1);
+});
+
 const noKeys = { "shift+tab": null, escape: null };
 const otherKeys = { "ctrl+s": "chat:submit", "ctrl+q": "chat:cycleMode", "ctrl+y": "chat:cancel" };
 const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", ...noKeys, ...otherKeys } };

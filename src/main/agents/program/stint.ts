@@ -58,6 +58,8 @@ export interface Stint {
   submitted: string[];
   /** When it last took up a prompt. */
   heardAt: number;
+  /** What the person submitted last, and the way back to them. */
+  entered?: { text: string; giveBack: GiveBack };
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */

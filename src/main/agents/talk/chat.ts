@@ -154,7 +154,7 @@ export function createChat(
       roster.touch(agent);
       const text = sayable(raw).trim();
       const keepDraft = keeper(asker, agent);
-      const what: TypedText = { text, keepDraft };
+      const what: TypedText = { text, keepDraft, giveBack };
       const stopped = now && text ? stopFor(agent, what, giveBack) : undefined;
       const said = steadyNow();
       let typed = false;

@@ -69,11 +69,16 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt }: Stint): Promise<string[]> {
+  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt, entered }: Stint): Promise<string[]> {
     const last = submitted.at(-1);
-    if (stopping || !last || isCommand(last) || steadyNow() - submittedAt > RECORD_MS) return [];
+    const isShell = last?.startsWith("!");
+    if (stopping || !last || (isCommand(last) && !isShell) || steadyNow() - submittedAt > RECORD_MS) return [];
     const items = await providerOf(record).transcript.readAll(record);
-    return isIn(items, last, onTheClock(submittedAt)) ? [] : [last];
+    if (isIn(items, last, onTheClock(submittedAt))) return [];
+    if (!isShell) return [last];
+    // It may have run all the same: whether it should once more, only the person can say.
+    if (entered?.text === last) entered.giveBack([last], "stop");
+    return [];
   }
 
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */

@@ -267,6 +267,11 @@ const expected: Record<string, object> = {
   "narrow: bypass warning, cut off": offered(expect.any(String), "No, exit", "Yes, I accept"),
   "narrow: rewinding": { working: true },
   "narrow: nothing to rewind, below a notice": { menu: true },
+  "side question above the box, right after the start": {
+    menu: true,
+    working: true,
+    aside: { question: "what is this", answer: "quick answer" },
+  },
   "many side questions": {
     menu: true,
     aside: { question: "what is this", answer: "Answer 30 from the stand-in model." },

@@ -34,14 +34,40 @@ const NAMED_END = /^─{3,} (?![↑↓] \d+ more)\S.* ─+$/;
 
 /** A dozen readers look at the same screen, one after the other. */
 let latest: { screen: Screen; lines: readonly string[] } = { screen: BLANK, lines: [""] };
-const bottoms = new WeakMap<readonly string[], Bottom>();
+const boxes = new WeakMap<readonly string[], InputBox | null>();
 
 export function linesOf(screen: Screen): readonly string[] {
   if (latest.screen === screen) return latest.lines;
   const lines = screen.text.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
-  latest = { screen, lines: NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines };
+  const drawn = NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
+  latest = { screen, lines: withoutIdleBox(drawn, screen) };
   return latest.lines;
+}
+
+/** The last line of a side question, which names its keys. */
+export const ASIDE_END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
+const ASIDE_ROW = /^ {2}(?:\/btw \S|\(\+\d+ earlier \/btw\))/;
+
+/** What the program says of its turn, below all else. */
+const WAITS = /^ {2}Waiting for permission\S*$/;
+
+/**
+ * Right after its start, or when a permission request has just come up, the program draws a side question above its
+ * input box, which looks ready and takes nothing: what is typed is lost. Here it reads as it does at any other time, below
+ * a rule and in place of the box.
+ */
+function withoutIdleBox(lines: readonly string[], { cursor }: Screen): readonly string[] {
+  const box = inputBox(lines);
+  if (!box || (cursor.row > box.top && cursor.row < box.bottom)) return lines;
+  const end = lines.findLastIndex((line, at) => at < box.top && !isBlank(line) && !WAITS.test(line));
+  if (end < 0 || !ASIDE_END.test(lines[end]!)) return lines;
+  let first = lines.findLastIndex((line, at) => at < end && ASIDE_ROW.test(line));
+  // In the conversation something stands at the left edge below it.
+  if (first < 0 || lines.slice(first, end).some((line) => /^ ?\S/.test(line))) return lines;
+  while (ASIDE_ROW.test(lines[first] ?? "")) first--;
+  if (!isBlank(lines[first] ?? "")) return lines;
+  return [...lines.slice(0, first + 1), "▔".repeat(8), ...lines.slice(first + 1, end + 1)];
 }
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
 export const isRule = (line: string): boolean => RULE.test(line) || isOverlayTop(line);
@@ -57,38 +83,13 @@ interface InputBox {
   shell: boolean;
 }
 
-/** Lines of the screen, and where they begin. */
-interface Panel {
-  from: number;
-  rows: string[];
-}
-
-interface Bottom {
-  box: InputBox | null;
-  /** A side question above the box, which takes nothing then: what is typed is lost. */
-  aside: Panel | null;
-}
-
-function bottomOf(lines: readonly string[]): Bottom {
-  const known = bottoms.get(lines);
-  if (known) return known;
-  const box = findBox(lines);
-  const aside = box && asideAbove(lines.slice(0, box.top));
-  const bottom = { box: aside ? null : box, aside };
-  bottoms.set(lines, bottom);
-  return bottom;
-}
-
 /** The program's input box, when nothing is drawn over or below it but its footer. */
-export const inputBox = (lines: readonly string[]): InputBox | null => bottomOf(lines).box;
-
-const ASIDE_ENDS = /shows once this panel closes\..*\besc to close Waiting for permission\S*$/;
-
-/** There it is drawn, not in place of the box, when a request came up right before it. */
-function asideAbove(lines: readonly string[]): Panel | null {
-  const from = lines.findLastIndex((line, at) => /^\s+\/btw\s/.test(line) && isBlank(lines[at - 1] ?? ""));
-  const rows = from < 0 ? [] : lines.slice(from);
-  return ASIDE_ENDS.test(rows.join(" ").replace(/\s+/g, " ").trim()) ? { from, rows } : null;
+export function inputBox(lines: readonly string[]): InputBox | null {
+  const known = boxes.get(lines);
+  if (known !== undefined) return known;
+  const box = findBox(lines);
+  boxes.set(lines, box);
+  return box;
 }
 
 function findBox(lines: readonly string[]): InputBox | null {
@@ -122,9 +123,8 @@ export function boxBelow(lines: readonly string[], at: number): boolean {
  * What is drawn in place of the input box: a dialog, a list, a settings panel, another view. The lines below its upper
  * rule, and where they begin; null while the box is there, or nothing is drawn yet.
  */
-export function panel(lines: readonly string[]): Panel | null {
-  const { box, aside } = bottomOf(lines);
-  if (box || aside) return aside;
+export function panel(lines: readonly string[]): { from: number; rows: string[] } | null {
+  if (inputBox(lines)) return null;
   const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
@@ -146,8 +146,7 @@ function goesOn(lines: readonly string[], { rows }: { rows: string[] }): boolean
 /** The terminal is too small for what is open. */
 export function isCut(screen: Screen): boolean {
   const lines = linesOf(screen);
-  const { box, aside } = bottomOf(lines);
-  if (box || aside) return false;
+  if (inputBox(lines)) return false;
   const open = panel(lines);
   return open?.from === 0 || lines.some((line) => CUT.test(line)) || (open !== null && goesOn(lines, open));
 }

@@ -1,8 +1,6 @@
 import type { BtwOverlay } from "../../../../shared/events";
 import type { Screen } from "../../screen";
-import { isBlank, linesOf, panel } from "./screenShapes";
-
-const END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
+import { ASIDE_END, isBlank, linesOf, panel } from "./screenShapes";
 
 /** Below the answer while a permission request waits behind it. */
 const WAITS = /^\s*A request is waiting for your answer\b/;
@@ -13,7 +11,7 @@ const MORE = /^\s*\(\+\d+ earlier \/btw\)/;
 /** The side question that the program answers in place of its input box. */
 export function btwOverlay(screen: Screen): BtwOverlay | null {
   const rows = panel(linesOf(screen))?.rows ?? [];
-  const end = rows.findIndex((row) => END.test(row));
+  const end = rows.findIndex((row) => ASIDE_END.test(row));
   // The program's help has the command in the middle of a list.
   const begins = (at: number) => at === 0 || isBlank(rows[at - 1]!) || MORE.test(rows[at - 1]!);
   const asks = (at: number) => at < end && /^\s+\/btw\s+\S/.test(rows[at]!);
