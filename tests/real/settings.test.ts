@@ -141,6 +141,22 @@ test("a shell command whose program breaks down right behind it is in the conver
   expect([...back, ...heard]).toHaveLength(1);
 });
 
+test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {
+  await hire();
+  const texts = ["say first of these", "say second of these", "say third of these"];
+  for (const text of texts) void send(text).catch(() => {});
+  await hears(texts[0]!);
+  await pause(ms);
+  process.kill(office.agents.pidOf(id)!, "SIGKILL");
+  await office.until(() => !office.agents.pidOf(id));
+  await office.ask("wake-agent", id);
+  await office.ready(id);
+  await say("say next");
+  const { messages } = JSON.parse(model.requests.at(-1)!.body) as { messages: { role: string }[] };
+  const heard = JSON.stringify(messages.filter(({ role }) => role !== "assistant"));
+  expect(texts.map((text) => heard.split(text).length - 1)).toEqual([1, 1, 1]);
+});
+
 const noKeys = { "shift+tab": null, escape: null };
 const otherKeys = { "ctrl+s": "chat:submit", "ctrl+q": "chat:cycleMode", "ctrl+y": "chat:cancel" };
 const ownKeys = { context: "Chat", bindings: { enter: "chat:newline", ...noKeys, ...otherKeys } };

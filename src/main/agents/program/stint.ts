@@ -58,8 +58,8 @@ export interface Stint {
   submitted: string[];
   /** When it last took up a prompt. */
   heardAt: number;
-  /** What the person submitted last, and the way back to them. */
-  entered?: { text: string; giveBack: GiveBack };
+  /** What it submitted right now, and the way back for the person's: the program may not have recorded it yet. */
+  fresh: { text: string; at: number; giveBack?: GiveBack }[];
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
@@ -261,6 +261,7 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     submitted: [],
+    fresh: [],
     heardAt: 0,
     unsaid: [],
     tail: "",

@@ -69,16 +69,16 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt, entered }: Stint): Promise<string[]> {
-    const last = submitted.at(-1);
-    const isShell = last?.startsWith("!");
-    if (stopping || !last || (isCommand(last) && !isShell) || steadyNow() - submittedAt > RECORD_MS) return [];
+  async function cutOff({ record }: Agent, { stopping, submitted, fresh }: Stint): Promise<string[]> {
+    const ended = steadyNow();
+    // What was taken back isn't among the submitted any more.
+    const last = fresh.filter(({ text, at }) => ended - at <= RECORD_MS && submitted.includes(text));
+    if (stopping || !last.length) return [];
     const items = await providerOf(record).transcript.readAll(record);
-    if (isIn(items, last, onTheClock(submittedAt))) return [];
-    if (!isShell) return [last];
+    const lost = last.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
     // It may have run all the same: whether it should once more, only the person can say.
-    if (entered?.text === last) entered.giveBack([last], "stop");
-    return [];
+    for (const { text, giveBack } of lost) if (text.startsWith("!")) giveBack?.([text], "stop");
+    return lost.flatMap(({ text }) => (isCommand(text) ? [] : text));
   }
 
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
