@@ -58,7 +58,7 @@ export interface Stint {
   submitted: string[];
   /** When it last took up a prompt. */
   heardAt: number;
-  /** What it submitted right now, and the way back for the person's: the program may not have recorded it yet. */
+  /** What it submitted just now, and the way back for the person's: a busy program may not have recorded it yet. */
   fresh: { text: string; at: number; giveBack?: GiveBack }[];
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
@@ -175,6 +175,8 @@ const LOOK_MS = 20;
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
 export const RECORD_MS = 500;
+/** How much later a busy one may record it. */
+export const FRESH_MS = 3_000;
 
 export function startStint(
   { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,

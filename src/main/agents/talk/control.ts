@@ -138,6 +138,7 @@ export function createControl(
           // The program may have kept it, and the person writes in the terminal.
           const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
+          stint.fresh = stint.fresh.filter(({ text }) => !sent.includes(text));
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);

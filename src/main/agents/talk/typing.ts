@@ -6,7 +6,7 @@ import { unspaced } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type GiveBack, type Interrupt, RECORD_MS, type Stint } from "../program/stint";
+import { FRESH_MS, type GiveBack, type Interrupt, type Stint } from "../program/stint";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
@@ -157,7 +157,7 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
   const { submittedAt: at } = stint;
-  stint.fresh = [...stint.fresh.filter((one) => at - one.at < RECORD_MS), { text, at, giveBack: what.giveBack }];
+  stint.fresh = [...stint.fresh.filter((one) => at - one.at < FRESH_MS), { text, at, giveBack: what.giveBack }];
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));

@@ -12,7 +12,7 @@ import { shared } from "../../base/once";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
-import { RECORD_MS, type Stint } from "../program/stint";
+import { FRESH_MS, type Stint } from "../program/stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
@@ -68,13 +68,20 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     push("chat-reset", record.id, record.sessionId);
   }
 
+  /** All that was said to the program that ran last. */
+  async function itemsOf(record: AgentRecord): Promise<ChatItem[]> {
+    const { transcript } = providerOf(record);
+    const talks = talksOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
+    return (await Promise.all(talks)).flat();
+  }
+
   /** What a program was told right before it broke down, and had no time to record. */
   async function cutOff({ record }: Agent, { stopping, submitted, fresh }: Stint): Promise<string[]> {
     const ended = steadyNow();
     // What was taken back isn't among the submitted any more.
-    const last = fresh.filter(({ text, at }) => ended - at <= RECORD_MS && submitted.includes(text));
+    const last = fresh.filter(({ text, at }) => ended - at < FRESH_MS && submitted.includes(text));
     if (stopping || !last.length) return [];
-    const items = await providerOf(record).transcript.readAll(record);
+    const items = await itemsOf(record);
     const lost = last.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
     // It may have run all the same: whether it should once more, only the person can say.
     for (const { text, giveBack } of lost) if (text.startsWith("!")) giveBack?.([text], "stop");
@@ -84,9 +91,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
-    const { transcript } = providerOf(record);
-    const talks = talksOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
-    const items = (await Promise.all(talks)).flat();
+    const items = await itemsOf(record);
     const missing = told.filter((text) => !isIn(items, text, since));
     return queued.flatMap((text) => text || (missing.shift() ?? []));
   }
