@@ -116,7 +116,9 @@ interface Aside {
   shown: string;
   closeWhenSeen: boolean;
   closedAt: number;
-  /** Since when it is answered and holds the program up; 0 when it doesn't. */
+  /** Mail waits for it to go. */
+  inTheWay: boolean;
+  /** Since when it is answered and holds something up; 0 when it doesn't. */
   stillSince: number;
   /** When it was closed for that. */
   readAt: number;
@@ -174,7 +176,7 @@ const LOOK_MS = 20;
 
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
-export const RECORD_MS = 500;
+const RECORD_MS = 500;
 
 export function startStint(
   { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,
@@ -266,7 +268,7 @@ export function startStint(
     tail: "",
     prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
-    btw: { shown: "", closeWhenSeen: false, closedAt: 0, stillSince: 0, readAt: 0 },
+    btw: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,

@@ -18,7 +18,10 @@ export function takeRefusedBack(stint: Stint, { screen: ui }: Pick<AgentProvider
   stint.said = undefined;
   stint.keyboard
     .take(async (io) => {
-      if (isBack() && (await ui.clearBox(io))) said.giveBack([said.text], "refused");
+      if (!isBack() || !(await ui.clearBox(io))) return;
+      // It began no turn.
+      stint.submitted = stint.submitted.filter((text) => text !== said.text);
+      said.giveBack([said.text], "refused");
     })
     .catch(() => {});
 }

@@ -73,7 +73,8 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
-    if (!isOwn && steadyNow() - stint.typedAt < TYPING_MS) return "later";
+    stint.btw.inTheWay = !isOwn && ui.btwOverlay(io.screen()) !== null;
+    if (stint.btw.inTheWay || (!isOwn && steadyNow() - stint.typedAt < TYPING_MS)) return "later";
     if (!(await ui.toMainBox(io))) return "later";
     const before = free();
     if (before !== "typed") return before;

@@ -11,10 +11,12 @@ import { shared } from "../../base/once";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
-import { RECORD_MS, type Stint } from "../program/stint";
+import type { Stint } from "../program/stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
+/** How late a busy program may record what it was told, and its end be noticed. */
+const UNRECORDED_MS = 3_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
@@ -65,15 +67,19 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, submittedAt, entered }: Stint): Promise<string[]> {
+  async function cutOff({ record }: Agent, stint: Stint): Promise<string[]> {
+    const { stopping, submitted, submittedAt, entered, interrupt } = stint;
     const last = submitted.at(-1);
-    const isShell = last?.startsWith("!");
-    if (stopping || !last || (isCommand(last) && !isShell) || steadyNow() - submittedAt > RECORD_MS) return [];
+    const isShell = last?.startsWith("!") === true;
+    if (stopping || !last || (isCommand(last) && !isShell) || steadyNow() - submittedAt > UNRECORDED_MS) return [];
+    const isStopped = interrupt !== undefined && interrupt.at >= submittedAt;
+    // The person has it back already.
+    if (isStopped && !interrupt.giveBack) return [];
     const items = await providerOf(record).transcript.readAll(record);
     if (isIn(items, last, onTheClock(submittedAt))) return [];
-    if (!isShell) return [last];
-    // It may have run all the same: whether it should once more, only the person can say.
-    if (entered?.text === last) entered.giveBack([last], "stop");
+    // A shell command may have run all the same: whether it should once more, only the person can say.
+    if ((isShell || isStopped) && entered?.text === last) entered.giveBack([last], "stop");
+    else if (!isShell) return [last];
     return [];
   }
 
