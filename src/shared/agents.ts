@@ -114,6 +114,8 @@ export interface AgentRecord {
   queueSince?: number;
   /** How long that conversation was then: the clock may have been set back since. */
   queueFrom?: { sessionId: string; bytes: number };
+  /** Conversations that the program has left since ("/clear"), oldest first: its queue went along into the next one. */
+  queueWasIn?: string[];
   /** Shell commands said to that program: its queue keeps them without their mark. */
   shellLines?: string[];
   /** The same from its own terminal, as far as the screen showed them: only its conversation tells which were queued. */

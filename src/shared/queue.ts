@@ -6,6 +6,10 @@ export const GO_ON = "continue";
 /** For the program itself, or a shell. A message that begins with a path is for the agent. */
 export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.test(text);
 
+/** Several as one text: a command would take what stands behind it for its own words, or have it run as well. */
+export const together = (texts: readonly string[]): string =>
+  [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)].join("\n");
+
 /** Further apart two lines never change places: then the clock was set. */
 const SWAPPED_MS = 10_000;
 

@@ -172,6 +172,21 @@ test("a shell command from the program's own terminal that still waits when that
   expect(prompts().filter((text) => text.startsWith("touch by-hand"))).toEqual([]);
 });
 
+test("what waits behind a /clear is said in the new conversation, and one stop stops one turn", async () => {
+  const before = prompts().length;
+  await send("wait 30000");
+  await soon(() => prompts().length).toBe(before + 1);
+  for (const text of ["/clear", "wait 4000\nsay two", "say three"]) await send(text);
+  await app.ask((qm, id) => qm.chatInterrupt(id), id);
+  await soon(() => prompts().length).toBe(before + 2);
+  // A further key would have stopped it by now.
+  await page().waitForTimeout(2500);
+  expect(prompts()).toHaveLength(before + 2);
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await soon(() => prompts().at(-1)).toBe("say three");
+  await atRest();
+});
+
 test("the chat goes on when the agent moves to a worktree of its own", async () => {
   await send("say at first");
   await atRest();

@@ -2,6 +2,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
+import { together } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
@@ -76,7 +77,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     (asker: Asker, { record }: Agent): GiveBack =>
     (texts, reason) => {
       for (const text of texts) push("chat-unsaid", record.id, text, reason);
-      pushTo(asker, record.repoPath)("composer-prefill", record.id, texts.join("\n"), reason);
+      pushTo(asker, record.repoPath)("composer-prefill", record.id, together(texts), reason);
     };
 
   return {

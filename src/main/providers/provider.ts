@@ -147,8 +147,11 @@ export interface TranscriptReader {
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
-  /** What the person said since then and the program had still in its queue when it ended. */
-  leftInQueue(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /**
+   * What the person said since then and the program had still in its queue when it ended; `talks` are the conversations
+   * that it had, oldest first.
+   */
+  leftInQueue(agent: AgentRecord, talks: readonly (QueueStart & { sessionId: string })[]): Promise<string[]>;
   /** What was taken out of that queue since then without being heard. */
   takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** Its file, or where that is expected to begin. */

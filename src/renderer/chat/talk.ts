@@ -5,6 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
+import { together } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -331,7 +332,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         sent: withoutTaken(sent, changes),
         unheard: unheard.filter((text) => !taken.includes(text)),
       }));
-      return taken.map((text) => text.trim()).join("\n");
+      return together(taken.map((text) => text.trim()));
     },
     async rewind({ id, text }) {
       const before = rewinding;

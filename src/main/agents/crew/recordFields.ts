@@ -31,6 +31,7 @@ const FIELDS: Tests<AgentRecord> = {
   tokensSeen: recordOf({ input: number, output: number }),
   planLines: recordOf({ added: number, removed: number }),
   queueFrom: recordOf({ sessionId: text, bytes: number }),
+  queueWasIn: listOf(text),
   shellLines: listOf(text),
   shellTyped: listOf(recordOf({ begins: text, at: number })),
   unheard: listOf(text),

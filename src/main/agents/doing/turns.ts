@@ -59,8 +59,13 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   }
 
   function noteSession(agent: Agent, sessionId: string) {
-    if (!sessionId || sessionId === agent.record.sessionId) return;
-    agent.record.sessionId = sessionId;
+    const { record, stint } = agent;
+    if (!sessionId || sessionId === record.sessionId) return;
+    if (record.queueSince !== undefined)
+      record.queueWasIn = [...new Set([...(record.queueWasIn ?? []), record.sessionId])];
+    // The turn that was stopped is over, also where the new screen doesn't say so: one more key would stop the next one.
+    if (stint?.interrupt) stint.interrupt.done = true;
+    record.sessionId = sessionId;
     roster.persistNews();
     chats.follow(agent.record, true);
   }

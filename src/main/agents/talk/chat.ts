@@ -214,9 +214,7 @@ export function createChat(
       stint.submitted = stint.submitted.filter((_, at) => !places.includes(at));
       stint.unsaid.push(...taken.filter(isOffices));
       const inOrder = taken.toSorted((a, b) => places[taken.indexOf(a)]! - places[taken.indexOf(b)]!);
-      const own = [...left, ...inOrder.filter((text) => !isOffices(text))];
-      // Behind a shell command the messages would be run as well.
-      return [...own.filter((text) => !text.startsWith("!")), ...own.filter((text) => text.startsWith("!"))];
+      return [...left, ...inOrder.filter((text) => !isOffices(text))];
     },
     async deliver(agent, raw) {
       const { stint } = agent;

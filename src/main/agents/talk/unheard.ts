@@ -1,6 +1,7 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next stint, whatever the end was: the app's own, too.
 
+import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
@@ -56,6 +57,9 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/** The conversations that the program has had, oldest first. */
+const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
+
 export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
   const looks = shared<void>(0);
 
@@ -86,7 +90,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
-    const items = await providerOf(record).transcript.readAll(record);
+    const { transcript } = providerOf(record);
+    const talks = talksOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
+    const items = (await Promise.all(talks)).flat();
     const missing = told.filter((text) => !isIn(items, text, since));
     return queued.flatMap((text) => text || (missing.shift() ?? []));
   }
@@ -94,8 +100,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function queueOf({ record }: Agent): Promise<string[]> {
     const { queueSince: at, queueFrom } = record;
     if (at === undefined) return [];
-    const bytes = queueFrom?.sessionId === record.sessionId ? queueFrom.bytes : undefined;
-    return providerOf(record).transcript.leftInQueue(record, { at, bytes });
+    const bytesIn = (sessionId: string) => (queueFrom?.sessionId === sessionId ? queueFrom.bytes : undefined);
+    const parts = talksOf(record).map((sessionId) => ({ sessionId, at, bytes: bytesIn(sessionId) }));
+    return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
   async function look(agent: Agent, stint?: Stint) {
@@ -109,6 +116,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
+    delete record.queueWasIn;
     if (!left.length) return roster.persistNews();
     keep(agent, [...(record.unheard ?? []), ...left]);
   }
@@ -132,6 +140,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     begins({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();
+      delete record.queueWasIn;
       delete record.shellLines;
       delete record.shellTyped;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };

@@ -288,6 +288,23 @@ describe("the end of a turn", () => {
       await post("/hook", hook(name, { transcript_path, prompt_id: "p2" }), next);
     expect(seen.at(-1)).toBe("a idle");
   });
+
+  test("when a message waits that was said before the conversation began", async () => {
+    const [old, cleared] = ["old", "cleared"].map((name) => join(folder, `${name}.jsonl`));
+    const told = (name: string, transcript_path?: string) =>
+      post("/hook", hook(name, { transcript_path, session_id: transcript_path, prompt_id: transcript_path }));
+    writeFileSync(old!, "");
+    await told("UserPromptSubmit", old);
+    appendFileSync(old!, change("enqueue", "/clear") + change("enqueue", "a") + change("enqueue", "b"));
+    appendFileSync(old!, change("dequeue"));
+    writeFileSync(cleared!, change("dequeue"));
+    await told("UserPromptSubmit", cleared);
+    await told("Stop", cleared);
+    expect(seen.at(-1)).toBe("a thinking");
+    appendFileSync(cleared!, change("dequeue"));
+    await told("Stop", cleared);
+    expect(seen.at(-1)).toBe("a idle");
+  });
 });
 
 describe("what the program is told", () => {

@@ -11,15 +11,19 @@ import { itemsOf } from "./transcript/parse";
 /** The program writes its lines that much late. */
 export const LATE_MS = 250;
 
+/** One of its conversations, and what that tells of the queue. */
+interface Part {
+  file: GrowingFile;
+  changes: QueueItem[];
+}
+
 interface Talk {
   /** Of the program's launch: its queue ends with it. */
   token: string;
-  sessionId: string;
-  file: GrowingFile;
+  /** By their sessions: the program takes its queue along into a new conversation. */
+  parts: Map<string, Part>;
   /** What its program queued before that is nobody's any more. */
   since: number;
-  /** What happened to its queue. */
-  changes: QueueItem[];
   /** The turn that the program last reported of. */
   turn?: string;
   /** Prompts on their way into the queue, and when the last of them went there. */
@@ -43,23 +47,27 @@ export function createQueues(): Queues {
     const file = new GrowingFile(path);
     file.look();
     file.offset = file.size;
-    return { token, sessionId, file, since: Date.now(), changes: [], coming: 0, toldAt: Number.NEGATIVE_INFINITY };
+    const parts = new Map([[sessionId, { file, changes: [] }]]);
+    return { token, parts, since: Date.now(), coming: 0, toldAt: Number.NEGATIVE_INFINITY };
   }
 
-  async function read({ file, changes, since }: Talk) {
-    const take = ({ text }: Line) => {
-      if (!text.includes('"queue-operation"')) return;
-      for (const item of itemsOf(recordOf(parseJson(text))))
-        if (item.kind === "queue" && item.at >= since) changes.push(item);
-    };
-    await file.readOn(
-      () => changes.splice(0),
-      (lines) => lines.forEach(take),
-    );
+  async function read({ parts, since }: Talk) {
+    for (const { file, changes } of parts.values()) {
+      const take = ({ text }: Line) => {
+        if (!text.includes('"queue-operation"')) return;
+        for (const item of itemsOf(recordOf(parseJson(text))))
+          if (item.kind === "queue" && item.at >= since) changes.push(item);
+      };
+      await file.readOn(
+        () => changes.splice(0),
+        (lines) => lines.forEach(take),
+      );
+    }
   }
 
-  function queueOf({ changes }: Talk): string[] {
+  function queueOf({ parts }: Talk): string[] {
     const queue: string[] = [];
+    const changes = [...parts.values()].flatMap((part) => part.changes);
     for (const change of asHappened(changes)) changeQueue(queue, change);
     return queue;
   }
@@ -70,14 +78,11 @@ export function createQueues(): Queues {
       const path = wordOf(payload.transcript_path);
       if (!sessionId || !path) return;
       const known = talks.get(agentId);
-      const isKnown = known?.token === token && known.sessionId === sessionId;
-      const talk = isKnown ? known : open(token, sessionId, path);
+      const talk = known?.token === token ? known : open(token, sessionId, path);
       talks.set(agentId, talk);
-      if (talk.file.path !== path) {
-        // The conversation moved along with its agent, and is read from its beginning there.
-        talk.file = new GrowingFile(path);
-        talk.changes = [];
-      }
+      // A new one, or it moved along with its agent: it is read from its beginning.
+      if (talk.parts.get(sessionId)?.file.path !== path)
+        talk.parts.set(sessionId, { file: new GrowingFile(path), changes: [] });
       const { hook_event_name: hook, agent_id: subagent } = payload;
       if (hook && hook !== "UserPromptSubmit" && !subagent) talk.turn = wordOf(payload.prompt_id);
     },

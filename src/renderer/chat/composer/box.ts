@@ -1,6 +1,7 @@
 // What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { unwrapPasted } from "../../../shared/pasted";
+import { together } from "../../../shared/queue";
 import type { ContextChip } from "../../ui/context";
 import { composeMessage, type Quote } from "../message/compose";
 import { norm } from "../messageWords";
@@ -56,7 +57,7 @@ export function messageOf({ words, quotes, attachments }: Parts): string {
 /** Who types so soon behind words that came back hasn't seen them. */
 const UNSEEN_MS = 700;
 
-const lines = (...texts: string[]) => texts.filter((text) => text.trim()).join("\n");
+const lines = (...texts: string[]) => together(texts.filter((text) => text.trim()));
 
 export interface Box {
   state: StoreApi<BoxState>;
@@ -168,7 +169,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       sent: words ? box.sent.toSpliced(box.sent.indexOf(words) >>> 0, 1) : box.sent,
     }));
     // The caret stays with what the person is writing.
-    edit(text, "edit", since.trim() ? text.length - Math.min(since.length, before.length - caret) : text.length);
+    const end = text.endsWith(since) ? text.length : since.length;
+    edit(text, "edit", since.trim() ? end - Math.min(since.length, before.length - caret) : text.length);
   }
 
   return {
@@ -179,7 +181,9 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       const more = held && now().text === held && text.startsWith(held) ? text.slice(held.length) : "";
       // They had begun the next message when this one came back under their hands.
       const isNext = /^[\p{L}\p{N}]/u.test(more) && performance.now() - heldAt < UNSEEN_MS;
-      edit(isNext ? `${held}\n${more}` : text, kind, isNext ? caret + 1 : caret);
+      if (!isNext) return edit(text, kind, caret);
+      const whole = lines(held, more);
+      edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
     },
     moved: (caret) => set({ caret }),
     undo() {

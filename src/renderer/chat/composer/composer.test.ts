@@ -51,6 +51,24 @@ describe("a message that didn't go out", () => {
     expect(text()).toBe("first\nse");
   });
 
+  test("stands before a command, which would take it for its own words", () => {
+    const { write, take, putBack, add, text, state } = box();
+    for (const command of ["/btw why?", "!ls"]) {
+      write(command);
+      const first = take()!;
+      write("message");
+      const second = take()!;
+      write("next");
+      putBack(first);
+      expect([text(), state.getState().caret]).toEqual([`next\n${command}`, 4]);
+      putBack(second);
+      expect(text()).toBe(`message\nnext\n${command}`);
+      write(command);
+      add("taken back");
+      expect(text()).toBe(`taken back\n${command}`);
+    }
+  });
+
   test("makes no room for a rewound one, as a draft does", () => {
     const { write, take, putBack, replace, text } = box();
     write("sent to an open menu");

@@ -346,6 +346,17 @@ describe("Claude Code's screens", () => {
     );
     expect([ui.promptWaits(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
   });
+  test.each([
+    ["    ✻ Answering…", "esc to close", null],
+    ["    It is ann.", "c to copy · f to fork · esc to close", "It is ann."],
+  ])("a side question above the box, which takes nothing then: %s", (says, keys, answer) => {
+    const rule = "─".repeat(94);
+    const waits = "  A request is waiting for your answer. It shows once this panel closes.";
+    const aside = `\n  /btw who is this\n\n${says}\n\n${waits}\n\n  ${keys}\n\n\n  Waiting for permission…\n`;
+    const screen = shown(`❯ say hi\n${aside}${rule}\n❯ \n${rule}\n  ok`);
+    expect(ui.btwOverlay(screen)).toEqual({ question: "who is this", answer });
+    expect([ui.anyMenu(screen), ui.inputReady(screen), ui.isCut(screen)]).toEqual([true, false, false]);
+  });
   test("a side question below a plain rule, as the program draws it for who wants no full screen", () => {
     const screen = screenOf("side question").replace(/^▔+$/m, `${"─".repeat(94)} bob ─`);
     expect(ui.btwOverlay(shown(screen))).toEqual((expected["side question"] as { aside: object }).aside);

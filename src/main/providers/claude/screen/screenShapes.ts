@@ -49,21 +49,25 @@ export function linesOf(screen: Screen): readonly string[] {
 export const ASIDE_END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
 const ASIDE_ROW = /^ {2}(?:\/btw \S|\(\+\d+ earlier \/btw\))/;
 
+/** What the program says of its turn, below all else. */
+const WAITS = /^ {2}Waiting for permission\S*$/;
+
 /**
- * Right after its start the program draws a side question above its input box, which looks ready and takes nothing: what
- * is typed is lost. Here it reads as it does at any other time, below a rule and in place of the box.
+ * Right after its start, or when a permission request has just come up, the program draws a side question above its
+ * input box, which looks ready and takes nothing: what is typed is lost. Here it reads as it does at any other time, below
+ * a rule and in place of the box.
  */
 function withoutIdleBox(lines: readonly string[], { cursor }: Screen): readonly string[] {
   const box = inputBox(lines);
   if (!box || (cursor.row > box.top && cursor.row < box.bottom)) return lines;
-  const end = lines.findLastIndex((line, at) => at < box.top && !isBlank(line));
+  const end = lines.findLastIndex((line, at) => at < box.top && !isBlank(line) && !WAITS.test(line));
   if (end < 0 || !ASIDE_END.test(lines[end]!)) return lines;
   let first = lines.findLastIndex((line, at) => at < end && ASIDE_ROW.test(line));
   // In the conversation something stands at the left edge below it.
   if (first < 0 || lines.slice(first, end).some((line) => /^ ?\S/.test(line))) return lines;
   while (ASIDE_ROW.test(lines[first] ?? "")) first--;
   if (!isBlank(lines[first] ?? "")) return lines;
-  return [...lines.slice(0, first + 1), "▔".repeat(8), ...lines.slice(first + 1, box.top)];
+  return [...lines.slice(0, first + 1), "▔".repeat(8), ...lines.slice(first + 1, end + 1)];
 }
 export const isOverlayTop = (line: string): boolean => OVERLAY.test(line);
 export const isRule = (line: string): boolean => RULE.test(line) || isOverlayTop(line);

@@ -2,6 +2,9 @@ import type { BtwOverlay } from "../../../../shared/events";
 import type { Screen } from "../../screen";
 import { ASIDE_END, isBlank, linesOf, panel } from "./screenShapes";
 
+/** Below the answer while a permission request waits behind it. */
+const WAITS = /^\s*A request is waiting for your answer\b/;
+
 /** Only the newest questions have a line of their own. */
 const MORE = /^\s*\(\+\d+ earlier \/btw\)/;
 
@@ -16,7 +19,8 @@ export function btwOverlay(screen: Screen): BtwOverlay | null {
   if (asked < 0) return null;
   // Earlier ones stand above it.
   while (asks(asked + 1)) asked++;
-  const body = rows.slice(asked + 1, end).filter((row) => !isBlank(row));
+  const told = rows.findIndex((row, at) => at > asked && at < end && WAITS.test(row));
+  const body = rows.slice(asked + 1, told < 0 ? end : told).filter((row) => !isBlank(row));
   const pending = body.length === 0 || (body.length === 1 && /^\s*(?:\S\s+)?Answering(?:…|\.{3})?\s*$/.test(body[0]!));
   const question = rows[asked]!.trim().replace(/^\/btw\s+/, "");
   return { question, answer: pending ? null : body.map((row) => row.trim()).join(" ") };

@@ -41,7 +41,13 @@ export function createClaudeTranscript(): TranscriptReader {
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue: (agent, since) => leftInQueue(places.fileOf(agent), since, agent),
+    leftInQueue(agent, talks) {
+      const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
+      return leftInQueue(
+        talks.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
+        agent,
+      );
+    },
     takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,

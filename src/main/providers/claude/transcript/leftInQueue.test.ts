@@ -34,12 +34,12 @@ test.each([
   });
   const file = join(folder, "talk.jsonl");
   writeFileSync(file, `${lines.map((line) => JSON.stringify(line)).join("\n")}\n{"type":"queue-oper`);
-  expect(await leftInQueue(file, { at: since }, { shellLines: ["ls"] })).toEqual(left);
+  expect(await leftInQueue([{ file, at: since }], { shellLines: ["ls"] })).toEqual(left);
   // A clock that was set back tells nothing; the place in the file does.
   const bytes = lines.findIndex(({ timestamp }) => Date.parse(timestamp) > since);
   const before = lines.slice(0, bytes).map((line) => `${JSON.stringify(line)}\n`);
   expect(
-    await leftInQueue(file, { at: 1e15, bytes: Buffer.byteLength(before.join("")) }, { shellLines: ["ls"] }),
+    await leftInQueue([{ file, at: 1e15, bytes: Buffer.byteLength(before.join("")) }], { shellLines: ["ls"] }),
   ).toEqual(left);
 });
 
@@ -59,7 +59,18 @@ test("lines that a starting program wrote in another order", async () => {
     `${JSON.stringify({ type: "queue-operation", operation, timestamp: new Date(1_000 * second).toISOString(), content })}\n`;
   const said = `${JSON.stringify({ type: "user", timestamp: new Date(3_500).toISOString() })}\n`;
   writeFileSync(file, [line(3, "dequeue"), line(4, "enqueue", "b"), line(2, "enqueue"), said].join(""));
-  expect(await leftInQueue(file, { at: 0, bytes: 0 })).toEqual(["b"]);
+  expect(await leftInQueue([{ file, at: 0, bytes: 0 }])).toEqual(["b"]);
+});
+
+test("what waits while a new conversation begins goes along into it", async () => {
+  const line = (second: number, operation: string, content?: string) =>
+    `${JSON.stringify({ type: "queue-operation", operation, timestamp: new Date(1_000 * second).toISOString(), content })}\n`;
+  const talks = ["old", "new"].map((name) => ({ file: join(folder, `${name}.jsonl`), at: 0 }));
+  const queued = ["/clear", "a", "b"].map((text, n) => line(n + 1, "enqueue", text));
+  writeFileSync(talks[0]!.file, [...queued, line(4, "dequeue")].join(""));
+  const said = JSON.stringify({ type: "user", timestamp: new Date(6_000) });
+  writeFileSync(talks[1]!.file, `${line(5, "dequeue")}${said}\n`);
+  expect(await leftInQueue(talks)).toEqual(["b"]);
 });
 
 test("a shell command from the terminal has its mark, also when it was queued late; one that ran leaves none", async () => {
@@ -71,5 +82,5 @@ test("a shell command from the terminal has its mark, also when it was queued la
   const queue = [enqueued("ls is a command"), enqueued("touch a long name.txt")];
   writeFileSync(file, [ran, ...queue].map((record, at) => line(10 * at + 2, record)).join(""));
   const shellTyped = ["ls", "touchalong"].map((begins) => ({ begins, at: 1_000 }));
-  expect(await leftInQueue(file, { at: 0 }, { shellTyped })).toEqual(["ls is a command", "!touch a long name.txt"]);
+  expect(await leftInQueue([{ file, at: 0 }], { shellTyped })).toEqual(["ls is a command", "!touch a long name.txt"]);
 });

@@ -16,10 +16,12 @@ const COUNTS = /"type":"(?:queue-operation|user)"/;
 const NOTICE = "\0";
 
 type Change = QueueItem | { kind: "said"; at: number; shell?: string };
+/** A conversation, and from where on it counts. */
+type Talk = QueueStart & { file: string };
 type ShellCommands = Pick<AgentRecord, "shellLines" | "shellTyped">;
 
 /** The changes of the queue since then, and where something went into the conversation; newest first. */
-async function changesSince(file: string, since: QueueStart): Promise<Change[]> {
+async function changesSince({ file, ...since }: Talk): Promise<Change[]> {
   const changes: Change[] = [];
   const handle = openSync(file, "r");
   try {
@@ -65,7 +67,7 @@ const withMark = (shellLines: readonly string[]) => (queued: string) => {
 
 /** What was taken out of the queue since then, back into the program's input box; an empty text as below. */
 export async function takenBack(file: string, since: QueueStart, commands: ShellCommands = {}): Promise<string[]> {
-  const changes = (await changesSince(file, since).catch(() => [])).reverse();
+  const changes = (await changesSince({ file, ...since }).catch(() => [])).reverse();
   const taken = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
   return taken.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
@@ -73,13 +75,14 @@ export async function takenBack(file: string, since: QueueStart, commands: Shell
 /**
  * What the person said since then and nobody took up: the program forgets its queue when it ends. It keeps shell commands
  * without their mark; `commands` are those. What it was told while its first turn began stands there without its words:
- * an empty text.
+ * an empty text. A new conversation takes the queue along, and tells only what leaves it there.
  */
-export async function leftInQueue(file: string, since: QueueStart, commands: ShellCommands = {}): Promise<string[]> {
+export async function leftInQueue(talks: readonly Talk[], commands: ShellCommands = {}): Promise<string[]> {
   const queue: string[] = [];
   /** Out of the queue, and not in the conversation yet. */
   let taken: string[] = [];
-  const changes = asHappened((await changesSince(file, since).catch(() => [])).reverse());
+  const each = await Promise.all(talks.map((talk) => changesSince(talk).catch(() => [])));
+  const changes = asHappened(each.flatMap((newestFirst) => newestFirst.reverse()));
   const shellLines = shellCommandsIn(changes, commands);
   for (const change of changes) {
     if (change.kind === "said") taken = [];

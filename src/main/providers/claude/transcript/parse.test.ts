@@ -51,6 +51,11 @@ describe("a text of the user", () => {
     ],
     ["a compaction's output", "<local-command-stdout>\x1b[2mCompacted (see)\x1b[22m</local-command-stdout>", []],
     [
+      "why a command came to nothing",
+      "<local-command-stderr>Error: No messages to compact</local-command-stderr>",
+      [{ kind: "note", text: "Error: No messages to compact", event: "command" }],
+    ],
+    [
       "hooks of a compaction",
       "<local-command-stdout>PreCompact [x] completed successfully\n PostCompact [x] completed successfully: y</local-command-stdout>",
       [],
@@ -166,6 +171,11 @@ describe("a line", () => {
       "a message of the program itself in the running turn",
       { type: "attachment", attachment: { type: "queued_command", prompt: "x", origin: { kind: "task" } } },
       undefined,
+    ],
+    [
+      "a stopped shell command in the running turn",
+      { type: "attachment", attachment: { type: "queued_command", prompt: "<bash-input>ls</bash-input>" } },
+      { kind: "shell", command: "ls" },
     ],
     [
       "a notice of the program itself in the queue",

@@ -64,10 +64,13 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
     const note = hookNote(id, at, attachment);
     return note ? [note] : [];
   }
+  if (attachment.type !== "queued_command") return [];
   // Came while the program was busy, and was taken into the running turn: the person's words, and news of a task.
   const { kind } = recordOf(attachment.origin);
-  const isShown = attachment.type === "queued_command" && (kind === "human" || kind === "task-notification");
-  return isShown ? userContent(id, at, attachment.prompt) : [];
+  const items = userContent(id, at, attachment.prompt);
+  if (kind === "human" || kind === "task-notification") return items;
+  // A shell command that the person stopped reaches the agent this way, too, without an origin.
+  return items.filter((item) => item.kind === "shell");
 }
 
 /** `about` is the record that it stands in. */

@@ -86,8 +86,9 @@ export function userText(id: string, at: number, raw: string): ChatItem[] {
       return [{ ...base, kind: "shell-out", stdout: stdout ?? "", stderr: stderr ?? "" }];
     }
   }
-  if (text.startsWith("<local-command-stdout>")) {
-    const output = commandOutput(element(text, "local-command-stdout") ?? "");
+  const local = /^<(local-command-std(?:out|err))>/.exec(text)?.[1];
+  if (local) {
+    const output = commandOutput(element(text, local) ?? "");
     if (!output) return [];
     return [
       { ...base, kind: "note", text: output.text, event: "command", ...(output.detail && { detail: output.detail }) },
