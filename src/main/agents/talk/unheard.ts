@@ -82,7 +82,7 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     const items = await providerOf(record).transcript.readAll(record);
     if (isIn(items, last, onTheClock(submittedAt))) return [];
     // A shell command may have run all the same: whether it should once more, only the person can say.
-    if ((isShell || isStopped) && entered?.text === last) entered.giveBack([last], "stop");
+    if ((isShell || isStopped) && entered?.text === last) entered.giveBack([last], isStopped ? "stop" : "refused");
     else if (!isShell) return [last];
     return [];
   }
