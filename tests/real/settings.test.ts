@@ -127,17 +127,21 @@ test("a shell command that is stopped comes back to the person, and the chat goe
   await say("say next");
 });
 
-test("a shell command whose program breaks down right behind it is in the conversation or comes back", async () => {
+test.each([
+  ["a shell command", "!sleep 1", "<bash-input>sleep 1", false],
+  ["a message that is stopped", "wait 9000", "wait 9000", true],
+])("%s whose program breaks down right behind it is in the conversation or comes back", async (_, text, its, stops) => {
   await hire();
   await say("say one");
-  await send("!sleep 1");
+  await send(text);
+  if (stops) await office.ask("chat:interrupt", id, text);
   process.kill(office.agents.pidOf(id)!, "SIGKILL");
   await office.until(() => !office.agents.pidOf(id));
   await office.ask("wake-agent", id);
   await office.ready(id);
   await say("say next");
-  const back = office.of("composer-prefill").filter(([, text]) => text === "!sleep 1");
-  const heard = model.requests.at(-1)!.body.split("<bash-input>sleep 1").slice(1);
+  const back = office.of("composer-prefill").filter(([, words]) => words === text);
+  const heard = model.requests.at(-1)!.body.split(its).slice(1);
   expect([...back, ...heard]).toHaveLength(1);
 });
 
@@ -369,6 +373,9 @@ test("a side question that stays open keeps nothing from beginning, and its answ
   await hears("say three");
   await atRest();
   expect(office.of("btw").at(-1)?.[1]?.answer).toBeTruthy();
+  await send("/btw what is that");
+  office.agents.mailbox.fromOffice(id, "say mail");
+  await hears("say mail");
 });
 
 test.each([

@@ -23,7 +23,7 @@ const chats = new Map<string, AgentChat>();
 let hears = false;
 
 const REFUSED =
-  "The agent's program gave this message back: a hook refused it, or a menu was in its way. The terminal tells more.";
+  "The agent's program gave this message back: a hook refused it, a menu was in its way, or the program broke down. The terminal tells more.";
 
 /** For words that come back by themselves: whoever types elsewhere or chooses in a menu by now goes on there. */
 export function offerFocus(box: Box): void {

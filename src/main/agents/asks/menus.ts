@@ -178,7 +178,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         close();
         return true;
       }
-      if (!overlay?.answer || !holdsUp(agent, screen) || isByHand(stint)) stint.btw.stillSince = 0;
+      const isHeldUp = stint.btw.inTheWay || holdsUp(agent, screen);
+      if (!overlay?.answer || !isHeldUp || isByHand(stint)) stint.btw.stillSince = 0;
       else {
         stint.btw.stillSince ||= steadyNow();
         if (steadyNow() - stint.btw.stillSince >= HELD_UP_MS) {

@@ -56,10 +56,10 @@ export interface Stint {
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
+  /** The same with their times, and the way back for the person's; without what they have back already. */
+  entered: { text: string; at: number; giveBack?: GiveBack }[];
   /** When it last took up a prompt. */
   heardAt: number;
-  /** What it submitted just now, and the way back for the person's: a busy program may not have recorded it yet. */
-  fresh: { text: string; at: number; giveBack?: GiveBack }[];
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
@@ -116,7 +116,9 @@ interface Aside {
   shown: string;
   closeWhenSeen: boolean;
   closedAt: number;
-  /** Since when it is answered and holds the program up; 0 when it doesn't. */
+  /** Mail waits for it to go. */
+  inTheWay: boolean;
+  /** Since when it is answered and holds something up; 0 when it doesn't. */
   stillSince: number;
   /** When it was closed for that. */
   readAt: number;
@@ -174,9 +176,7 @@ const LOOK_MS = 20;
 
 const KILL_AFTER_MS = 4_000;
 /** What was said last has to be in the program's conversation before it ends. */
-export const RECORD_MS = 500;
-/** How much later a busy one may record it. */
-export const FRESH_MS = 3_000;
+const RECORD_MS = 500;
 
 export function startStint(
   { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,
@@ -263,13 +263,13 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     submitted: [],
-    fresh: [],
+    entered: [],
     heardAt: 0,
     unsaid: [],
     tail: "",
     prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
-    btw: { shown: "", closeWhenSeen: false, closedAt: 0, stillSince: 0, readAt: 0 },
+    btw: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,

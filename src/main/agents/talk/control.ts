@@ -138,7 +138,7 @@ export function createControl(
           // The program may have kept it, and the person writes in the terminal.
           const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
-          stint.fresh = stint.fresh.filter(({ text }) => !sent.includes(text));
+          stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
@@ -167,6 +167,7 @@ export function createControl(
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
       let since: { at: number; bytes: number } | undefined;
+      const shown: string[] = [];
       const take = async (io: ScreenIo) => {
         // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
         const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
@@ -181,16 +182,19 @@ export function createControl(
           stint.said = undefined;
           // What was queued stands in the box now.
           if (key !== keys.clearInput) io.write(key);
-          // Behind the messages shell commands may wait, and are taken apart.
-          else if (await ui.clearBox(io)) await io.sleep(LOOK_MS);
-          else return;
+          else {
+            shown.push(ui.draftText(io.screen(), stint.submitted));
+            // Behind the messages shell commands may wait, and are taken apart.
+            if (!(await ui.clearBox(io))) return;
+            await io.sleep(LOOK_MS);
+          }
           // Once more before it shows, the key would bring back what was said long ago.
           const isDrawn = () => keys.unqueueStep(io.screen(), true) !== key;
           for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
         }
       };
       await stint.keyboard.take(take).catch(() => {});
-      // Only the conversation tells what that was.
+      // The conversation tells what that was. The screen tells less: where one ended, and what was a command.
       let taken: string[] = [];
       for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
         const found = await transcript.takenBack(record, since);
@@ -198,7 +202,7 @@ export function createControl(
         taken = found;
         await pause(LOOK_MS);
       }
-      return taken;
+      return taken.length ? taken : shown;
     },
     async cycleMode({ stint, record }) {
       const { screen: ui } = providerOf(record);

@@ -19,7 +19,8 @@ export function takeRefusedBack(stint: Stint, { screen: ui }: Pick<AgentProvider
   stint.keyboard
     .take(async (io) => {
       if (!isBack() || !(await ui.clearBox(io))) return;
-      stint.fresh = stint.fresh.filter(({ text }) => text !== said.text);
+      // It began no turn.
+      stint.submitted = stint.submitted.filter((text) => text !== said.text);
       said.giveBack([said.text], "refused");
     })
     .catch(() => {});

@@ -6,7 +6,7 @@ import { unspaced } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { FRESH_MS, type GiveBack, type Interrupt, type Stint } from "../program/stint";
+import type { GiveBack, Interrupt, Stint } from "../program/stint";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
@@ -73,7 +73,8 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     };
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
-    if (!isOwn && steadyNow() - stint.typedAt < TYPING_MS) return "later";
+    stint.btw.inTheWay = !isOwn && ui.btwOverlay(io.screen()) !== null;
+    if (stint.btw.inTheWay || (!isOwn && steadyNow() - stint.typedAt < TYPING_MS)) return "later";
     if (!(await ui.toMainBox(io))) return "later";
     const before = free();
     if (before !== "typed") return before;
@@ -156,8 +157,8 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
   what.isEntered = true;
   stint.submittedAt = steadyNow();
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
-  const { submittedAt: at } = stint;
-  stint.fresh = [...stint.fresh.filter((one) => at - one.at < FRESH_MS), { text, at, giveBack: what.giveBack }];
+  const entered = { text, at: stint.submittedAt, giveBack: what.giveBack };
+  stint.entered = [...stint.entered, entered].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));

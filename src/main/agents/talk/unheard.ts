@@ -12,10 +12,12 @@ import { shared } from "../../base/once";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
-import { FRESH_MS, type Stint } from "../program/stint";
+import type { Stint } from "../program/stint";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
+/** How late a busy program may record what it was told, and its end be noticed. */
+const UNRECORDED_MS = 3_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
@@ -76,16 +78,22 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, fresh }: Stint): Promise<string[]> {
-    const ended = steadyNow();
+  async function cutOff({ record }: Agent, { stopping, submitted, entered, interrupt }: Stint): Promise<string[]> {
+    const now = steadyNow();
     // What was taken back isn't among the submitted any more.
-    const last = fresh.filter(({ text, at }) => ended - at < FRESH_MS && submitted.includes(text));
-    if (stopping || !last.length) return [];
+    const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
+    if (stopping || !late.length) return [];
     const items = await itemsOf(record);
-    const lost = last.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
-    // It may have run all the same: whether it should once more, only the person can say.
-    for (const { text, giveBack } of lost) if (text.startsWith("!")) giveBack?.([text], "stop");
-    return lost.flatMap(({ text }) => (isCommand(text) ? [] : text));
+    const lost = late.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
+    return lost.flatMap(({ text, at, giveBack }) => {
+      const isShell = text.startsWith("!");
+      const isStopped = interrupt !== undefined && interrupt.at >= at;
+      if (isCommand(text) && !isShell) return [];
+      if (!isShell && !(isStopped && giveBack)) return text;
+      // A shell command may have run all the same: whether it should once more, only the person can say.
+      giveBack?.([text], isStopped ? "stop" : "refused");
+      return [];
+    });
   }
 
   /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
