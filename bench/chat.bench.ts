@@ -115,7 +115,7 @@ export default async function measure(): Promise<Figure[]> {
     return [
       figure("a new row at 5,000 drawn rows / at 50", 2, median(times.long), median(times.short)),
       // Not against the whole turn to a shorter one: that would look worse whenever all turns get quicker.
-      figure("what a reply of 37 KB adds to a turn to its chat / a bare page with it", 2, all - one, bare),
+      figure("what a reply of 37 KB adds to a turn to its chat / a bare page with it", 1.5, all - one, bare),
       figure("the whole turn to it / a second", 0.5, all, 1000),
     ];
   } finally {
