@@ -88,6 +88,7 @@ export class OfficeWorld {
   private laidOut = false;
   /** Who works in another window misses nothing of an office where no agent moves: until then no frame is drawn there. */
   private restsUntil = 0;
+  private stirred = false;
   private readonly untangled = new Latest();
 
   /** Draws the office into an element; a click on a figure selects its agent. */
@@ -210,6 +211,7 @@ export class OfficeWorld {
 
   /** While it is not shown nothing is drawn, and the scene waits. */
   setShown(on: boolean): void {
+    this.restsUntil = 0;
     this.pacer.show(on);
   }
 
@@ -281,6 +283,7 @@ export class OfficeWorld {
     this.grain = grain;
     const [left, top] = [Math.round(x / grain), Math.round(y / grain)];
     this.placed = { scale, x: left * grain, y: top * grain };
+    this.restsUntil = 0;
     this.scene.root.scale.set(scale / grain);
     this.scene.root.position.set(left, top);
     this.publishView();
@@ -328,7 +331,10 @@ export class OfficeWorld {
       this.street.update(pulse.dt, pulse.now);
     }
     this.canvas.render(this.scene.root, now);
-    this.restsUntil = moving || this.visitors.moves ? 0 : now + (this.lifeRun.moves ? STROLL_MS : SELDOM_MS);
+    const stirs = moving || this.visitors.moves;
+    // Who has just arrived sits down in the next frame.
+    this.restsUntil = stirs || this.stirred ? 0 : now + (this.lifeRun.moves ? STROLL_MS : SELDOM_MS);
+    this.stirred = stirs;
   }
 
   /** What lies and stands at the desks follows from who sits there, which only `sync` changes. */
