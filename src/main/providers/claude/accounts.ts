@@ -31,18 +31,23 @@ export const claudeAccounts: AccountSupport = {
     if (!own) return {};
     const theme = textOf(own.theme);
     const answered = { hasCompletedOnboarding: true, ...(theme && { theme }) };
-    // Who accepted what an agent can do that never asks did so for this computer.
-    const accepted = readConfig(join(ownHome(), "settings.json"))[ACCEPTED] === true && { [ACCEPTED]: true };
     return {
       ".claude.json": JSON.stringify(answered),
-      ...(accepted && { "settings.json": JSON.stringify(accepted) }),
+      // Who accepted what an agent can do that never asks did so for this computer.
+      ...(accepted(ownHome()) === true && { "settings.json": JSON.stringify({ [ACCEPTED]: true }) }),
     };
   },
-  lacksAnswers: (folder) => readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true,
+  lacksAnswers(folder) {
+    if (readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true) return true;
+    // Programs that run there bring a lost folder back with what they know, and that is not in it.
+    return accepted(folder) === undefined && accepted(ownHome()) === true;
+  },
   shareConversation({ sessionId }, from = ownHome(), to = ownHome()) {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },
 };
+
+const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];
 
 function readConfig(file: string): Json {
   try {

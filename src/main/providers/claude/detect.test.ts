@@ -110,6 +110,17 @@ test("a new login begins with what was answered under the own one, and nothing e
     ".claude.json": { hasCompletedOnboarding: true, theme: "light" },
     "settings.json": { skipDangerousModePermissionPrompt: true },
   });
+
+  // A program that still ran there brought a deleted folder back, with a part of them.
+  const lost = join(root, "lost");
+  const lacks = (file: string, content: object) => {
+    write(`lost/${file}`, content);
+    return claudeAccounts.lacksAnswers(lost);
+  };
+  expect(lacks("settings.json", { skipDangerousModePermissionPrompt: true })).toBe(true);
+  expect(lacks(".claude.json", { hasCompletedOnboarding: true })).toBe(false);
+  expect(lacks("settings.json", { theme: "light" })).toBe(true);
+  expect(lacks("settings.json", { skipDangerousModePermissionPrompt: false })).toBe(false);
 });
 
 test("the palette lists what the program would take, nearest first", async () => {
