@@ -31,7 +31,7 @@ interface Needs extends Frame {
 }
 
 /** The agent programs, and the logins under which they run. */
-export function startPrograms({ home, prefs, dispatch, environment, records, terminals }: Needs) {
+export function startPrograms({ home, prefs, push, dispatch, environment, records, terminals }: Needs) {
   const keep = programKeep();
   const programPath = (provider: AgentProvider) => binFor(provider, prefs.get().providers);
   const accounts = createAccounts({
@@ -61,6 +61,7 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
       keep,
       binFor: programPath,
       accounts,
+      changed: () => push("programs"),
       openTerminal: terminals.start,
     }),
   );
