@@ -129,7 +129,6 @@ test("what is done in one window shows in the other one", async () => {
   expect(await shells(other).count()).toBe(before + 1);
 
   await other.getByRole("tab", { name: "Code" }).click();
-  await other.getByRole("tab", { name: "Files" }).click();
   await ask((qm, id) => qm.code.write(id, "news.txt", "one"), id);
   await other.getByText("news.txt").waitFor();
 
