@@ -78,11 +78,11 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   }
 
   /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, entered, interrupt }: Stint): Promise<string[]> {
+  async function cutOff({ record }: Agent, { submitted, entered, interrupt }: Stint): Promise<string[]> {
     const now = steadyNow();
     // What was taken back isn't among the submitted any more.
     const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
-    if (stopping || !late.length) return [];
+    if (!late.length) return [];
     const items = await itemsOf(record);
     const lost = late.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
     return lost.flatMap(({ text, at, giveBack }) => {
