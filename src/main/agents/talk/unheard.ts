@@ -49,6 +49,7 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   const its = words(message);
   const isSaid = (item: ChatItem) => {
     if (item.kind === "shell") return words(`!${item.command}`) === its;
+    if (item.kind === "command") return words(`${item.name}${item.args}`) === its;
     // An answer may well hold a short one, too.
     if (item.kind === "assistant" || !("text" in item)) return false;
     // The queue keeps shell commands without their mark.
