@@ -13,11 +13,12 @@ import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
+import { takenOut } from "./wentBack";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
-/** How late a busy program may record what it was told, and its end be noticed. */
-const UNRECORDED_MS = 3_000;
+/** How long before its end a busy program may have been told something that it never recorded. */
+const UNRECORDED_MS = 10_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
@@ -117,13 +118,34 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
+  /**
+   * Has the next program go on from where the person took something back. Gives what the office had said there: it
+   * was to be heard with what they would say next.
+   */
+  async function goBack({ record }: Agent, { wentBack, unsaid, startedAt }: Stint): Promise<string[]> {
+    if (!wentBack && !unsaid.length) return [];
+    const { transcript } = providerOf(record);
+    const items = await transcript.readAll(record);
+    const id = takenOut(items, wentBack);
+    const isBack = id !== undefined && (await transcript.goBackBefore(record, id).catch(() => false));
+    const left = isBack
+      ? items.slice(
+          0,
+          items.findIndex((item) => item.id === id),
+        )
+      : items;
+    const said = left.filter(({ kind }) => kind !== "queue");
+    return unsaid.filter((text) => !isIn(said, text, onTheClock(startedAt)));
+  }
+
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
     const queued = await withWords(agent, await queueOf(agent), stint?.submitted ?? [], record.queueSince);
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
-    const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const unsaid = stint ? await goBack(agent, stint) : [];
+    const left = [...cut, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
