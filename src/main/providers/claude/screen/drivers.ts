@@ -9,6 +9,8 @@ import { planMenu } from "./menus";
 import { press, SLOW_MS, until } from "./press";
 
 const MAX_PRESSES = 8;
+/** One that isn't to be had for this login may change nothing. */
+const MODE_MS = 5_000;
 const DRAWN_MS = 1_000;
 
 export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
@@ -25,7 +27,7 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
     left ||= now !== before;
     io.write(nextMode);
     // Pressed again, what a slow program has yet to take would lead past the mode that was asked for.
-    if (!(await until(io, (screen) => ![now, null].includes(readMode(screen)), SLOW_MS))) return false;
+    if (!(await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS))) return false;
   }
   return false;
 }
