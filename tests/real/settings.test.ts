@@ -147,6 +147,21 @@ test.each([
   expect([...back, ...heard]).toHaveLength(1);
 });
 
+test("a shell command that waited comes back to the person when its program breaks down twice", async () => {
+  await hire();
+  await send('call Bash {"command":"sleep 60","description":"Wait"}');
+  await office.until(() => activity() === "running");
+  await send("!sleep 30");
+  for (const isSaid of [() => true, () => !office.agents.byId(id)!.unheard]) {
+    await office.until(isSaid);
+    process.kill(office.agents.pidOf(id)!, "SIGKILL");
+    await office.until(() => !office.agents.pidOf(id));
+    await office.ask("wake-agent", id);
+    await office.ready(id);
+  }
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "refused"]);
+});
+
 test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {
   await hire();
   const texts = ["say first of these", "say second of these", "say third of these"];

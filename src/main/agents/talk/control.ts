@@ -142,7 +142,7 @@ export function createControl(
           const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
           const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
+          const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
           stint.wentBack = { texts: sent, at: steadyNow() };

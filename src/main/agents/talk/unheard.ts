@@ -13,6 +13,7 @@ import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
+import { giveBackTo, NOBODY } from "./giveBack";
 import { takenOut } from "./wentBack";
 
 /** How much earlier than its Enter a message may be stamped. */
@@ -62,7 +63,10 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
-export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
+export function createUnheard(
+  { push, pushTo, providerOf }: Pick<AgentsParts, "push" | "pushTo" | "providerOf">,
+  roster: Roster,
+): Unheard {
   const looks = shared<void>(0);
 
   function keep({ record }: Agent, texts: readonly string[]) {
@@ -97,7 +101,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
-      giveBack?.([text], isStopped ? "stop" : "refused");
+      const back = giveBack ?? giveBackTo({ push, pushTo }, NOBODY, record);
+      back([text], isStopped ? "stop" : "refused");
       return [];
     });
   }
@@ -106,7 +111,9 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const items = await itemsOf(record);
-    const missing = told.filter((text) => !isIn(items, text, since));
+    // Some of the program's own commands leave no trace.
+    const isHeard = (text: string) => (text.startsWith("/") && isCommand(text)) || isIn(items, text, since);
+    const missing = told.filter((text) => !isHeard(text));
     return queued.flatMap((text) => text || (missing.shift() ?? []));
   }
 
