@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { leftInQueue, takenBack } from "./leftInQueue";
+import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 
 const folder = mkdtempSync(join(tmpdir(), "qm-queue-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -51,6 +51,22 @@ test("what was taken back, with its marks", async () => {
   const since = { at: 1e15, bytes: Buffer.byteLength(before) };
   writeFileSync(file, before + line(4, "enqueue", "ls") + line(5, "popAll") + line(6, "popAll", "ls"));
   expect(await takenBack(file, since, { shellLines: ["ls"] })).toEqual(["", "!ls"]);
+});
+
+test("what it was told since then, not what its tools answer", async () => {
+  const file = join(folder, "told.jsonl");
+  const line = (second: number, record: object) =>
+    `${JSON.stringify({ timestamp: new Date(1_000 * second).toISOString(), uuid: String(second), ...record })}\n`;
+  const enqueued = (content?: string) => ({ type: "queue-operation", operation: "enqueue", content });
+  const user = (content: unknown) => ({ type: "user", message: { role: "user", content } });
+  const before = line(1, user("old"));
+  const result = user([{ type: "tool_result", tool_use_id: "1", content: "done" }]);
+  const since = { at: 1e15, bytes: Buffer.byteLength(before) };
+  writeFileSync(
+    file,
+    before + [enqueued(), enqueued(paste), result, user("b")].map((one, n) => line(n + 2, one)).join(""),
+  );
+  expect(await toldSince(file, since)).toEqual(["", "long\ntext", "b"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {
