@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { AskQuestion } from "../../../../shared/events";
-import { usualKeys } from "../../fixture";
+import { late, usualKeys } from "../../fixture";
 import type { ScreenIo } from "../../provider";
 import { shown } from "../fixtures/screens";
 import { answerQuestions } from "./answerQuestions";
@@ -76,6 +76,20 @@ describe("answering questions", () => {
     const { io, chosen } = menu(state);
     expect(await answerQuestions(io, questions, [{ picks: [1] }, { picks: [0, 2] }])).toBe(true);
     expect(chosen()).toEqual(["Blue", [1, 3], "sent"]);
+  });
+
+  test.each([
+    ["late", 0, 1_300],
+    ["very late", 0, 3_500],
+    ["late, and not the first Enters", 2, 2_000],
+  ])("as they were picked, also when the program takes keys %s", async (_how, deaf, byMs) => {
+    for (const [first, colour] of ["Red", "Blue"].entries()) {
+      const { io, chosen } = menu({ deaf });
+      const slow = late(io, byMs);
+      expect(await answerQuestions(slow, questions, [{ picks: [first] }, { picks: [0, 2] }])).toBe(true);
+      await slow.sleep(10_000);
+      expect(chosen()).toEqual([colour, [1, 3], "sent"]);
+    }
   });
 
   test("with words of one's own, in which no key can hide", async () => {
