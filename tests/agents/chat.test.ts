@@ -148,6 +148,26 @@ describe("what the person says", () => {
     expect(program.prompts).toEqual(["something else"]);
   });
 
+  test("that a prompt kept out comes back once, also when the turn is stopped then", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    program.say("I begin.");
+    program.deaf(3);
+    const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
+    await program.until(({ typed }) => /hello[^\r]*\r/.test(typed()));
+    void program.choose(["Allow that?"], ["Yes", "No"]);
+    expect(await sent).toContain("Claude is showing a menu");
+    program.deaf(0);
+    await office.until(() => office.of("terminal-menu").at(-1)?.[1]);
+    await office.ask("menu:cancel", id);
+    await office.ask("chat:interrupt", id);
+    await office.until(async () => !/hello/.test(await office.screen(id)));
+    expect(office.of("composer-prefill")).toEqual([]);
+  });
+
   test("after a stop goes alone, and the stopped prompt comes back to the window that asked", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

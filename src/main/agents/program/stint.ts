@@ -60,6 +60,8 @@ export interface Stint {
   entered: Entered[];
   /** The newest prompts that it told of, oldest first. */
   heard: { text: string; at: number }[];
+  /** What the app typed and the program didn't take: it may stand in its box, and whoever said it knows. */
+  left?: string;
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */

@@ -97,11 +97,14 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, what: Type
     // The box is free: a side question that shows from now on is another one.
     stint.btw.closedAt = 0;
     what.isEntered = false;
+    stint.left = what.text;
     io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText(io.screen(), what.text);
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
-    return submit(agent, io, provider, what);
+    const typed = await submit(agent, io, provider, what);
+    if (typed === "typed") stint.left = undefined;
+    return typed;
   });
 }
 
@@ -225,7 +228,8 @@ export async function returnPrompt(
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
   const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
-  const { rewind, interrupt } = stint;
+  const { rewind, interrupt, left } = stint;
+  if (left !== undefined && provider.screen.holdsText(io.screen(), left)) return provider.screen.clearBox(io);
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     stint.wentBackTo = rewind.message.id;

@@ -10,7 +10,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76">';
 const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
 
-// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation.
+// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation, "!" a stop.
 test.each([
   ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
@@ -18,6 +18,7 @@ test.each([
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
   ["a shell command that stayed when the messages were taken back", ["+a", "+ls", "+b", "^a", "^b"], ["!ls"]],
   ["what was taken out and cut off before its turn began", ["+/a/b is", "+/exit", "+b", "-", "-"], ["/a/b is", "b"]],
+  ["what a stop made room for, when the program ended right then", ["+a", "+b", "-", "-", "!"], ["a", "b"]],
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
   ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],
@@ -29,6 +30,8 @@ test.each([
     const timestamp = new Date(1_000 * (n + 1)).toISOString();
     const content = rest.join("") === "?" ? undefined : rest.join("");
     if (kind === "|") since = 1_000 * (n + 1);
+    const stopped = "[Request interrupted by user]";
+    if (kind === "!") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content: stopped } };
     if (kind === ">") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
     return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
   });

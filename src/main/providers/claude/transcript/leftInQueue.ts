@@ -33,7 +33,10 @@ async function changesSince({ file, ...since }: Talk): Promise<Change[]> {
         const when = Date.parse(textOf(record.timestamp) ?? "");
         if (since.bytes === undefined && when < since.at) return changes;
         if (record.type === "user") {
-          const said = text.includes('"tool_result"') ? [] : itemsOf(record);
+          // A stop makes room for what waits, and writes its own lines before that.
+          if (text.includes('"tool_result"')) continue;
+          const said = itemsOf(record);
+          if (said.some((item) => item.kind === "note" && item.event === "interrupted")) continue;
           const shell = said.find((item) => item.kind === "shell")?.command;
           const prompt = said.find((item) => item.kind === "user")?.text;
           changes.push({ kind: "said", at: when, shell, prompt });
