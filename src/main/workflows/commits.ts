@@ -1,4 +1,5 @@
-// To which task a commit belongs: each is attached once, by the moment at which it was made.
+// To which task a commit belongs: each is attached by the moment at which it was made. What a subagent did belongs to whom it
+// works for, once it is merged there.
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
@@ -35,31 +36,42 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
     link(run, agentId);
   }
 
-  return {
-    commit(agentId, sha, subject, at = deps.now()) {
-      if (core.hasCommit(sha)) return;
-      const runs = mine(agentId);
-      const [last] = runs;
-      if (last && at + SECOND < runs.at(-1)!.startedAt) return;
-      for (const run of runs) {
-        const round = run.rounds.findLast(
-          ({ startedAt, endedAt }) => at + SECOND >= startedAt && at <= (endedAt ?? Number.POSITIVE_INFINITY),
-        );
-        if (round) return attach(run, round, sha, subject, at);
-      }
-      if (!deps.enabled() || deps.noWorkflow(agentId)) return;
-      if (last && !last.auto) {
-        if (at >= last.startedAt) attach(last, latestRound(last), sha, subject, at, true);
+  function add(agentId: string, sha: string, subject: string, at: number): void {
+    const runs = mine(agentId);
+    const [last] = runs;
+    if (last && at + SECOND < runs.at(-1)!.startedAt) return;
+    for (const run of runs) {
+      const round = run.rounds.findLast(
+        ({ startedAt, endedAt }) => at + SECOND >= startedAt && at <= (endedAt ?? Number.POSITIVE_INFINITY),
+      );
+      if (round) {
+        attach(run, round, sha, subject, at);
         return;
       }
-      if (at < deps.since()) return;
-      const todo = deps.todoOf(agentId);
-      const goesOn = last && at - (last.endedAt ?? at) < SAME_WORK_MS;
-      if (goesOn && (!todo || last.todos.length === 0 || last.todos.includes(todo))) {
-        link(last.id, agentId, last.todos);
-        attach(last, latestRound(last), sha, subject, at);
-        append({ k: "done", t: at, run: last.id });
-      } else begin(agentId, sha, subject, at);
+    }
+    if (!deps.enabled() || deps.noWorkflow(agentId)) return;
+    if (last && !last.auto) {
+      if (at >= last.startedAt) attach(last, latestRound(last), sha, subject, at, true);
+      return;
+    }
+    if (at < deps.since()) return;
+    const todo = deps.todoOf(agentId);
+    const goesOn = last && at - (last.endedAt ?? at) < SAME_WORK_MS;
+    if (goesOn && (!todo || last.todos.length === 0 || last.todos.includes(todo))) {
+      link(last.id, agentId, last.todos);
+      attach(last, latestRound(last), sha, subject, at);
+      append({ k: "done", t: at, run: last.id });
+    } else begin(agentId, sha, subject, at);
+  }
+
+  return {
+    commit(agentId, sha, subject, at = deps.now()) {
+      const had = core.runWith(sha);
+      const before = had === undefined ? undefined : core.byId(had);
+      if (had !== undefined && !before?.above?.includes(agentId)) return;
+      add(agentId, sha, subject, at);
+      const isLeft = before?.rounds.some(({ commits }) => commits.some((commit) => core.runWith(commit.sha) === had));
+      if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },
   };
 }

@@ -1,6 +1,6 @@
 import { Refusal } from "../../shared/refusal";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
-import type { CheckRecord } from "../../shared/workflows/events";
+import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
 import { lanesOf } from "../../shared/workflows/lanes";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
@@ -42,7 +42,7 @@ export interface WorkflowsDeps {
   todoOf(agentId: string): string | undefined;
   /** A task of the agent's was called off, and with it its part in those todos. */
   letGo(agentId: string, todos: readonly string[]): void;
-  who(agentId: string): { name: string; project: string } | undefined;
+  who(agentId: string): RunOwner | undefined;
   /** The log has grown. */
   changed(): void;
 }

@@ -123,7 +123,7 @@ test("a branch head belongs to the task that committed it, unless a later one ha
   const { log } = newLog(begin("a"), commit("a", "early"), begin("b"), commit("a", "late"), commit("b", "own"));
   const owner = (head?: string) => log.ownerOf("ann", head)?.id;
   expect([owner("early"), owner("late"), owner("own"), owner("unknown"), owner()]).toEqual(["a", "b", "b", "b", "b"]);
-  expect([log.hasCommit("late"), log.hasCommit("unknown"), log.ownerOf("bob")]).toEqual([true, false, undefined]);
+  expect([log.runWith("late"), log.runWith("unknown"), log.ownerOf("bob")]).toEqual(["a", undefined, undefined]);
 });
 
 test("the file has one line for each event, and nothing else", () => {

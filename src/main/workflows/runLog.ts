@@ -28,8 +28,8 @@ export interface RunLog {
   version(): number;
   /** The runs that later events are about, dropped ones too; undefined for a version that never was. */
   changedSince(version: number): string[] | undefined;
-  /** Whether that commit is attached to a run, whosever it is. */
-  hasCommit(sha: string): boolean;
+  /** The id of the run that the commit is attached to, whosever it is. */
+  runWith(sha: string): string | undefined;
   /** The run that the commits of a branch head belong to; the agent's newest without a head. */
   ownerOf(agentId: string, head?: string): Run | undefined;
 }
@@ -69,7 +69,7 @@ export function createRunLog(file: string): RunLog {
     open: () => now().open,
     version: () => now().version(),
     changedSince: (version) => now().changedSince(version),
-    hasCommit: (sha) => now().hasCommit(sha),
+    runWith: (sha) => now().runWith(sha),
     ownerOf: (agentId, head) => now().ownerOf(agentId, head),
   };
 }

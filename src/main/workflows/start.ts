@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import { above } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
@@ -225,7 +226,8 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     letGo: (id, todos) => void app.todos.letGoLinked(id, todos).catch((error) => console.error("todos:", error)),
     who(id) {
       const agent = byId(id);
-      return agent && { name: agent.name, project: agent.repoPath };
+      const parents = above(app.records.all(), id).map((parent) => parent.id);
+      return agent && { name: agent.name, project: agent.repoPath, ...(parents.length > 0 && { above: parents }) };
     },
     changed() {
       // What is logged together is told once.

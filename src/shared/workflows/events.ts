@@ -71,12 +71,20 @@ export type PlanCheck = ({ added: number } & ModelCost) | { failed: string };
 
 export type TroubleKind = "hook" | "identity" | "permission" | "network" | "other" | "tests" | "build" | "lint";
 
+/** Who the agent of a run is, as it was when the run began. */
+export interface RunOwner {
+  name: string;
+  project: string;
+  /** Of a subagent: the ids of the agents that it works for, its parent first. */
+  above?: string[];
+}
+
 type Event<K extends string, Fields = unknown> = { k: K; t: number; run: string } & Fields;
 /** About one round of the run. */
 type InRound<K extends string, Fields = unknown> = Event<K, { round: number } & Fields>;
 
 export type RunEvent =
-  | Event<"begin", { agent: string; name: string; project: string; title: string; workflow?: RunWorkflow; auto?: true }>
+  | Event<"begin", RunOwner & { agent: string; title: string; workflow?: RunWorkflow; auto?: true }>
   | Event<"round">
   | Event<"workflow", { workflow: RunWorkflow }>
   | Event<"todo", { todo: string }>
@@ -128,7 +136,7 @@ export function runEvent(line: unknown): RunEvent | undefined {
 function isWhole(event: RunEvent): boolean {
   switch (event.k) {
     case "begin":
-      return !event.workflow || Array.isArray(event.workflow.steps);
+      return (!event.workflow || Array.isArray(event.workflow.steps)) && (!event.above || Array.isArray(event.above));
     case "workflow":
       return Array.isArray(event.workflow?.steps);
     case "plan":

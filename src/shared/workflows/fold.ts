@@ -16,7 +16,7 @@ export interface RunFold {
   /** The runs that the events after that version are about, dropped ones too; undefined for one that never was. */
   changedSince(version: number): string[] | undefined;
   /** Whether that commit is attached to any run. */
-  hasCommit(sha: string): boolean;
+  runWith(sha: string): string | undefined;
   /** The run that a branch head belongs to. */
   ownerOf(agentId: string, head?: string): Run | undefined;
 }
@@ -27,7 +27,7 @@ export function createFold(): RunFold {
   const open = new Set<string>();
   /** The run of each event, by its place in the log. */
   const touched: string[] = [];
-  /** Where each run began and each commit was first named. */
+  /** Where each run began, and where each commit came to the run that has it now. */
   const begunAt = new Map<string, number>();
   const commits = new Map<string, { run: string; at: number }>();
   /** Runs that nobody has seen yet, and lists that are still right. */
@@ -80,9 +80,7 @@ export function createFold(): RunFold {
   return {
     add(event) {
       if (event.k === "begin") begunAt.set(event.run, touched.length);
-      if (event.k === "commit" && !commits.has(event.sha)) {
-        commits.set(event.sha, { run: event.run, at: touched.length });
-      }
+      if (event.k === "commit") commits.set(event.sha, { run: event.run, at: touched.length });
       touched.push(event.run);
       apply(event);
     },
@@ -96,7 +94,7 @@ export function createFold(): RunFold {
     version: () => touched.length,
     changedSince: (version) =>
       version >= 0 && version <= touched.length ? [...new Set(touched.slice(version))] : undefined,
-    hasCommit: (sha) => commits.has(sha),
+    runWith: (sha) => commits.get(sha)?.run,
     ownerOf(agentId, head) {
       const mine = ofAgent(agentId);
       const latest = mine[0];
@@ -132,6 +130,7 @@ const begun = (event: Extract<RunEvent, { k: "begin" }>): Run => ({
   agent: event.agent,
   name: event.name,
   project: event.project,
+  ...(event.above && { above: event.above }),
   title: event.title,
   ...(event.auto && { auto: true }),
   ...(event.workflow && { workflow: event.workflow }),

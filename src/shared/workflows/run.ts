@@ -7,16 +7,14 @@ import type {
   PlanAnswer,
   PlanCheck,
   PlanReadback,
+  RunOwner,
   StepLogEntry,
   TroubleKind,
 } from "./events";
 
-export interface Run {
+export interface Run extends RunOwner {
   id: string;
   agent: string;
-  /** The agent's name when the run began. */
-  name: string;
-  project: string;
   title: string;
   /** The app began it from a commit that belonged to no task. */
   auto?: true;

@@ -24,10 +24,8 @@ export function parseCommitLog(output: string): LoggedCommit[] {
 
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
 export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
-  const { id, cwd, branch, base, repoPath, parent } = agent;
-  if (!branch || !base) return;
-  // A subagent without a task of its own works for its parent's: that has the commits once they are merged there.
-  if ((parent || !workflows.core.deps.enabled()) && workflows.core.mine(id).length === 0) return;
+  const { id, cwd, branch, base, repoPath } = agent;
+  if (!branch || !base || (!workflows.core.deps.enabled() && workflows.core.mine(id).length === 0)) return;
   const from = await standingBase(repoPath, base)
     .then((name) => revision(cwd, name))
     .catch(() => null);

@@ -63,6 +63,7 @@ export async function agentWithGit({
   const { engine } = testEngine({
     ...{ pick, enabled, cwd: () => agent.cwd, now: Date.now },
     todoOf: () => "7",
+    who: (id) => ({ name: id, project: project.dir, ...(id === "cub" && { above: ["fox"] }) }),
   });
   const held = createHeldMerges();
   const reviewed: string[] = [];

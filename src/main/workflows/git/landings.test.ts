@@ -179,16 +179,29 @@ test("a base that was renamed opens no gate", async () => {
   expect(merges.project.git("log", "-1", "--format=%s", "trunk").trim()).toBe("Start");
 });
 
-test("what a task's subagents committed is its own once it is merged there", async () => {
-  const { engine, agent, byId, type } = await agentWithGit();
+test("a subagent's commits are a run of its own until they are merged into its agent's task", async () => {
+  const { engine, agent, byId, type, head } = await agentWithGit();
   const run = engine.tasks.begin("fox", "Paint the door");
   engine.plans.decide(run, "released");
-  const paint = "echo red > red.txt && git add red.txt && git commit -q -m Paint";
-  expect(await type(`git worktree add -q -b qm/cub ../cub && cd ../cub && ${paint}`)).toBe("");
-  await syncRunCommits(engine, byId("cub")!);
-  expect(await type("git merge -q qm/cub")).toBe("");
-  await syncRunCommits(engine, agent);
-  expect(engine.core.runs().map(({ id, rounds }) => [id, rounds[0]?.commits.map(({ subject }) => subject)])).toEqual([
-    [run, ["Paint"]],
+  const paint = (name: string) => `echo red > ${name} && git add ${name} && git commit -q -m ${name}`;
+  const runs = async () => {
+    await syncRunCommits(engine, byId("cub")!);
+    await syncRunCommits(engine, agent);
+    return engine.core
+      .runs()
+      .map(({ agent: by, rounds }) => [by, ...(rounds[0]?.commits.map(({ subject }) => subject) ?? [])]);
+  };
+  expect(await type(`git worktree add -q -b qm/cub ../cub && cd ../cub && ${paint("one")} && ${paint("two")}`)).toBe(
+    "",
+  );
+  expect(await runs()).toEqual([["fox"], ["cub", "one", "two"]]);
+  // Half of it stays with who made it as well: nothing else tells of the rest.
+  expect(await type("git merge -q qm/cub~1")).toBe("");
+  expect(await runs()).toEqual([
+    ["fox", "one"],
+    ["cub", "one", "two"],
   ]);
+  expect(await type("git merge -q qm/cub")).toBe("");
+  expect(await runs()).toEqual([["fox", "one", "two"]]);
+  expect(engine.landing.mergeCheck("fox", head())).toMatchObject({ run: { id: run }, commits: 2, flagged: 0 });
 });
