@@ -57,6 +57,19 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/**
+ * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
+ * lacks. Commands always keep theirs.
+ */
+export function withTheirWords(
+  queued: readonly string[],
+  told: readonly string[],
+  items: readonly ChatItem[],
+): string[] {
+  const missing = told.filter((text) => !isCommand(text) && !isIn(items, text, 0));
+  return queued.flatMap((text) => text || (missing.shift() ?? []));
+}
+
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
@@ -77,14 +90,18 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return (await Promise.all(talks)).flat();
   }
 
-  /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, entered, interrupt }: Stint): Promise<string[]> {
+  /** What a program was told right before it ended, and had no time to record. */
+  async function cutOff(
+    { record }: Agent,
+    { submitted, entered, interrupt }: Stint,
+    queued: readonly string[],
+  ): Promise<string[]> {
     const now = steadyNow();
     // What was taken back isn't among the submitted any more.
     const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
-    if (stopping || !late.length) return [];
+    if (!late.length) return [];
     const items = await itemsOf(record);
-    const lost = late.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
+    const lost = late.filter(({ text, at }) => !queued.includes(text) && !isIn(items, text, onTheClock(at)));
     return lost.flatMap(({ text, at, giveBack }) => {
       const isShell = text.startsWith("!");
       const isStopped = interrupt !== undefined && interrupt.at >= at;
@@ -96,12 +113,12 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     });
   }
 
-  /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const items = await itemsOf(record);
-    const missing = told.filter((text) => !isIn(items, text, since));
-    return queued.flatMap((text) => text || (missing.shift() ?? []));
+    // The program before it may have been told the same a moment earlier.
+    const its = items.filter(({ at }) => at >= since);
+    return withTheirWords(queued, told, its);
   }
 
   async function queueOf({ record }: Agent): Promise<string[]> {
@@ -115,9 +132,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
-    const last = stint ? await cutOff(agent, stint) : [];
-    const told = stint?.submitted.filter((text) => !last.includes(text)) ?? [];
-    const queued = await withWords(agent, await queueOf(agent), told, record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent), stint?.submitted ?? [], record.queueSince);
+    const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
     const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
