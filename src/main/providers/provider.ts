@@ -154,6 +154,8 @@ export interface TranscriptReader {
   leftInQueue(agent: AgentRecord, talks: readonly (QueueStart & { sessionId: string })[]): Promise<string[]>;
   /** What was taken out of that queue since then without being heard. */
   takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** What it was told since then, as a prompt or into its queue; an empty text is one that stands there without words. */
+  toldSince(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** Its file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
   /** How long the conversation's file is. */

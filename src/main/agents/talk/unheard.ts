@@ -57,6 +57,19 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/**
+ * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
+ * lacks. Commands always keep theirs.
+ */
+export function withTheirWords(
+  queued: readonly string[],
+  told: readonly string[],
+  items: readonly ChatItem[],
+): string[] {
+  const missing = told.filter((text) => !isCommand(text) && !isIn(items, text, 0));
+  return queued.flatMap((text) => text || (missing.shift() ?? []));
+}
+
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
@@ -100,12 +113,12 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     });
   }
 
-  /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const items = await itemsOf(record);
-    const missing = told.filter((text) => !isIn(items, text, since));
-    return queued.flatMap((text) => text || (missing.shift() ?? []));
+    // The program before it may have been told the same a moment earlier.
+    const its = items.filter(({ at }) => at >= since);
+    return withTheirWords(queued, told, its);
   }
 
   async function queueOf({ record }: Agent): Promise<string[]> {

@@ -2,7 +2,7 @@
 import { readFileSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
-import { leftInQueue, takenBack } from "./leftInQueue";
+import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
@@ -49,6 +49,7 @@ export function createClaudeTranscript(): TranscriptReader {
       );
     },
     takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
+    toldSince: (agent, since) => toldSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
