@@ -106,7 +106,7 @@ test("what is typed right after the terminals were opened runs whole", async () 
 
 test("what is done in one window shows in the other one", async () => {
   const { page, ask } = app;
-  const folder = join(home, "person/work/quill");
+  const folder = join(home, "person", "work", "quill");
   await page.keyboard.press("Control+Shift+N");
   const other = (await app.windows(2))[1]!;
   await other.evaluate((folder) => {
