@@ -25,6 +25,7 @@ const FIELDS: Tests<AgentRecord> = {
     forkOf: text,
     cloneOf: text,
     group: text,
+    letThrough: text,
   },
   ...{ hiredAt: number, activeAt: number, usageCursor: number, costSeen: number, workedMs: number, queueSince: number },
   taskEnd: recordOf({ how: text, text, at: number }),
