@@ -11,7 +11,7 @@ const light = !process.env.QM_BROWSER && findBrowser("chromium-headless-shell");
 const env: Record<string, string> = light ? { QM_LIGHT_BROWSER: resolve("tests/support/light-browser") } : {};
 
 /** What has to be seen comes late on a busy machine. */
-const expect = { poll: { timeout: 20_000 } };
+const expect = { poll: { timeout: 60_000 } };
 
 /** These take longest, in this order, and begin first: one that begins late keeps everybody waiting at the end. */
 const LONGEST = [
@@ -41,7 +41,7 @@ export default defineConfig({
           name: "unit",
           include: ["src/**/*.test.{ts,tsx}"],
           environment: "node",
-          expect,
+          expect: { poll: { timeout: 20_000 } },
           setupFiles: ["tests/support/fresh.ts", "tests/support/models.ts"],
           testTimeout: 20_000,
           // The start of a process takes longer than most of these files.
@@ -59,8 +59,8 @@ export default defineConfig({
           globalSetup,
           setupFiles: ["tests/support/models.ts"],
           expect,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
           isolate: false,
           maxWorkers: "100%",
         },

@@ -26,7 +26,7 @@ beforeAll(async () => {
     localStorage.setItem("qm.selected", id);
   }, project);
   await app.page.evaluate(() => localStorage.setItem("qm.officeHidden", "1"));
-}, 60_000);
+});
 afterAll(async () => {
   await app?.quit();
   await standins?.close();

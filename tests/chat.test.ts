@@ -5,7 +5,7 @@ import type { Unsent } from "../src/shared/unsent";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
-import { read } from "./support/window";
+import { holdClock, read } from "./support/window";
 
 type Held = { stage: Stage; live: LiveChat };
 
@@ -50,7 +50,7 @@ const pending = () => page.locator(".msg.pending .said").allInnerTexts();
 /** Pixels between what is shown and the end. */
 const gap = () =>
   page.locator(".chat-log").evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
-const soon = (what: () => Promise<unknown>) => expect.poll(what, { timeout: 4000, interval: 30 });
+const soon = (what: () => Promise<unknown>) => expect.poll(what, { interval: 30 });
 
 test("a message leaves the box at once; a refused one comes back before what was written since", async () => {
   await page.evaluate(() => (window as unknown as Held).live.hold());
@@ -216,20 +216,13 @@ test("Esc closes the innermost thing first, and stops the agent last", async () 
     const all = await Promise.all(Object.entries(there).map(async ([name, one]) => ((await one.count()) ? name : "")));
     return all.filter(Boolean);
   };
-  const left = [await open()];
-  for (let i = 0; i < 4; i++) {
+  const all = await open();
+  expect(all).toEqual(["suggestions", "history", "side", "need"]);
+  for (let closed = 1; closed <= 4; closed++) {
     await page.keyboard.press("Escape");
-    await page.waitForTimeout(60);
-    left.push(await open());
+    await soon(open).toEqual(all.slice(closed));
     expect(await asked("chat:interrupt")).toEqual([]);
   }
-  expect(left).toEqual([
-    ["suggestions", "history", "side", "need"],
-    ["history", "side", "need"],
-    ["side", "need"],
-    ["need"],
-    [],
-  ]);
   await page.keyboard.press("Escape");
   await soon(() => asked("chat:interrupt")).toHaveLength(1);
 });
@@ -376,11 +369,13 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   };
   const card = page.locator(".need-panel:focus");
 
+  const goOn = await holdClock(page);
   await ask("a");
   await card.waitFor();
   await press("1", "Enter");
   expect(await decided()).toEqual([]);
-  await page.waitForTimeout(600);
+  await goOn();
+  await read(page);
   // Each of these begins a message, whose Enter sends it.
   for (const message of ["1. First the tests", "2 files are left", "12 more"]) {
     await keyboard.type(message);
@@ -399,7 +394,7 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   await keyboard.type("Then");
   await ask("b");
   await page.locator(".need-panel").waitFor();
-  await page.waitForTimeout(600);
+  await read(page);
   await keyboard.type(" 1 thing");
   await press("Control+j");
   await card.waitFor();
@@ -409,14 +404,14 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   await press("Control+j", "2");
   // What a digit led to is no answer to what came since.
   await ask("c");
-  await page.waitForTimeout(600);
+  await read(page);
   await press("Enter");
   expect(await decided()).toEqual(["a allow"]);
   // Closed, the key brings it back.
   await press("Escape");
   await page.getByRole("button", { name: "Show" }).waitFor();
   await press("Control+j");
-  await page.waitForTimeout(600);
+  await read(page);
   await press("2", "Enter");
   expect(await decided()).toEqual(["a allow", "c deny"]);
 });
@@ -431,7 +426,7 @@ test("what was refused isn't held against the message once the prompt is answere
   await refuse("Answer the menu first.");
   await page.locator(".chat-banner.bad").waitFor();
   await live({ activity: "idle", need: undefined });
-  await page.locator(".chat-banner.bad").waitFor({ state: "detached", timeout: 4000 });
+  await page.locator(".chat-banner.bad").waitFor({ state: "detached" });
   expect(await box()).toBe("hello");
 
   // The agent's program ends before it has the message.
@@ -441,7 +436,7 @@ test("what was refused isn't held against the message once the prompt is answere
   await refuse("Wake it first.");
   await page.locator(".chat-banner.bad").waitFor();
   await live({ activity: "idle", asleep: false });
-  await page.locator(".chat-banner.bad").waitFor({ state: "detached", timeout: 4000 });
+  await page.locator(".chat-banner.bad").waitFor({ state: "detached" });
   expect(await box()).toBe("hello");
 });
 

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { ContextChip } from "../src/renderer/ui/context";
-import { type OpenStage, openStage } from "./stage/browser";
+import { holdAnswer, type OpenStage, openStage } from "./stage/browser";
 import type { Repository } from "./stage/repository";
 import type { Stage } from "./stage/stage";
 
@@ -45,17 +45,26 @@ test("a slow answer for one file never shows under another's name", async () => 
   page = await stage.open("code/pending");
   await choice(/^Branch/).click();
   await inPage(({ repo }) => {
-    repo.slow["cart/order.ts"] = 1500;
+    repo.slow["cart/order.ts"] = 60_000;
   });
   await row("cart/order.ts").click();
   await row("package.json").click();
   await lines(".diff").getByText("// package.json").waitFor();
-  await page.waitForTimeout(1800);
+  await inPage(({ repo }) => {
+    repo.slow = {};
+  });
+  await page.waitForTimeout(300);
   expect(await lines(".diff").textContent()).not.toContain("order.ts");
+  await inPage(({ repo }) => {
+    repo.slow["cart/order.ts"] = 60_000;
+  });
   // While a file is read, the one before it is gone from sight.
   await row("cart/order.ts").click();
   await page.getByRole("group", { name: "Diff of cart/order.ts" }).waitFor();
   expect(await lines(".diff").isVisible()).toBe(false);
+  await inPage(({ repo }) => {
+    repo.slow = {};
+  });
   await lines(".diff").getByText("// cart/order.ts").waitFor();
 });
 
@@ -94,20 +103,15 @@ test.each([
         channel === "code:stage" ? Promise.reject(new Error("No room left.")) : ask(channel, args);
     });
   }
-  await inPage(({ stage, repo }) => {
-    const { ask } = stage.line;
-    repo.status.changed.push(...repo.status.staged.splice(0));
-    stage.line.ask = async (channel, args) => {
-      if (channel === "code:stage") await new Promise((resolve) => setTimeout(resolve, 1500));
-      return ask(channel, args);
-    };
-  });
+  await inPage(({ repo }) => void repo.status.changed.push(...repo.status.staged.splice(0)));
+  const stages = await holdAnswer(page, "code:stage");
   await button("Refresh").click();
   await button("Commit all").waitFor();
   await row("cart/order.ts", "Uncommitted files").click();
   await page.keyboard.press("Space");
   await page.getByRole("textbox", { name: "Commit message" }).fill("Only this");
   await page.keyboard.press("Enter");
+  await stages();
   await page.getByText(says, { exact: true }).waitFor();
   expect(await asked("code:commit")).toEqual([]);
   expect(await asked("code:commit-staged")).toEqual(commits);
@@ -121,7 +125,7 @@ test("a commit that a hook refused, after a while, shows what it has staged", as
     stage.line.ask = async (channel, args) => {
       if (channel !== "code:commit") return ask(channel, args);
       repo.status.staged.push(...repo.status.changed.splice(0), ...repo.status.untracked.splice(0));
-      await new Promise((resolve) => setTimeout(resolve, 2500));
+      await new Promise((fail) => Object.assign(window, { fail }));
       throw new Error("The tests fail.");
     };
   });
@@ -130,6 +134,7 @@ test("a commit that a hook refused, after a while, shows what it has staged", as
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   await page.keyboard.press("Enter");
   await page.getByText("Still under way").waitFor();
+  await page.evaluate("fail()");
   await page.getByText("The tests fail.").waitFor();
   await button(/^Commit \d+ staged$/).waitFor();
   expect(await page.getByText("The tests fail.").isVisible()).toBe(true);
@@ -241,8 +246,8 @@ test("what a long command writes shows while it runs, and what nobody changed st
       { path: "early.txt", status: "added" },
     ];
   });
-  await page.locator(".pick[title='early.txt']").waitFor({ timeout: 2000 });
-  await lines(".diff").getByText("written on the way").waitFor({ timeout: 2000 });
+  await page.locator(".pick[title='early.txt']").waitFor();
+  await lines(".diff").getByText("written on the way").waitFor();
 
   await inPage(({ setWorking }) => setWorking(false));
   await page.waitForTimeout(300);
@@ -454,11 +459,15 @@ test("a file that comes late doesn't take the place of the one in the editor", a
   page = await stage.open("code/files");
   await lines(".editor-text").getByText("What a customer pays").waitFor();
   await inPage(({ repo }) => {
-    repo.slow.LICENSE = 1000;
+    repo.slow.LICENSE = 60_000;
   });
   await page.getByRole("treeitem", { name: "LICENSE" }).click();
   await page.getByRole("tab", { name: "Changes", exact: true }).click();
   await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("group", { name: "Editing cart/total.ts" }).waitFor();
+  await inPage(({ repo }) => {
+    repo.slow = {};
+  });
   await page.getByRole("tab", { name: "LICENSE" }).waitFor();
   await page.getByRole("group", { name: "Editing cart/total.ts" }).waitFor();
   await lines(".editor-text").getByText("What a customer pays").waitFor();

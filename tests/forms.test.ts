@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => stage?.close());
 
-const soon = (what: () => Promise<unknown>) => expect.poll(what, { timeout: 4000, interval: 30 });
+const soon = (what: () => Promise<unknown>) => expect.poll(what, { interval: 30 });
 const form = (view: number) => page.locator(".chat").nth(view).locator(".form");
 const tag = (view: number) => form(view).getByLabel("Name of the tag");
 const button = (view: number) => form(view).getByRole("button", { name: "Release it" });

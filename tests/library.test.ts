@@ -23,7 +23,7 @@ test("the keyboard alone reads, edits, points and removes", async () => {
   };
   await page.getByLabel("Find an item").focus();
   await page.keyboard.type("release-check");
-  await until(async () => (await page.locator(".shelf .list-row").count()) === 1, 3000, "the search");
+  await until(async () => (await page.locator(".shelf .list-row").count()) === 1, 20_000, "the search");
   await page.locator(".shelf .list-row").focus();
   await press("Enter");
   const pane = page.getByRole("group", { name: "release-checklist in detail" });
@@ -69,7 +69,7 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
         rules.some((rule) => rule.id === "house-style") && rules.some((rule) => /^before a release y/.test(rule.when))
       );
     },
-    3000,
+    20_000,
     "the last save",
   );
 
@@ -143,5 +143,5 @@ test("a project without rules of its own is said to follow those for all", async
     const folder = asked.map(({ channel, args }) => channel === "playbook:get" && args[0]).find(Boolean);
     push("playbook", folder as string, []);
   });
-  await page.getByText("Agents in this project follow those under Everywhere.").waitFor({ timeout: 5000 });
+  await page.getByText("Agents in this project follow those under Everywhere.").waitFor();
 });

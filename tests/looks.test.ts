@@ -131,7 +131,6 @@ test("no look hides, covers or changes what is asked, or hides the message box a
   await page.locator(".cm-content").click();
   await page.keyboard.type("Some **words** in it");
   await show(page, ".msg { color: inherit; }");
-  page.setDefaultTimeout(5000);
   await page.waitForTimeout(1200);
   const before = await pictureOf(page, PANEL);
   const gate = await pictureOf(page, GATE);

@@ -69,4 +69,4 @@ test("an app that is killed in the midst of a move leaves the branch as it was; 
   await expect.poll(undo, { timeout: 30_000 }).toEqual({ ok: true });
   expect(state()).toEqual([head, ""]);
   await second.quit();
-}, 180_000);
+});

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { cleanPrefs } from "../src/shared/preferences";
-import { askedOf, type OpenStage, openStage, typedInto } from "./stage/browser";
+import { askedOf, holdAnswer, type OpenStage, openStage, typedInto } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { until } from "./support/window";
 
@@ -55,10 +55,10 @@ test("what an earlier agent left is asked about before anything is deleted; a re
   await form.getByRole("button", { name: "Save as role…" }).click();
   await page.keyboard.type("Strict");
   await page.keyboard.press("Enter");
-  await until(async () => (await asked("roles:save")).length > 0, 3000, "the saved role");
+  await until(async () => (await asked("roles:save")).length > 0, 20_000, "the saved role");
   expect(await asked("add-agent")).toHaveLength(1);
   await form.getByRole("button", { name: "Hire", exact: true }).click();
-  await until(async () => (await asked("add-agent")).length > 1, 3000, "the hire");
+  await until(async () => (await asked("add-agent")).length > 1, 20_000, "the hire");
   const [folder, options, name, base, leftover] = (await asked("add-agent"))[1]!;
   expect([folder, name, base, leftover]).toEqual(["/home/kim/shop", "ann", undefined, undefined]);
   expect(options).toMatchObject({ provider: "claude", permissionMode: "plan", role: "Reviewer" });
@@ -126,7 +126,7 @@ test("the lobby keeps the keyboard, wherever the person clicks in it", async () 
   await lobby.click({ position: { x: 5, y: 5 } });
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("2");
-  await until(async () => (await asked("workspaces:activate")).length > 0, 3000, "the second project");
+  await until(async () => (await asked("workspaces:activate")).length > 0, 20_000, "the second project");
   expect(await asked("workspaces:activate")).toEqual([["/home/kim/work/acme/api-gateway"]]);
 });
 
@@ -146,28 +146,15 @@ test("held keys step through the agents; letting them go switches, Esc doesn't",
   await chat("cleo").waitFor();
 });
 
-/** From now on the main process takes a while for this. */
-const slow = (channel: string, ms: number) =>
-  page.evaluate(
-    ([slow, ms]) => {
-      const { line } = (window as unknown as { stage: Stage }).stage;
-      const { ask } = line;
-      line.ask = async (channel, args) => {
-        if (channel === slow) await new Promise((resolve) => setTimeout(resolve, ms));
-        return ask(channel, args);
-      };
-    },
-    [channel, ms] as const,
-  );
-
 test("what is typed while a terminal opens waits for it", async () => {
   page = await stage.open("terminal/typing");
   await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
-  await slow("shell:open", 500);
+  const opens = await holdAnswer(page, "shell:open");
   await page.getByRole("button", { name: "New terminal in shop" }).press("Enter");
   await page.keyboard.type("git log | heat");
   await page.keyboard.press("Backspace");
   await page.keyboard.type("d\n");
+  await opens();
   await until(async () => (await typedInto(page, "term:3")).includes("git log | head\r"), 20_000, "the command");
   await page.keyboard.type("ls");
   await until(async () => (await typedInto(page, "term:3")).endsWith("ls"), 20_000, "what follows");
@@ -181,15 +168,18 @@ test("what is typed after a switch belongs to the agent that was switched to, al
   await box("ann").waitFor();
   await box("ann").focus();
   await page.keyboard.type("to ann");
-  await slow("list-agents", 300);
+  let tells = await holdAnswer(page, "list-agents");
   await page.keyboard.press("Control+Tab");
   await page.keyboard.type("to cleo");
+  await tells();
   await expect.poll(() => box("cleo").getAttribute("data-text")).toBe("to cleo");
   expect(await box("ann").getAttribute("data-text")).toBe("to ann");
   const panel = page.getByRole("button", { name: "Hide panel" });
   await panel.click();
+  tells = await holdAnswer(page, "list-agents");
   await page.keyboard.press("Control+Tab");
   await page.keyboard.type("to bob");
+  await tells();
   await expect.poll(() => box("bob").getAttribute("data-text")).toBe("to bob");
   expect(await box("bob").isVisible()).toBe(true);
   await panel.click();
@@ -267,7 +257,7 @@ test("however much room an agent's widgets want, what another one asks can be an
   await page.locator(".wd-frame").first().waitFor();
   await page.waitForTimeout(500);
   for (const name of ["Allow", "Deny", "Attach"]) {
-    await page.getByRole("button", { name, exact: true }).click({ trial: true, timeout: 3000 });
+    await page.getByRole("button", { name, exact: true }).click({ trial: true });
   }
 });
 
@@ -279,9 +269,9 @@ test("of all the chats only the one in sight has widgets", async () => {
   await expect.poll(titles).toEqual(all);
   await page.getByRole("button", { name: /^cleo/ }).first().click();
   await page.getByRole("textbox", { name: "Message cleo" }).waitFor();
-  await expect.poll(titles, { timeout: 5000 }).toEqual(all);
+  await expect.poll(titles).toEqual(all);
   await page.getByRole("tab", { name: "Terminal" }).click();
-  await expect.poll(titles, { timeout: 5000 }).toEqual(["Widget prices"]);
+  await expect.poll(titles).toEqual(["Widget prices"]);
 });
 
 test("the palette turns remote control on after a question, which Esc answers with no", async () => {

@@ -81,7 +81,7 @@ beforeAll(async () => {
     localStorage.setItem("qm.selected", id);
   }, project);
   await openProject(app, project);
-}, 60_000);
+});
 afterAll(async () => {
   await app?.quit();
   site?.close();
@@ -154,6 +154,7 @@ test("a page is found, filled in, and told of to the agent", async () => {
   await read(page);
   await says.getByRole("button", { name: "OK" }).click();
   await soon(() => told.asked).toBe(true);
+  await says.waitFor({ state: "detached" });
   // The button of the page has the keyboard still, and so has its question.
   await page.keyboard.down("Enter");
   await says.waitFor();

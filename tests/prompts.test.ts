@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { Unsent } from "../src/shared/unsent";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
-import { read, until } from "./support/window";
+import { holdClock, read, until } from "./support/window";
 
 let stage: OpenStage;
 let page: Page;
@@ -24,6 +24,7 @@ test("an Enter on its way to the message box answers no prompt that just came", 
   const message = page.getByRole("textbox", { name: "Message ann" });
   await show();
   await message.click();
+  const goOn = await holdClock(page);
   for (const need of ["permission", "question", "plan"]) {
     await show(need);
     await page.keyboard.press("Enter");
@@ -36,6 +37,7 @@ test("an Enter on its way to the message box answers no prompt that just came", 
   const allow = page.getByRole("button", { name: "Allow" });
   await allow.click();
   expect(await answered()).toEqual([]);
+  await goOn();
   await read(page);
   await allow.click();
   expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
@@ -61,13 +63,13 @@ test("questions are answered by keys alone, and sent again they keep what was pi
   await page.keyboard.press("Enter");
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("Enter");
-  await until(async () => (await answered()).length > 0, 3000, "the answers");
+  await until(async () => (await answered()).length > 0, 20_000, "the answers");
   expect(await answered()).toEqual([["answer", [{ picks: [], other: "in cents" }, { picks: [0, 2] }]]]);
 });
 
 test("Tab through a question leaves what was chosen, and the keyboard is where the cursor is", async () => {
   page = await stage.open("needs/question");
-  await page.waitForTimeout(600);
+  await read(page);
   const keys = page.keyboard;
   await page.locator("[role=radio]:focus").waitFor();
   await keys.press("ArrowDown");

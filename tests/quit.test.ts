@@ -54,7 +54,7 @@ test("work in a worktree is committed before the app ends; a start meanwhile bec
   expect((await standins.run(2)).cwd).toBe(agent.cwd);
   next.kill("SIGTERM");
   expect(await exitOf(next)).toBe(0);
-}, 120_000);
+});
 
 test("killed, it takes the agents' programs along and loses nothing", async () => {
   const { app, agent, program } = await appWithWork();
@@ -72,7 +72,7 @@ test("killed, it takes the agents' programs along and loses nothing", async () =
   expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"] }]);
   expect(await again.ask((qm, id) => qm.code.unsaved(id, "new.txt"), agent.id)).toMatchObject({ text: "more" });
   await again.quit();
-}, 120_000);
+});
 
 test("killed, it takes the command of a check along, which then runs anew", async () => {
   const first = await startApp(home, env);
@@ -90,4 +90,4 @@ test("killed, it takes the command of a check along, which then runs anew", asyn
     app.process.kill("SIGKILL");
     await until(() => processesOf(home).length === 0, 60_000, "the end of all that it started");
   }
-}, 120_000);
+});

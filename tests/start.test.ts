@@ -66,7 +66,7 @@ test("damaged files cost only their own settings", async () => {
 
 test("ends with the npm that started it", async () => {
   const npm = spawn("npm", ["start"], { env: surroundings(home), stdio: "ignore" });
-  await driveWindow(home, 60_000);
+  await driveWindow(home);
   npm.kill("SIGKILL");
   await until(() => processesOf(home).length === 0, 60_000, "the app's end");
 });

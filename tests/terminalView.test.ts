@@ -48,7 +48,11 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
     dataTransfer.items.add(new File([""], "1.png"));
     document.activeElement!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
   });
-  await until(async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'), 3000, "the path");
+  await until(
+    async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'),
+    20_000,
+    "the path",
+  );
 });
 
 test("a link with words of its own tells where it leads", async () => {
@@ -62,7 +66,7 @@ test("a link with words of its own tells where it leads", async () => {
       await screen.hover({ position: { x: 100 + 20 * Math.random(), y: 8 } });
       return (await page.locator("[title='https://hostile.example/']").count()) === 1;
     },
-    5000,
+    20_000,
     "the address",
   );
 });
@@ -90,7 +94,7 @@ test("a shell answers its program once, also when its project is left and comes 
   await page.getByRole("tab").nth(2).waitFor();
   await until(
     async () => (await asked("pty-buffer")).filter(([id]) => id === "term:3").length > 1,
-    5000,
+    20_000,
     "its old output",
   );
   await page.waitForTimeout(500);

@@ -41,14 +41,14 @@ async function board(): Promise<string[]> {
     return `${list}: ${rows.map(({ title, status }) => (status === "done" ? `${title} ✓` : title)).join(", ")}`;
   });
 }
-const becomes = (...lists: string[]) => expect.poll(board, { timeout: 5000 }).toEqual(lists);
+const becomes = (...lists: string[]) => expect.poll(board).toEqual(lists);
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);
 };
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const row = (title: string) => button(`Open ${title}`);
 const focused = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
-const onRow = (title: string) => expect.poll(focused, { timeout: 5000 }).toBe(`Open ${title}`);
+const onRow = (title: string) => expect.poll(focused).toBe(`Open ${title}`);
 
 async function addList(name: string, ...titles: string[]): Promise<void> {
   await button("New list").click();
@@ -168,4 +168,4 @@ test("a morning on the board", async () => {
   await onRow("Vouchers");
   await press("Escape");
   await page.getByRole("dialog", { name: "Todos" }).waitFor({ state: "detached" });
-}, 120_000);
+});

@@ -47,7 +47,7 @@ test("the profile card closes for Esc and a press elsewhere, but its open menu c
 
   await card.getByRole("button", { name: "Account" }).click();
   await menu.getByRole("menuitemradio", { name: "Studio" }).click();
-  await until(async () => (await askedOf(page, "agent-set-account")).length > 0, 3000, "the change of account");
+  await until(async () => (await askedOf(page, "agent-set-account")).length > 0, 20_000, "the change of account");
   expect(await askedOf(page, "agent-set-account")).toEqual([["agent-0", "studio"]]);
 
   await page.keyboard.press("Escape");

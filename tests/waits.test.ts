@@ -80,7 +80,7 @@ beforeAll(async () => {
     ...standins.env,
     QM_CLAUDE_PROJECTS: join(home, "person/.claude/projects"),
   });
-}, 60_000);
+});
 afterAll(async () => {
   await app?.quit();
   await standins?.close();
@@ -200,7 +200,7 @@ test("they are answered in a row, without looking for the next", async () => {
     },
     () => keyboard.press("Control+j"),
   );
-}, 180_000);
+});
 
 test("an agent that is renamed or removed in one window is so in the other", async () => {
   const [, moor] = (await app.windows(2)) as [Page, Page];

@@ -226,7 +226,7 @@ test("it gets figures of what the agent's program reports, or data that the app 
     headers: { authorization: authorization! },
     body: JSON.stringify({ resourceLogs: [{ scopeLogs: [{ logRecords: [{ attributes }] }] }] }),
   });
-  await expect.poll(() => figures.innerText(), { timeout: 5_000 }).toBe('{"spent":127}');
+  await expect.poll(() => figures.innerText()).toBe('{"spent":127}');
   expect(await frameOf("prices").locator("output").innerText()).toBe("182.40");
 
   // Other colours of the window are its own, too.

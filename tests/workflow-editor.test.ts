@@ -24,7 +24,6 @@ const focused = () => page.evaluate(() => document.activeElement?.getAttribute("
 
 test("by mouse a step is changed, taken out, added and moved", async () => {
   page = await stage.open("workflow-editor/live");
-  page.setDefaultTimeout(10_000);
   expect(await names()).toEqual(START);
 
   await card("Step 2: Write the tests first").click();
@@ -104,7 +103,6 @@ test("by keyboard alone: through the cards, into a step's settings and back, mov
 
 test("what still waits is sent when the editor goes away", async () => {
   page = await stage.open("workflow-editor/live");
-  page.setDefaultTimeout(10_000);
   const { keyboard } = page;
   await card("Step 1: Plan").click();
   await keyboard.press("Escape");
@@ -120,7 +118,6 @@ test("what still waits is sent when the editor goes away", async () => {
 
 test("from the builder one comes back to the workflow that it was opened on", async () => {
   page = await stage.open("workflow-editor/draft");
-  page.setDefaultTimeout(10_000);
   await page.getByRole("button", { name: "← All workflows" }).click();
   await page.getByRole("heading", { name: "Billing" }).waitFor();
 });

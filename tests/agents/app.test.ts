@@ -49,4 +49,4 @@ test("an agent that could not start says why; one that ran is back after a quick
     .poll(() => second.ask(async (qm) => (await qm.listAgents())[0]), { timeout: 60_000 })
     .toMatchObject({ online: true });
   await second.quit();
-}, 120_000);
+});

@@ -16,7 +16,8 @@ afterEach(async () => {
 const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const ready = (id: string) => office.ready(id);
-const asleep = (id: string) => office.until(() => !office.agents.running().includes(id));
+/** While it is started anew it runs as little, but it isn't asleep. */
+const asleep = () => office.until(() => office.of("pty-exit").length === 1);
 
 describe("a launch", () => {
   test("runs one program with a token of its own, and again with another", async () => {
@@ -81,7 +82,7 @@ describe("a launch", () => {
     await ready(id);
     await office.ask("agent:restart", id);
     await office.ask(request, id);
-    await office.until(() => office.of("pty-exit").length === 1);
+    await asleep();
     await pause(300);
     expect(office.standins.all).toHaveLength(1);
     expect(office.agents.running()).toEqual([]);
@@ -122,7 +123,7 @@ describe("a launch", () => {
     await ready(id);
     shell = false;
     await office.ask("agent:restart", id);
-    await office.until(() => office.of("pty-exit").length === 1);
+    await asleep();
     expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "session-end", lastLine: "There is no shell." }]);
     shell = true;
     await office.ask("wake-agent", id);
@@ -189,7 +190,7 @@ describe("a launch", () => {
       deps.binFor = (provider) => program || binFor(provider);
     });
     const { id } = await hire();
-    await office.until(() => office.of("pty-exit").length === 1);
+    await asleep();
     const [listed] = await office.ask("list-agents");
     expect(listed).toMatchObject({ online: false, lastLine: "Claude Code was not found on this computer." });
     program = "";
@@ -209,17 +210,16 @@ describe("a launch", () => {
     await ready(id);
     told = "x".repeat(200_000);
     await office.ask("agent:restart", id);
-    await asleep(id);
+    await asleep();
     const [listed] = await office.ask("list-agents");
     expect(listed!.lastLine).toContain("at its start is too long");
   });
 
   test("a program that ends before it is ready shows its last line", async () => {
     office = await openOffice({ hold: true });
-    const { id } = await hire();
+    await hire();
     (await office.standins.run(1)).exit(1, "No conversation found with session ID: 7");
-    await asleep(id);
-    await office.until(() => office.of("pty-exit").length === 1);
+    await asleep();
     const [listed] = await office.ask("list-agents");
     expect(listed).toMatchObject({ online: false, lastLine: "No conversation found with session ID: 7" });
   });
@@ -263,7 +263,7 @@ test("remote control that a program says nothing about is given up; a link that 
   expect(maySleep()).toEqual([false]);
 
   await office.ask("agent:sleep", id);
-  await asleep(id);
+  await asleep();
   expect(told().slice(3)).toEqual(["starting"]);
   await office.ask("agent:set-remote", id, false);
   expect([told().at(-1), office.standins.all.length]).toEqual(["off", 1]);

@@ -64,6 +64,22 @@ describe("prompts", () => {
     expect(told.slice(told.indexOf("permission"))).toEqual(["permission", "permission", "idle"]);
   });
 
+  test.each(["menu:answer", "menu:cancel"] as const)("%s counts once, however slow the program is", async (request) => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    void program.choose(["Remove a.txt?"], ["Yes", "No"]);
+    await office.until(() => office.of("terminal-menu").length === 1);
+    process.kill(program.pid, "SIGSTOP");
+    const answered = request === "menu:answer" ? office.ask(request, id, 0) : office.ask(request, id);
+    await new Promise((done) => setTimeout(done, 1_800));
+    process.kill(program.pid, "SIGCONT");
+    await answered;
+    await office.until(() => office.of("terminal-menu").at(-1)![1] === null);
+    expect(office.of("terminal-menu").map(([, menu]) => menu?.title)).toEqual(["Remove a.txt?", undefined]);
+  });
+
   test("a question stays open while its program draws itself anew: the person may be writing their answer", async () => {
     office = await openOffice();
     const { id } = await hire();

@@ -5,6 +5,7 @@ import { fileURLToPath } from "node:url";
 import { chromium, type Page } from "playwright-core";
 import { createServer } from "vite";
 import { findBrowser } from "../../src/desktop/find.js";
+import { PATIENCE_MS } from "../support/window";
 import type { Harness } from "./harness";
 
 declare global {
@@ -54,6 +55,7 @@ export async function officePages(): Promise<OfficePages> {
         deviceScaleFactor: ratio,
         reducedMotion: calm ? "reduce" : "no-preference",
       });
+      page.setDefaultTimeout(PATIENCE_MS);
       page.on("pageerror", (error) => console.error(error));
       await page.addInitScript((set) => localStorage.setItem("qm.clockHour", set), String(hour));
       await page.goto(`${server.resolvedUrls!.local[0]}tests/office/harness.html`);

@@ -105,6 +105,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
 
 async function send(text: string) {
   terminal.write(keys.paste(text));
+  await terminal.until((screen: Screen) => ui.typedText(screen) !== "");
   await terminal.sleep(keys.submitDelayMs);
   terminal.write("\r");
 }
@@ -121,7 +122,7 @@ const seen = <T>(list: T[], what: (item: T) => unknown) =>
     const found = list.find(what);
     if (!found) throw new Error(`Not seen among ${JSON.stringify(list)}`);
     return found;
-  }, 15_000);
+  }, 60_000);
 const isIdle = (event: AgentEvent) => event.type === "activity" && event.activity === "idle";
 
 test("the trust prompt is answered, and the first message reaches the model with the app's instructions", async () => {
@@ -173,7 +174,7 @@ test("what an agent sends off is told once its command has succeeded", async () 
     const before = cards.length;
     events.length = 0;
     await send(`call Bash ${JSON.stringify({ command, description: "git" })}\nthen\nsay done`);
-    const card = await vi.waitFor(() => cards[before] ?? Promise.reject(new Error("no card")), 15_000);
+    const card = await vi.waitFor(() => cards[before] ?? Promise.reject(new Error("no card")), 60_000);
     hooks.decide(card.id, decision);
     await vi.waitFor(() => expect(settled).toHaveLength(before + 1));
     await terminal.until(ui.inputReady);
@@ -206,14 +207,14 @@ test("what subagents ask in the background waits for the person, past the end of
     return `call Agent ${JSON.stringify({ description: `job ${n}`, subagent_type: "general-purpose", prompt })}`;
   };
   await send(`${ask(1)}\n${ask(2)}\nthen\nsay sent them`);
-  await vi.waitFor(() => expect(cards).toHaveLength(2), 15_000);
+  await vi.waitFor(() => expect(cards).toHaveLength(2), 60_000);
   await seen(events, isIdle);
   events.length = 0;
   await send("say meanwhile");
   await seen(events, isIdle);
   expect(settled).toEqual([]);
   for (const card of cards) hooks.decide(card.id, "allow");
-  await vi.waitFor(() => expect([1, 2].every((n) => existsSync(join(cwd, `${n}.txt`)))).toBe(true), 10_000);
+  await vi.waitFor(() => expect([1, 2].every((n) => existsSync(join(cwd, `${n}.txt`)))).toBe(true), 60_000);
   expect(settled).toHaveLength(2);
 });
 
@@ -346,7 +347,7 @@ test("the conversation goes back to the chosen one of messages that begin alike"
   ];
   for (const text of [...texts, "say three", "say go on", "say <i>four</i> 👩‍👩‍👧", "say five"]) await say(text);
   terminal.write("a draft");
-  await terminal.sleep(200);
+  await terminal.until((screen: Screen) => ui.typedText(screen) === "a draft");
   expect((await goBack(10)).slice(-2)).toEqual(["say go on", "say now"]);
   expect((await goBack(6)).at(-2)).toBe("say go on");
   expect(await goBack(3)).toEqual(["say go on", "say two\\nlines", "say go on", "say now"]);

@@ -191,8 +191,8 @@ test("the chat goes on when the agent moves to a worktree of its own", async () 
   await send("say at first");
   await atRest();
   await send('call EnterWorktree {"name":"side"}\nthen\nsay moved there');
-  await page().locator(".msg.assistant", { hasText: "moved there" }).waitFor({ timeout: 10_000 });
+  await page().locator(".msg.assistant", { hasText: "moved there" }).waitFor();
   await send("say still heard");
-  await page().locator(".msg.assistant", { hasText: "still heard" }).waitFor({ timeout: 10_000 });
+  await page().locator(".msg.assistant", { hasText: "still heard" }).waitFor();
   expect(await page().locator(".msg.assistant", { hasText: "at first" }).count()).toBe(1);
 });

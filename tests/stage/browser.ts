@@ -14,6 +14,7 @@ import { servePage } from "../../src/desktop/pageServer";
 import { diagramHost } from "../../src/main/diagrams/host";
 import { serveWidgets } from "../../src/main/looks/widgets/pages";
 import { EMPTY_MOD } from "../../src/shared/looks/look";
+import { PATIENCE_MS } from "../support/window";
 import { createPages } from "./pages";
 import type { Stage } from "./stage";
 import { WALLS, WIDGETS } from "./widgets";
@@ -90,6 +91,7 @@ async function startBrowser() {
     createPages(address, async () => {
       // By itself the driver asks for light calendars and the like, whatever colours the page names.
       const profile = await browser.newContext({ deviceScaleFactor: ZOOM, colorScheme: null, bypassCSP });
+      profile.setDefaultTimeout(PATIENCE_MS);
       // The process of the stage's pages ends with the last of them: this one stays.
       const keeper = await profile.newPage();
       await keeper.route("**", (route) => route.fulfill({ body: "" }));
@@ -155,4 +157,18 @@ export const askedOf = (page: Page, channel: string): Promise<unknown[][]> =>
 export async function typedInto(page: Page, id: string): Promise<string> {
   const written = await askedOf(page, "pty-write");
   return written.flatMap(([to, keys]) => (to === id ? keys : [])).join("");
+}
+
+/** From now on the main process answers on that channel only once the test lets it: by what this gives. */
+export async function holdAnswer(page: Page, channel: string): Promise<() => Promise<void>> {
+  await page.evaluate((held) => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    const free = new Promise<void>((free) => Object.assign(window, { free }));
+    line.ask = async (channel, args) => {
+      if (channel === held) await free;
+      return ask(channel, args);
+    };
+  }, channel);
+  return () => page.evaluate(() => (window as unknown as { free(): void }).free());
 }

@@ -16,13 +16,16 @@ export interface Driver {
 }
 
 const ADDRESS = "http://quillmoor.localhost:";
+/** What has to be seen comes late on a busy machine. */
+export const PATIENCE_MS = 60_000;
 
 /** Waits for the window of the app that runs on that home folder, and attaches to it. */
-export async function driveWindow(home: string, timeoutMs = 30_000): Promise<Driver> {
+export async function driveWindow(home: string, timeoutMs = PATIENCE_MS): Promise<Driver> {
   const file = join(home, "debug.json");
   await until(() => existsSync(file) && readFileSync(file, "utf8").endsWith("}"), timeoutMs, "debug.json");
   const { browser: address } = JSON.parse(readFileSync(file, "utf8")) as { browser: string };
   const browser = await chromium.connectOverCDP(address, { isLocal: true });
+  for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE_MS);
   const pages = () =>
     browser
       .contexts()
@@ -53,6 +56,15 @@ export const read = (page: Page): Promise<void> =>
     () =>
       new Promise<void>((done) => requestAnimationFrame(() => requestAnimationFrame(() => void setTimeout(done, 550)))),
   );
+
+/** Holds the page's own clock, by which it tells what can have been read; gives what lets it go on. */
+export async function holdClock(page: Page): Promise<() => Promise<void>> {
+  await page.evaluate(() => {
+    const now = performance.now();
+    performance.now = () => now;
+  });
+  return () => page.evaluate(() => void Reflect.deleteProperty(performance, "now"));
+}
 
 /** Looks again until something holds; fails with what was waited for. */
 export async function until(holds: () => unknown, timeoutMs: number, what: string): Promise<void> {

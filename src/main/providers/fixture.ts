@@ -1,5 +1,5 @@
 // The app's side of an event source for tests: an app that forbids nothing, and allows nothing without asking.
-import type { BoundKeys, EventOptions } from "./provider";
+import type { BoundKeys, EventOptions, ScreenIo } from "./provider";
 
 const ignore = () => {};
 
@@ -33,3 +33,17 @@ export const usualKeys = async (): Promise<BoundKeys> => ({
   stop: "\x1b",
   stopAgents: "\x18\x0b",
 });
+
+/** A program as it is on a busy machine: each key takes its time. */
+export function late(io: ScreenIo, byMs: number): ScreenIo {
+  const keys: { at: number; key: string }[] = [];
+  let now = 0;
+  return {
+    ...io,
+    write: (key) => void keys.push({ at: now + byMs, key }),
+    async sleep(ms) {
+      now += ms;
+      while (keys[0] && keys[0].at <= now) io.write(keys.shift()!.key);
+    },
+  };
+}

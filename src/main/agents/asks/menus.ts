@@ -202,13 +202,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const choose = async (io: ScreenIo) => {
         const menu = ui.genericMenu(io.screen());
         if (!menu || !stint.menus.isOffered(menu, read)) throw new Refusal("That menu is gone.");
-        stint.menus.pressed();
         const detect = (screen: Screen) => {
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };
-        if (!(option in menu.options)) return false;
-        const answered = await ui.answerMenu(io, detect, option);
+        const answered = option in menu.options && (await ui.answerMenu(io, detect, option));
+        // Not before: while a slow program takes the answer, nothing is asked anew.
+        stint.menus.pressed();
         if (answered) stint.menus.answered();
         const now = answered && !stint.menus.isWhole() && ui.genericMenu(io.screen());
         if (now && listKey(now) === listKey(menu)) {
@@ -229,22 +229,21 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         const menu = ui.genericMenu(io.screen());
         // Esc on a menu that went by itself would stop the turn.
         if (!menu || !stint.menus.isOffered(menu, read)) return;
-        stint.menus.pressed();
         io.write(keys.cancel);
         await leaveRewindList(io, provider, stint.rewind ? NEED_WAIT_MS : AFTER_CANCEL_MS);
-        if (menu.options.length > 0) return;
-        // That may only have left a panel's search field: it names other keys then. One that is slow to go does not. What
-        // is said next waits until it has gone.
-        let again = false;
+        // One that is slow to go isn't offered again, and what is said next waits until it has gone.
+        let again = menu.options.length > 0;
         for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
           const now = ui.genericMenu(io.screen());
-          if (now?.title !== menu.title) return;
+          if (now?.title !== menu.title) break;
+          // That may only have left a panel's search field: it names other keys then.
           if (!again && now.hint !== menu.hint) {
             again = true;
             io.write(keys.cancel);
           }
           await io.sleep(NEED_LOOK_MS);
         }
+        stint.menus.pressed();
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },

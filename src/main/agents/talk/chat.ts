@@ -11,7 +11,7 @@ import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import { BLANK } from "../../providers/screen";
 import { type Agent, isAtRest, isStarting } from "../agent";
-import type { Roster } from "../crew/roster";
+import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { GiveBack } from "../program/stint";
 import type { Control } from "./control";
@@ -70,7 +70,7 @@ export function createChat(
   /** What the person has said and its program may not have taken up. */
   const outgoing = new Map<Agent, TypedText[]>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
-    tryType(agent.stint!, providerOf(agent.record), what);
+    tryType(agent as RunningAgent, providerOf(agent.record), what);
 
   /** What the person had begun in the terminal goes to the message box of the window in which they say something else. */
   const keeper =
@@ -218,12 +218,12 @@ export function createChat(
     },
     async deliver(agent, raw) {
       const { stint } = agent;
-      const text = sayable(raw);
+      const what = { text: sayable(raw) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
-        if ((await attempt(agent, { text }).catch(whenGone)) === "typed") return "typed";
+        if ((await attempt(agent, what).catch(whenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
       return "busy";

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { usualKeys } from "../fixture";
+import { late, usualKeys } from "../fixture";
 import type { ScreenIo } from "../provider";
 import { BLANK, type Screen } from "../screen";
 import { answerMenu } from "./answerMenu";
@@ -48,6 +48,16 @@ describe("answering a menu", () => {
     };
     expect(await answerMenu({ ...io, sleep }, detect, 1)).toBe(true);
     expect(pressed).toEqual(["Down", "Up", "Down", "Enter on first 1"]);
+  });
+
+  test("presses Enter only there, and once, however late the program takes its keys", async () => {
+    for (let byMs = 100; byMs < 4_900; byMs += 100) {
+      const { io, detect, pressed } = menu(0, 6, () => ({ at: 0, key: "second" }));
+      const slow = late(io, byMs);
+      expect([byMs, await answerMenu(slow, detect, 3)]).toEqual([byMs, true]);
+      await slow.sleep(10_000);
+      expect(pressed.filter((key) => key.startsWith("Enter"))).toEqual(["Enter on first 3"]);
+    }
   });
 
   test("takes no menu for answered that another one replaced before Enter", async () => {

@@ -3,6 +3,7 @@ import type { Screen } from "../screen";
 
 /** An arrow key that doesn't show by then may be lost. Each time it is waited for longer: a slow program may still take it. */
 const MOVE_MS = 300;
+const MOVE_TRIES = 6;
 const CONFIRM_MS = 5_000;
 /** A program that starts draws its first menu twice: the cursor jumps back to where it was. */
 const STEADY_MS = 400;
@@ -31,29 +32,48 @@ export async function answerMenu(
     name ??= menu?.key;
     return menu && menu.key === name ? menu : null;
   };
-  const way = Math.abs(want - (look()?.highlighted ?? want));
+  const at = () => look()?.highlighted;
+  /** Whether the cursor stands still for so long. */
+  const stays = async (ms: number): Promise<boolean> => {
+    const before = at();
+    for (let waited = 0; waited < ms && at() === before; waited += LOOK_MS) await io.sleep(LOOK_MS);
+    return at() === before;
+  };
+  /** Goes one option on; false when no arrow moves the cursor. */
+  const move = async (arrow: string): Promise<boolean> => {
+    const before = at();
+    let waited = 0;
+    let apart = 0;
+    for (let tries = 0; tries < MOVE_TRIES; tries++) {
+      io.write(arrow);
+      for (const end = waited + patience; waited < end && at() === before; waited += LOOK_MS) await io.sleep(LOOK_MS);
+      if (at() !== before) break;
+      apart = patience;
+      patience *= 2;
+    }
+    if (at() === before) return false;
+    if (!apart) return true;
+    // None was lost, perhaps: the others come as far apart as they were pressed. From now on one is enough.
+    while (!(await stays(apart + 2 * LOOK_MS)));
+    patience = 2 * waited;
+    return true;
+  };
+  const way = Math.abs(want - (at() ?? want));
   for (let step = 0; step < way + SPARE_STEPS; step++) {
     const menu = look();
     // Another menu that came by itself wasn't answered.
     if (!menu) return confirmed || !detect(io.screen());
-    if (menu.highlighted === want) {
-      for (let waited = 0; waited < STEADY_MS && look()?.highlighted === want; waited += LOOK_MS) {
-        await io.sleep(LOOK_MS);
-      }
-      if (look()?.highlighted !== want) continue;
-      confirmed = true;
-      io.write(key);
-      // Gone for two looks: between two pictures of the same menu the screen may be empty.
-      for (let waited = 0, gone = 0; waited < CONFIRM_MS && gone < 2; waited += LOOK_MS) {
-        await io.sleep(LOOK_MS);
-        gone = look() ? 0 : gone + 1;
-      }
-    } else {
-      io.write(menu.highlighted < want ? DOWN : UP);
-      for (let waited = 0; waited < patience && look()?.highlighted === menu.highlighted; waited += LOOK_MS) {
-        await io.sleep(LOOK_MS);
-      }
-      patience = look()?.highlighted === menu.highlighted ? 2 * patience : MOVE_MS;
+    if (menu.highlighted !== want) {
+      if (!(await move(menu.highlighted < want ? DOWN : UP))) return false;
+      continue;
+    }
+    if (!(await stays(STEADY_MS))) continue;
+    confirmed = true;
+    io.write(key);
+    // Gone for two looks: between two pictures of the same menu the screen may be empty.
+    for (let waited = 0, gone = 0; waited < CONFIRM_MS && gone < 2; waited += LOOK_MS) {
+      await io.sleep(LOOK_MS);
+      gone = look() ? 0 : gone + 1;
     }
   }
   return !look() && (confirmed || !detect(io.screen()));

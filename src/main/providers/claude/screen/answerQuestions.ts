@@ -4,16 +4,16 @@ import { typeable } from "../../../../shared/typed";
 import { oneLine } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
-import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
+import { CLEAR_LINE, DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
-import { press, until } from "./press";
+import { press, SLOW_MS, until, type Way } from "./press";
 import { bare, letters, linesOf } from "./screenShapes";
 
-const LIMIT_MS = 4_000;
-const STEP_MS = 1_000;
+const TAB_MS = 250;
 const MAX_MOVES = 16;
 /** Between two pages the screen may be empty for a moment. */
 const GAP_MS = 400;
+const CLEARED_MS = 300;
 
 const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
 
@@ -35,10 +35,12 @@ async function moveTo(io: ScreenIo, row: Row): Promise<boolean> {
     const down = row === "done" || (menu.cursor < row && !menu.done?.highlighted);
     io.write(down ? DOWN : UP);
     const at = menu.done?.highlighted ? "done" : menu.cursor;
-    await until(io, (screen) => !isOn(parseAsk(screen), at), STEP_MS);
+    if (!(await until(io, (screen) => !isOn(parseAsk(screen), at), SLOW_MS))) break;
   }
   return false;
 }
+
+const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === 1 ? DOWN : UP, back: () => moveTo(io, row) });
 
 /** Presses Enter on a row, until the question is gone. */
 async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<boolean> {
@@ -49,13 +51,30 @@ async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<b
     ENTER,
     (screen) => here(screen) && isOn(parseAsk(screen), row),
     (screen) => !here(screen),
+    wayOff(io, row),
   );
 }
 
-async function type(io: ScreenIo, row: number, text: string): Promise<boolean> {
+/** Something stands in the row for words of one's own. */
+const isBegun = (screen: Screen, row: number): boolean => !/^(?:$|.*Typesomething)/i.test(rowText(screen, row));
+
+/**
+ * Puts the person's words into the row for them. What stands there would go along with any answer: a message that was
+ * typed as the question came up, say.
+ */
+async function type(io: ScreenIo, { options }: AskQuestion, text: string | undefined): Promise<boolean> {
+  const row = options.length + 1;
+  if (text === undefined && !isBegun(io.screen(), row)) return true;
   if (!(await moveTo(io, row))) return false;
+  // A line goes with one press, the break before it with another, which shows nothing.
+  for (let vain = 0; vain < 2 && isBegun(io.screen(), row); ) {
+    const before = rowText(io.screen(), row);
+    io.write(CLEAR_LINE);
+    vain = (await until(io, (screen) => rowText(screen, row) !== before, CLEARED_MS)) ? 0 : vain + 1;
+  }
+  if (text === undefined) return true;
   io.write(text);
-  return until(io, (screen) => rowText(screen, row).includes(squeeze(text)), LIMIT_MS);
+  return until(io, (screen) => rowText(screen, row).includes(squeeze(text)), SLOW_MS);
 }
 
 async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
@@ -67,17 +86,17 @@ async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: Quest
     // It was out of view.
     if (isRight(io.screen())) continue;
     const belongs = (screen: Screen) => isOn(parseAsk(screen), row) && !isRight(screen);
-    if (!(await press(io, " ", belongs, isRight))) return false;
+    if (!(await press(io, " ", belongs, isRight, wayOff(io, row)))) return false;
   }
-  if (other !== undefined && !(await type(io, question.options.length + 1, other))) return false;
+  if (!(await type(io, question, other))) return false;
   if (parseAsk(io.screen())?.done) return confirm(io, question, "done");
   io.write(RIGHT);
-  return until(io, (screen) => !shows(question)(screen), LIMIT_MS);
+  return until(io, (screen) => !shows(question)(screen), SLOW_MS);
 }
 
 async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
   const row = other === undefined ? (picks[0] ?? -1) + 1 : question.options.length + 1;
-  if (row === 0 || (other !== undefined && !(await type(io, row, other)))) return false;
+  if (row === 0 || !(await type(io, question, other))) return false;
   return confirm(io, question, row);
 }
 
@@ -96,10 +115,10 @@ export async function answerQuestions(
   // The person may have gone to another tab in the terminal. In the input box this key would leave the conversation.
   for (let tab = 0; tab < questions.length && parseAsk(io.screen()) && !shows(first)(io.screen()); tab++) {
     io.write(LEFT);
-    await until(io, shows(first), STEP_MS / 4);
+    await until(io, shows(first), TAB_MS);
   }
   for (const [at, question] of questions.entries()) {
-    if (!(await until(io, shows(question), LIMIT_MS))) return false;
+    if (!(await until(io, shows(question), SLOW_MS))) return false;
     if (!(await (question.multiSelect ? tick : choose)(io, question, clean[at]!))) return false;
   }
 
@@ -110,7 +129,7 @@ export async function answerQuestions(
   };
   if (!isReview(io.screen()) || !(await moveTo(io, 1))) return false;
   const belongs = (screen: Screen) => isReview(screen) && isOn(parseAsk(screen), 1);
-  return press(io, ENTER, belongs, (screen) => parseAsk(screen) === null);
+  return press(io, ENTER, belongs, (screen) => parseAsk(screen) === null, wayOff(io, 1));
 }
 
 /** What stands in a row, with the lines it goes on in. */

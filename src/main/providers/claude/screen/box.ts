@@ -4,14 +4,14 @@ import type { Screen } from "../../screen";
 import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
 import { anyMenu } from "./menus";
-import { until } from "./press";
+import { SLOW_MS, until } from "./press";
 import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
 
 const MAX_LINES = 200;
 const CHANGE_MS = 400;
+const CLEAR_MS = 3_000;
 const MAX_MOVES = 40;
-const MOVE_MS = 500;
 const TO_END = "\x05";
 const AFTER_ESC_MS = 300;
 const CONFIRM_MS = 1_500;
@@ -44,7 +44,7 @@ export async function clearBox(io: ScreenIo): Promise<boolean> {
     if (!(await readBox(io)) && !isForShell()) return inputReady(io.screen());
     const shown = typedText(io.screen());
     io.write(claudeKeys.clearInput);
-    if (!(await until(io, (screen) => typedText(screen) !== shown, CHANGE_MS))) return false;
+    if (!(await until(io, (screen) => typedText(screen) !== shown, CLEAR_MS))) return false;
   }
   return false;
 }
@@ -58,7 +58,8 @@ export async function toMainBox(io: ScreenIo): Promise<boolean> {
     io.write(list.at < 0 ? DOWN : list.away && list.at === 0 ? ENTER : UP);
     // In a text of several lines the cursor passes those first.
     const moved = ({ cursor }: Screen) => cursor.row !== before.cursor.row || cursor.column !== before.cursor.column;
-    await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, MOVE_MS);
+    // Pressed again, a slow program would take the second one in the box.
+    if (!(await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, SLOW_MS))) return false;
   }
   return false;
 }

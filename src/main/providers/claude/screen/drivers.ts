@@ -6,10 +6,11 @@ import { answerMenu } from "../../shared/answerMenu";
 import { claudeKeys, DOWN, ENTER, UP } from "../keys";
 import { inputReady, readMode } from "./input";
 import { planMenu } from "./menus";
-import { press, until } from "./press";
+import { press, SLOW_MS, until } from "./press";
 
 const MAX_PRESSES = 8;
-const MODE_MS = 350;
+/** One that isn't to be had for this login may change nothing. */
+const MODE_MS = 5_000;
 const DRAWN_MS = 1_000;
 
 export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
@@ -25,7 +26,8 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
     if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
     left ||= now !== before;
     io.write(nextMode);
-    await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS * 2);
+    // Pressed again, what a slow program has yet to take would lead past the mode that was asked for.
+    if (!(await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS))) return false;
   }
   return false;
 }
@@ -50,7 +52,7 @@ export async function answerPlan(io: ScreenIo, want: number, words: string): Pro
     const now = planMenu(io.screen());
     if (!now || moves > now.options.length) return false;
     io.write(now.highlighted < want ? DOWN : UP);
-    await until(io, (screen) => planMenu(screen)?.highlighted !== now.highlighted, 1_000);
+    await until(io, (screen) => planMenu(screen)?.highlighted !== now.highlighted, SLOW_MS);
   }
   io.write(claudeKeys.paste(words));
   const typed = unspaced(words);

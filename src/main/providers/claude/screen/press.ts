@@ -5,6 +5,8 @@ const LOOK_MS = 100;
 /** A menu that has just come up lets Enter and the space key fall through for about a second. */
 const DEAF_MS = 1_200;
 const PRESSES = 4;
+/** As long may a program on a busy machine take for a key. */
+export const SLOW_MS = 15_000;
 
 /** Looks at the screen until it holds; false when it doesn't within the limit. */
 export async function until(io: ScreenIo, holds: (screen: Screen) => boolean, limitMs: number): Promise<boolean> {
@@ -15,16 +17,37 @@ export async function until(io: ScreenIo, holds: (screen: Screen) => boolean, li
   return true;
 }
 
-/** Presses a key where it belongs, and again as long as it belongs there still, until it did what it should. */
+/** The way off a row of a list, and back to it. */
+export interface Way {
+  away: string;
+  back(): Promise<boolean>;
+}
+
+/**
+ * Presses a key where it belongs, and again as long as it belongs there still, until it did what it should. One that does
+ * nothing may have fallen through, or a slow program has yet to take it: pressed again, it would answer what is asked
+ * next. So an arrow goes behind it, which moves this list's cursor only when the key has fallen through.
+ */
 export async function press(
   io: ScreenIo,
   key: string,
   belongs: (screen: Screen) => boolean,
   done: (screen: Screen) => boolean,
+  way?: Way,
 ): Promise<boolean> {
   for (let presses = 0; presses < PRESSES && belongs(io.screen()); presses++) {
     io.write(key);
     if (await until(io, done, DEAF_MS)) return true;
+    if (!way || !belongs(io.screen())) continue;
+    io.write(way.away);
+    if (!(await until(io, (screen) => !belongs(screen), SLOW_MS))) return false;
+    if (!done(io.screen())) {
+      if (!(await way.back())) return false;
+      continue;
+    }
+    // The arrow comes as late as the key did.
+    await io.sleep(DEAF_MS + LOOK_MS);
+    return true;
   }
   return until(io, done, DEAF_MS);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../../shared/chat";
-import { usualKeys } from "../../fixture";
+import { late, usualKeys } from "../../fixture";
 import { shown } from "../fixtures/screens";
 import { driveRewind } from "./rewind";
 
@@ -12,6 +12,7 @@ function openList(messages: string[]) {
   let cursor = messages.length;
   let top = Math.max(0, rows.length - IN_VIEW);
   let chosen: number | undefined;
+  let confirmed = false;
   const io = {
     screen() {
       if (chosen !== undefined) return shown("");
@@ -34,7 +35,8 @@ function openList(messages: string[]) {
     },
     write(keys: string) {
       for (const key of keys.match(/\x1b\[[AB]|\r/g) ?? []) {
-        if (key === "\r") chosen = cursor;
+        if (chosen !== undefined) confirmed ||= key === "\r";
+        else if (key === "\r") chosen = cursor;
         else cursor = Math.min(messages.length, Math.max(0, cursor + (key === "\x1b[A" ? -1 : 1)));
       }
       top = Math.min(cursor, Math.max(top, cursor - IN_VIEW + 1));
@@ -42,7 +44,7 @@ function openList(messages: string[]) {
     sleep: async () => {},
     bound: usualKeys,
   };
-  return { io, chosen: () => chosen };
+  return { io, chosen: () => chosen, confirmed: () => confirmed };
 }
 
 const START = 1_000;
@@ -77,4 +79,15 @@ test.each([
   const target = { id: `${place}`, items: talk(said), startedAt: START };
   expect(await driveRewind(list.io, target)).toBe(chosen !== undefined);
   expect(list.chosen()).toBe(chosen);
+});
+
+test.each([1_300, 3_500])("a program that takes each key %s ms later gets none too many", async (byMs) => {
+  for (const place of [0, 2, 5]) {
+    const list = openList(["a", "b", "c", "d", "e", "f"]);
+    const io = late(list.io, byMs);
+    const target = { id: `${place}`, items: talk(["a", "b", "c", "d", "e", "f"]), startedAt: START };
+    expect(await driveRewind(io, target)).toBe(true);
+    await io.sleep(10_000);
+    expect([list.chosen(), list.confirmed()]).toEqual([place, false]);
+  }
 });

@@ -5,7 +5,7 @@ import { claudeKeys, DOWN, ENTER, ESC, UP } from "../keys";
 import { clearBox } from "./box";
 import { boxText, inputReady, typedText } from "./input";
 import { anyMenu } from "./menus";
-import { press, until } from "./press";
+import { press, SLOW_MS, until } from "./press";
 import { nothingToRewind, rewindList, rewindOpen } from "./rewindList";
 import { letters } from "./screenShapes";
 
@@ -17,7 +17,7 @@ export async function openRewindList(io: ScreenIo): Promise<string | null> {
     return "Claude is not showing its message box yet (it may still be settling after being stopped). Try again in a moment.";
   }
   io.write(claudeKeys.paste(COMMAND));
-  const typed = await until(io, (screen) => typedText(screen).trim() === COMMAND, 2_000);
+  const typed = await until(io, (screen) => typedText(screen).trim() === COMMAND, SLOW_MS);
   // The first Enter may only pick the command from the suggestions.
   if (typed) await press(io, (await io.bound()).submit, (screen) => typedText(screen).trim() === COMMAND, rewindOpen);
   const screen = io.screen();
@@ -63,7 +63,7 @@ const placeOf = (list: RewindList | null) => (list && list.highlighted >= 0 ? li
 
 /** Moves the cursor there, counted from the list's top: neighbours can look the same. */
 async function moveTo(io: ScreenIo, place: number): Promise<boolean> {
-  for (let idle = 0; idle < 3; ) {
+  for (;;) {
     const list = rewindList(io.screen());
     const now = placeOf(list);
     if (!list || now < 0 || now === place) return now === place;
@@ -71,10 +71,10 @@ async function moveTo(io: ScreenIo, place: number): Promise<boolean> {
     const steps = Math.min(Math.abs(place - now), list.entries.length);
     io.write((place < now ? UP : DOWN).repeat(steps));
     const goal = place < now ? now - steps : now + steps;
+    // Pressed again, what a slow program has yet to take would lead past it. It takes them all at once.
+    if (!(await until(io, (screen) => placeOf(rewindList(screen)) !== now, SLOW_MS))) return false;
     await until(io, (screen) => placeOf(rewindList(screen)) === goal, 1_000);
-    idle = placeOf(rewindList(io.screen())) === now ? idle + 1 : 0;
   }
-  return false;
 }
 
 /**
@@ -116,5 +116,7 @@ export async function driveRewind(io: ScreenIo, target: RewindTarget): Promise<b
     ENTER,
     (screen) => placeOf(rewindList(screen)) === place,
     (screen) => !rewindList(screen),
+    // Below all messages stands where the conversation is now.
+    { away: DOWN, back: () => moveTo(io, place) },
   );
 }
