@@ -128,15 +128,17 @@ test("a shell command that is stopped comes back to the person, and the chat goe
 });
 
 test.each([
-  ["a shell command", "!sleep 1", "<bash-input>sleep 1", false],
-  ["a message that is stopped", "wait 9000", "wait 9000", true],
-])("%s whose program breaks down right behind it is in the conversation or comes back", async (_, text, its, stops) => {
+  ["a shell command", "!sleep 1", "<bash-input>sleep 1", () => {}],
+  ["a message that is stopped", "wait 9000", "wait 9000", () => office.ask("chat:interrupt", id, "wait 9000")],
+  ["a message before a new start", "say two", "say two", () => office.ask("agent:restart", id)],
+])("%s whose program breaks down right behind it is in the conversation or comes back", async (_, text, its, then) => {
   await hire();
   await say("say one");
   await send(text);
-  if (stops) await office.ask("chat:interrupt", id, text);
-  process.kill(office.agents.pidOf(id)!, "SIGKILL");
-  await office.until(() => !office.agents.pidOf(id));
+  await then();
+  const pid = office.agents.pidOf(id)!;
+  process.kill(pid, "SIGKILL");
+  await office.until(() => office.agents.pidOf(id) !== pid);
   await office.ask("wake-agent", id);
   await office.ready(id);
   await say("say next");

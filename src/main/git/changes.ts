@@ -71,8 +71,11 @@ export async function listFiles(cwd: string): Promise<string[]> {
   return [...new Set(pieces(output).map(withoutSlash))].filter((path) => !isPvdPath(path)).sort(byName);
 }
 
+/** The form of a patch that everybody knows, whatever the person's settings make of theirs. */
+const PATCH = ["--no-color", "--no-ext-diff", "--src-prefix=a/", "--dst-prefix=b/", "--unified=3", "--submodule=short"];
+
 /** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */
 export async function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
   const range = `${await revision(cwd, base)}...${branch}`;
-  return git(cwd, "diff", "--no-color", "--no-ext-diff", range, "--", ".", ":(exclude).quillmoor");
+  return git(cwd, "-c", "core.quotePath=false", "diff", ...PATCH, range, "--", ".", ":(exclude).quillmoor");
 }

@@ -1,6 +1,6 @@
 import { Refusal } from "../../shared/refusal";
 import { conflicts, isMerging, refuseLeavingOut, refuseOpen, refuseTorn } from "./conflicts";
-import { git, gitRun, pieces, raw } from "./git";
+import { GitError, git, gitRun, pieces, raw } from "./git";
 import { NOT_WORK } from "./lists";
 import { notWorktrees } from "./notWork";
 import { inside } from "./paths";
@@ -25,9 +25,19 @@ export const unstage = (cwd: string, paths: string[]): Promise<void> =>
 async function withPaths(cwd: string, paths: string[], command: () => string[] | Promise<string[]>): Promise<void> {
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
-  const args = ["--literal-pathspecs", ...(await command()), "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await gitRun(cwd, args, { input: paths.join("\0") });
+  const [name = "", ...options] = await command();
+  const run = (...more: string[]) => {
+    const args = ["--literal-pathspecs", name, ...more, ...options, "--pathspec-from-file=-", "--pathspec-file-nul"];
+    return gitRun(cwd, args, { input: paths.join("\0") });
+  };
+  await run().catch(beyondSparse(run));
 }
+
+/** Git adds nothing where a sparse checkout has no folder, unless it is told to; an older one doesn't know the option. */
+const beyondSparse = (add: (option: string) => Promise<unknown>) => (error: unknown) => {
+  if (!(error instanceof GitError && error.stderr.includes("sparse-checkout definition"))) throw error;
+  return add("--sparse");
+};
 
 /** The plan file again, as a pattern: beside a plain name that is ignored, git adds everything and then fails. */
 const BUT_THE_PLAN = ":(exclude)[.]quillmoor/plan.md";
@@ -39,7 +49,8 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   refuseTorn(open);
   refuseOpen(open.filter(({ state }) => state === "untouched"));
   const worktrees = await notWorktrees(cwd);
-  await git(cwd, "add", "-A", "--", ".", BUT_THE_PLAN, ...worktrees);
+  const add = (...more: string[]) => git(cwd, "add", ...more, "-A", "--", ".", BUT_THE_PLAN, ...worktrees);
+  await add().catch(beyondSparse(add));
   const everything = ["--", ".", ...NOT_WORK, ...worktrees];
   const merging = await isMerging(cwd);
   const left = await git(cwd, "status", "--porcelain", "--ignore-submodules=dirty", ...everything);

@@ -3,9 +3,10 @@ import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
-import { GitError, git, gitInfo, gitSaid, plainGitError, useGit } from "./git";
+import { GitError, git, gitInfo, gitSaid, useGit } from "./git";
 import { dropOldLocks } from "./oldLocks";
 import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
+import { plainWords } from "./sentences";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -64,9 +65,8 @@ describe("running git", () => {
     const error = await git(repo.dir, "rev-parse", "nowhere", "--").catch((e) => e);
     expect(error).toBeInstanceOf(GitError);
     expect(error.message.split("\n")[0]).toBe("Command failed: git rev-parse nowhere --");
-    expect(plainGitError(error)).toBe("git said: bad revision 'nowhere'");
+    expect(plainWords(error)).toBe("git said: bad revision 'nowhere'");
     expect(gitSaid(error)).toBe("fatal: bad revision 'nowhere'");
-    expect(plainGitError(new Error("Command failed: git x\n hook says no\nmore"))).toBe("hook says no");
     expect(gitSaid(new Error("Command failed: git x\n"))).toBe("git gave no reason.");
     await expect(git("/no/such/folder", "status")).rejects.toThrow("The folder /no/such/folder is not there any more.");
     repo.commit("first", { a: "1" });
@@ -111,13 +111,16 @@ describe("running git", () => {
     expect([join(repo.dir, ".git/index.lock"), own].map(existsSync)).toEqual([true, true]);
   });
 
-  it("works on the folder it is given, whatever repository the app was started in", async () => {
+  it.each([
+    ["GIT_DIR", "/elsewhere"],
+    ["GIT_OBJECT_DIRECTORY", "/elsewhere"],
+    ["GIT_LITERAL_PATHSPECS", "1"],
+  ])("works on the folder it is given, whatever the app was started from: %s", async (name, value) => {
     const repo = newRepo();
-    process.env.GIT_DIR = join(tempFolder(), "elsewhere");
-    try {
-      expect(await git(repo.dir, "rev-parse", "--show-toplevel")).toBe(repo.dir);
-    } finally {
-      delete process.env.GIT_DIR;
-    }
+    repo.commit("first", { a: "1" });
+    vi.stubEnv(name, value);
+    expect(await git(repo.dir, "ls-tree", "--name-only", "HEAD")).toBe("a");
+    expect(await git(repo.dir, "ls-files", "--", ":(exclude)b")).toBe("a");
+    vi.unstubAllEnvs();
   });
 });

@@ -4,7 +4,7 @@ import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
-import { type GitProgram, parseGitVersion } from "./program";
+import { elsewhere, type GitProgram, parseGitVersion } from "./program";
 
 let program: GitProgram | null = null;
 
@@ -16,14 +16,12 @@ export function useGit(git: GitProgram | null): void {
 export const gitProgram = (): GitProgram | null => program;
 const gitBin = (): string => program?.bin ?? "git";
 
-/** Variables that tie git to one repository: set when the app was started from a hook, wrong for every other folder. */
-const ONE_REPOSITORY = ["GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE", "GIT_PREFIX", "GIT_COMMON_DIR"];
-
-function gitProcessEnv(): NodeJS.ProcessEnv {
-  const env: NodeJS.ProcessEnv = { ...process.env, ...program?.env, GIT_OPTIONAL_LOCKS: "0", LANGUAGE: "en" };
-  for (const name of ONE_REPOSITORY) delete env[name];
-  return env;
-}
+const gitProcessEnv = (): NodeJS.ProcessEnv => ({
+  ...elsewhere(process.env),
+  ...program?.env,
+  GIT_OPTIONAL_LOCKS: "0",
+  LANGUAGE: "en",
+});
 
 /** Git refused, was stopped or could not start. The first line of the message is the command, the rest what it said. */
 export class GitError extends Error {
@@ -144,21 +142,18 @@ export const pieces = (output: string): string[] => output.split("\0").filter(Bo
 
 export const lines = (output: string): string[] => output.split("\n").filter(Boolean);
 
-/** A git failure as a sentence without the command line. */
-export function plainGitError(error: unknown): string {
-  const message = reasonOf(error);
-  const rows = message.split("\n");
-  const fatal = rows.find((row) => row.startsWith("fatal: "));
-  if (fatal) return `git said: ${fatal.slice("fatal: ".length)}`;
-  if (rows[0]?.startsWith("Command failed: ")) rows.shift();
-  return rows[0]?.trim() || message;
-}
-
 /** Git prints it where neither its settings nor the environment name the person. */
 const NO_COMMITTER = /tell me who you are/;
 const NO_ROOM = /No space left on device|Out of diskspace/;
+/** What gpg and ssh-keygen say of a key that they may not use. */
+const NO_KEY = /gpg failed to sign|incorrect passphrase supplied|find key in agent/;
+/** Git works in nobody else's repository, and ends with the command that allows it. */
+const NOT_OWNED = /^\t(git config --global --add safe\.directory .+)$/m;
 /** What git says of these is no help, whichever of its lines one reads. */
-export const SAID_BETTER = new RegExp(`${NO_COMMITTER.source}|${NO_ROOM.source}`);
+export const SAID_BETTER = new RegExp(
+  [NO_COMMITTER, NO_ROOM, NO_KEY, NOT_OWNED].map(({ source }) => source).join("|"),
+  "m",
+);
 
 /** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
 const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
@@ -170,6 +165,11 @@ export function gitSaid(error: unknown): string {
     return "Git doesn't know who commits here: set your name and e-mail with git config --global user.name and user.email.";
   }
   if (NO_ROOM.test(stderr)) return systemWords({ code: "ENOSPC" })!;
+  if (NO_KEY.test(stderr)) {
+    return "Git couldn't sign the commit. If its key has a passphrase, unlock it in a terminal first, then try again.";
+  }
+  const allow = NOT_OWNED.exec(stderr)?.[1];
+  if (allow) return `Somebody else owns this repository, so git doesn't work there. If you trust it, run ${allow}`;
   const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
   const rows = said
     .split("\n")

@@ -108,7 +108,7 @@ export async function searchHashes(cwd: string, text: string, timeoutMs: number)
       }
     }
   }
-  if (/^[0-9a-f]{4,40}$/i.test(text)) {
+  if (/^[0-9a-f]{4,64}$/i.test(text)) {
     const hash = await git(cwd, "rev-parse", "--verify", "--quiet", `${text}^{commit}`).catch(() => "");
     if (hash) found.add(hash);
   }

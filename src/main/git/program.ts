@@ -118,6 +118,20 @@ export function parseGitVersion(text: string): string | undefined {
   return /git version (\d+\.\d+\.\d+)/.exec(text)?.[1];
 }
 
+/**
+ * What the app got from the hook, the editor or the terminal that it was started from. It ties git to one repository, has it
+ * read paths in another way, and gpg ask for a passphrase on that terminal, where nobody looks.
+ */
+const OF_THE_START = [
+  ...["GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE", "GIT_PREFIX", "GIT_COMMON_DIR", "GIT_OBJECT_DIRECTORY"],
+  ...["GIT_ALTERNATE_OBJECT_DIRECTORIES", "GIT_QUARANTINE_PATH", "GIT_SHALLOW_FILE", "GIT_GRAFT_FILE", "GPG_TTY"],
+  ...["GIT_LITERAL_PATHSPECS", "GIT_GLOB_PATHSPECS", "GIT_NOGLOB_PATHSPECS", "GIT_ICASE_PATHSPECS"],
+];
+
+/** The same environment for work in any other place. */
+export const elsewhere = (env: Environment): Environment =>
+  Object.fromEntries(Object.entries(env).filter(([name]) => !OF_THE_START.includes(name)));
+
 /** An agent terminal's environment, in which `git` is the shipped one when the app runs that. */
 export function withGitOnPath<E extends Environment>(env: E, git: GitProgram | null, delimiter: string): E {
   if (git?.source !== "bundled") return env;

@@ -1,16 +1,25 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { git, gitProgram, lines, raw } from "./git";
+import { GitError, git, gitProgram, lines, raw } from "./git";
 import { branchIn, gitFolders, headIn, isCheckout } from "./gitFiles";
 
-/** Whether the folder lies in a git work tree. */
-export async function isGitRepo(dir: string): Promise<boolean> {
+/** Whether the folder lies in a git work tree, and git works there. */
+export const isGitRepo = (dir: string): Promise<boolean> => isWorkTree(dir).catch(() => false);
+
+/** The same, but fails where a repository is that git refuses to use. */
+export async function isWorkTree(dir: string): Promise<boolean> {
   // On a computer without git it is as good as none.
   const folders = gitProgram() && (await gitFolders(dir));
   if (folders && (await isCheckout(folders))) return true;
-  return (await git(dir, "rev-parse", "--is-inside-work-tree").catch(() => "")) === "true";
+  const answer = await git(dir, "rev-parse", "--is-inside-work-tree").catch((error) => {
+    if (error instanceof GitError && error.code !== null && !NO_REPOSITORY.test(error.stderr)) throw error;
+    return "";
+  });
+  return answer === "true";
 }
+
+const NO_REPOSITORY = /^fatal: not a git repository/m;
 
 /** Whether HEAD is a commit. */
 export const hasCommits = async (dir: string): Promise<boolean> => (await headCommit(dir)) !== null;

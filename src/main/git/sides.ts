@@ -20,13 +20,13 @@ const LARGE: Side = { text: "", trouble: "is too large" };
 export async function branchFileDiff(cwd: string, base: string, path: string): Promise<DiffPair> {
   inside(cwd, path);
   const point = await mergeBase(cwd, base);
-  return pair(path, committed(cwd, point, path), present(cwd, path));
+  return pair(path, committed(cwd, point, path, true), present(cwd, path));
 }
 
 /** One file against the last commit. */
 export async function dirtyDiff(cwd: string, path: string): Promise<DiffPair> {
   inside(cwd, path);
-  return pair(path, committed(cwd, "HEAD", path), present(cwd, path));
+  return pair(path, committed(cwd, "HEAD", path, true), present(cwd, path));
 }
 
 /** What one commit did to a file. */
@@ -38,7 +38,7 @@ export async function commitDiff(cwd: string, hash: string, path: string): Promi
 
 /** A commit id from a window, before git sees it. */
 export function commitOnly(hash: string): string {
-  if (!/^[0-9a-f]{7,40}$/i.test(hash)) throw new Refusal("That is not a commit.");
+  if (!/^[0-9a-f]{7,64}$/i.test(hash)) throw new Refusal("That is not a commit.");
   return hash;
 }
 
@@ -49,11 +49,13 @@ async function pair(path: string, left: Promise<Side>, right: Promise<Side>): Pr
   return { original: original.text, current: current.text };
 }
 
-async function committed(cwd: string, commit: string, path: string): Promise<Side> {
+/** With `inFolder` as git would write it there, since a filter may keep something else in the commit (git-lfs, say). */
+async function committed(cwd: string, commit: string, path: string, inFolder = false): Promise<Side> {
   try {
-    return asText((await gitBytes(cwd, ["cat-file", "blob", `${commit}:./${path}`])).stdout);
+    return asText((await gitBytes(cwd, ["cat-file", inFolder ? "--filters" : "blob", `${commit}:./${path}`])).stdout);
   } catch (error) {
     if (error instanceof GitError && error.reason === "overflow") return LARGE;
+    if (error instanceof GitError && /smudge filter .* failed/.test(error.stderr)) return committed(cwd, commit, path);
   }
   const [entry = ""] = pieces(
     await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", commit, "--", path).catch(() => ""),

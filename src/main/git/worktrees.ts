@@ -5,10 +5,11 @@ import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { writeWhole } from "../base/files";
-import { GitError, git, plainGitError } from "./git";
+import { GitError, git } from "./git";
 import { PVD_DIR } from "./lists";
 import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
-import { branchHead, currentBase, hasCommits, isGitRepo, revision, shortStatus } from "./repository";
+import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision, shortStatus } from "./repository";
+import { plainWords } from "./sentences";
 
 // Every agent that works on a git project gets a folder and a branch of its own.
 
@@ -74,9 +75,12 @@ export async function halfMade(rootDir: string): Promise<AgentPlace[]> {
   return (await Promise.all(notes)).flat();
 }
 
-/** Whether a hire here gets a branch and worktree of its own. */
-export async function makesBranch(options: { repoPath: string; inPlace?: boolean }): Promise<boolean> {
-  return !options.inPlace && (await isGitRepo(options.repoPath)) && (await hasCommits(options.repoPath));
+/**
+ * Whether a hire here gets a branch and worktree of its own. Where git refuses to work nobody is hired into the folder
+ * itself, unless the person asks for that.
+ */
+export async function makesBranch({ repoPath, inPlace }: { repoPath: string; inPlace?: boolean }): Promise<boolean> {
+  return !inPlace && (await isWorkTree(repoPath).catch(inPlainWords)) && (await hasCommits(repoPath));
 }
 
 /** A new branch and worktree, started at `from`, else at `base`, else at HEAD. */
@@ -115,7 +119,7 @@ export async function worktreeFor(
 }
 
 function inPlainWords(error: unknown): never {
-  throw error instanceof GitError ? new Refusal(plainGitError(error)) : error;
+  throw error instanceof GitError ? new Refusal(plainWords(error)) : error;
 }
 
 /** Whether an earlier agent of this name left its branch or its folder. */

@@ -3,7 +3,7 @@ import type { Records } from "../agents/crew/records";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { gitProgram } from "../git/git";
-import { withGitOnPath } from "../git/program";
+import { elsewhere, withGitOnPath } from "../git/program";
 import type { AgentProvider } from "../providers/provider";
 import { providerById, providerOf, providers } from "../providers/registry";
 import { commandRequests } from "../providers/requests";
@@ -20,7 +20,7 @@ import { toolRequests } from "./toolRequests";
 export const startEnvironment = ({ desktop }: Pick<Frame, "desktop">) => ({
   // The person's start-up files would slow the window down, and nobody needs them before it is there.
   environment: createEnvironment(loginPathReader({ after: desktop.loaded }), (env) =>
-    withGitOnPath(providerById(undefined).env(env), gitProgram(), delimiter),
+    withGitOnPath(elsewhere(providerById(undefined).env(env)), gitProgram(), delimiter),
   ),
 });
 

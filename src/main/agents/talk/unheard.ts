@@ -77,14 +77,18 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return (await Promise.all(talks)).flat();
   }
 
-  /** What a program was told right before it broke down, and had no time to record. */
-  async function cutOff({ record }: Agent, { stopping, submitted, entered, interrupt }: Stint): Promise<string[]> {
+  /** What a program was told right before it ended, and had no time to record. */
+  async function cutOff(
+    { record }: Agent,
+    { submitted, entered, interrupt }: Stint,
+    queued: readonly string[],
+  ): Promise<string[]> {
     const now = steadyNow();
     // What was taken back isn't among the submitted any more.
     const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
-    if (stopping || !late.length) return [];
+    if (!late.length) return [];
     const items = await itemsOf(record);
-    const lost = late.filter(({ text, at }) => !isIn(items, text, onTheClock(at)));
+    const lost = late.filter(({ text, at }) => !queued.includes(text) && !isIn(items, text, onTheClock(at)));
     return lost.flatMap(({ text, at, giveBack }) => {
       const isShell = text.startsWith("!");
       const isStopped = interrupt !== undefined && interrupt.at >= at;
@@ -115,9 +119,8 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
-    const last = stint ? await cutOff(agent, stint) : [];
-    const told = stint?.submitted.filter((text) => !last.includes(text)) ?? [];
-    const queued = await withWords(agent, await queueOf(agent), told, record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent), stint?.submitted ?? [], record.queueSince);
+    const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
     const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
