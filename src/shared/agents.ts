@@ -128,6 +128,8 @@ export interface AgentRecord {
   unheard?: string[];
   /** What it is to be told as soon as it is free. */
   owed?: Owed[];
+  /** Its program's hooks are switched off: nothing keeps it from editing files. */
+  hooksOff?: true;
   /** Its folder and branch are being deleted; `merged` says what may go with them. */
   removing?: { merged: boolean | string };
 }
