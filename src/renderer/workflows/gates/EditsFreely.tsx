@@ -6,7 +6,7 @@ export const useEditsFreely = (agentId: string): boolean =>
 
 /** On a card that would otherwise hold its edits. */
 export const EditsFreely = ({ name }: { name: string }) => (
-  <p className="note edits-freely">
+  <p className="note">
     Hooks are switched off in your settings for Claude Code, so {name} can edit files before you answer. Its commits and
     pushes still wait.
   </p>
