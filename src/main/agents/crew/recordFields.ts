@@ -19,6 +19,7 @@ const FIELDS: Tests<AgentRecord> = {
     trusted: flag,
     builder: flag,
     goesOnLater: flag,
+    hooksOff: flag,
     timetable: flag,
     parent: text,
     task: text,

@@ -39,6 +39,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const unheard = createUnheardHooks(
     (agentId, token) => options.agentForToken(token) === agentId,
     async (agentId, token, payload) => {
+      options.onHooks(agentId, false);
       queues.follow(agentId, token, payload);
       await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
       const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
@@ -78,6 +79,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       console.error("hooks: the log can't be written:", error);
     }
     unheard.called(agentId, path === "/hook");
+    if (path === "/hook") options.onHooks(agentId, true);
     const behind = sessions.behind(agentId, token, payload);
     if (!behind) {
       noteTranscript(agentId, payload);
