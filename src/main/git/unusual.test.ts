@@ -108,6 +108,18 @@ it("a discarded file counts as taken back, though the person's hook fails behind
   expect(readFileSync(join(repo.dir, "a"), "utf8")).toBe("1\n");
 });
 
+it("a file whose committed text can't be had doesn't look new", async () => {
+  const source = newRepo();
+  source.commit("base", { a: "1\n" });
+  source.git("config", "uploadpack.allowFilter", "true");
+  const part = repoAt(tempFolder());
+  part.git("clone", "-q", "--no-checkout", "--filter=blob:none", `file://${source.dir}`, ".");
+  rmSync(source.dir, { recursive: true });
+  part.write("a", "2\n");
+  await expect(branchFileDiff(part.dir, "main", "a")).rejects.toThrow(source.dir);
+  expect(await branchFileDiff(part.dir, "main", "b")).toEqual({ original: "", current: "" });
+});
+
 it("a branch's patch has the form that everybody knows, whatever the person's settings", async () => {
   const repo = newRepo();
   repo.commit("base", { "ä b": "1\n2\n3\n" });
