@@ -94,10 +94,10 @@ test("where its telemetry goes to an organisation, an agent's conversations tell
     ({ app, model } = shop);
     const { id } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "manual" }, "ann"), shop.project);
     const ask = { description: "Look", prompt: "say red", subagent_type: "general-purpose" };
-    await say(id, `one\ncall Agent ${JSON.stringify(ask)}\nthen\nsay sent`);
+    await say(id, "one");
     await app.ask((qm, id) => qm.sleepAgent(id), id);
     await app.ask((qm, id) => qm.wakeAgent(id), id);
-    await say(id, "two");
+    await say(id, `two\ncall Agent ${JSON.stringify(ask)}\nthen\nsay sent`);
     const total = async () => allTokens((await app.ask((qm) => qm.usageReport(1))).total.tokens);
     await expect.poll(total, { timeout: 20_000 }).toBe(model.answered() * TOKENS);
   } finally {
