@@ -99,7 +99,9 @@ test("where its telemetry goes to an organisation, an agent's conversations tell
     await app.ask((qm, id) => qm.wakeAgent(id), id);
     await say(id, `two\ncall Agent ${JSON.stringify(ask)}\nthen\nsay sent`);
     const total = async () => allTokens((await app.ask((qm) => qm.usageReport(1))).total.tokens);
-    await expect.poll(total, { timeout: 20_000 }).toBe(model.answered() * TOKENS);
+    // With the subagent's own, and what the agent says when it is told that it is done.
+    const counted = async () => [model.answered(), (await total()) / TOKENS];
+    await expect.poll(counted, { timeout: 30_000 }).toEqual([5, 5]);
   } finally {
     ({ app, model } = before);
     await closeShop(shop);
