@@ -70,6 +70,9 @@ export function createRequestCounts(
 
   return {
     begins(agentId, token, conversation) {
+      // What its last program wrote at its end may not be read yet.
+      const before = all.get(agentId);
+      if (before?.ran) void look(agentId, before);
       const file = new GrowingFile(conversation());
       file.look();
       file.offset = file.size;
