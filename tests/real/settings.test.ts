@@ -118,6 +118,16 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  await send("wait 6000");
+  await hears("wait 6000");
+  await send("say two");
+  await send("say three");
+  expect(await office.ask("chat:unqueue", id)).toEqual(["say two", "say three"]);
+});
+
 test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
   await hire();
   await send("!sleep 30");
