@@ -145,6 +145,8 @@ export interface TranscriptReader {
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
+  /** The next resume goes on from before that message of the person's; false where that can't be done. */
+  goBackBefore(agent: AgentRecord, id: string): Promise<boolean>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /**

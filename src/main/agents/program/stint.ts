@@ -75,8 +75,11 @@ export interface Stint {
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
-  /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
-  wentBackTo?: string;
+  /**
+   * What was taken out of its conversation last, by a rewind to that message or a stop: until something else is said,
+   * the transcript ends later than the conversation.
+   */
+  wentBack?: { texts: readonly string[]; to?: string; at: number };
   readonly btw: Aside;
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */

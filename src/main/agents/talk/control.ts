@@ -5,7 +5,7 @@ import type { Push } from "../../../bridge/table";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
-import { steadyNow } from "../../base/clock";
+import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
@@ -99,6 +99,12 @@ export function createControl(
     return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
   }
 
+  /** Messages that waited may push the program's word of it off the screen. */
+  async function recordsInterrupt({ record }: Agent, { at }: Interrupt): Promise<boolean> {
+    const items = await providerOf(record).transcript.readAll(record);
+    return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
+  }
+
   const control: Control = {
     settleAfterEsc,
     interrupt(agent, giveBack, restore) {
@@ -137,9 +143,10 @@ export function createControl(
           const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
           const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
+          const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
+          stint.wentBack = { texts: sent, at: steadyNow() };
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
@@ -148,9 +155,10 @@ export function createControl(
       stint.interrupt = interrupt;
       press();
       for (const [index, [delay, keys]] of stopAgain.entries()) {
-        stint.later(delay, () => {
+        stint.later(delay, async () => {
           // Once it took, one more would stop what was queued behind it.
-          if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
+          const took = () => tookInterrupt(stint, interrupt, provider);
+          if (!interrupt.done && (took() || (await recordsInterrupt(agent, interrupt)))) interrupt.done = true;
           if (interrupt.done) return;
           // A program that has drawn nothing since still has the first one before it.
           if (stint.lastOutput > interrupt.at) press(keys);

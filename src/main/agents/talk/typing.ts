@@ -232,8 +232,9 @@ export async function returnPrompt(
   if (left !== undefined && provider.screen.holdsText(io.screen(), left)) return provider.screen.clearBox(io);
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
-    stint.wentBackTo = rewind.message.id;
-    rewind.giveBack([rewind.message.text], "rewind");
+    const { message, at, giveBack } = rewind;
+    stint.wentBack = { texts: [message.text], to: message.id, at };
+    giveBack([message.text], "rewind");
   } else if (interrupt?.giveBack && (await provider.screen.readBox(io))) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;

@@ -11,6 +11,7 @@ test.each<[string, ChatItem, boolean]>([
   ["!ls", { ...said, kind: "shell", command: "ls -a" }, false],
   ["!ls -a", { ...said, kind: "queue", op: "enqueue", text: "ls -a" }, true],
   ["ls -a", { ...said, kind: "shell", command: "ls -a" }, false],
+  ["/compact only the plan", { ...said, kind: "command", name: "/compact", args: "only the plan" }, true],
 ])("whether %s stands in %j", (message, item, isThere) => {
   expect(isIn([item], message, at)).toBe(isThere);
   expect(isIn([item], message, at + 60_000)).toBe(false);

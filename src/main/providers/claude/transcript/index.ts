@@ -1,6 +1,7 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { readFileSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
+import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds } from "./pastSessions";
@@ -40,6 +41,7 @@ export function createClaudeTranscript(): TranscriptReader {
     holds,
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
+    goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue(agent, talks) {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
