@@ -2,6 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
+import type { ChatItem } from "../../../shared/chat";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -92,10 +93,12 @@ export function createControl(
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
-  /** What was said since the last answer, as its conversation has it. */
+  /** What was said since the last answer, as its conversation has it; what a stop left in there stays. */
   async function unanswered({ record }: Agent): Promise<string[]> {
     const items = await providerOf(record).transcript.readAll(record);
-    const answer = items.findLastIndex(({ kind }) => kind === "assistant" || kind === "tool");
+    const isOver = (item: ChatItem) =>
+      item.kind === "assistant" || item.kind === "tool" || (item.kind === "note" && item.event === "interrupted");
+    const answer = items.findLastIndex(isOver);
     return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
   }
 
