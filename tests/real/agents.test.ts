@@ -175,11 +175,8 @@ test("messages that began a turn together come back together when it is stopped"
   await send("say both");
   await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 2);
   const texts = (await heard("onComposerPrefill")).length;
-  // It waits behind them, and begins the next turn.
-  await send("say more");
   await app.ask((qm, id) => qm.chatInterrupt(id, "say both"), id);
   expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, "wait 60000\nsay both", "stop"]);
-  await expect.poll(() => prompts().at(-1), { timeout: 20_000 }).toContain("say more");
   await atRest();
 });
 

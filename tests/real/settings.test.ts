@@ -118,6 +118,16 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  await send("wait 6000");
+  await hears("wait 6000");
+  await send("say two");
+  await send("say three");
+  expect(await office.ask("chat:unqueue", id)).toEqual(["say two", "say three"]);
+});
+
 test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
   await hire();
   await send("!sleep 30");
@@ -230,9 +240,21 @@ test("one stop leaves the next turn alone, also where long messages take all of 
   expect(model.requests.at(-1)!.body.split("interrupted by user")).toHaveLength(2);
 });
 
+test("a stop gives back what it stopped, not what an earlier one left in the conversation", async () => {
+  await hire();
+  await send("wait 60000");
+  await hears("wait 60000");
+  const next = "wait 50000\nsay what is long enough for a box";
+  await send(next);
+  await office.ask("chat:interrupt", id);
+  await hears("wait 50000");
+  await pause(2_000);
+  await office.ask("chat:interrupt", id, next);
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, next, "stop"]);
+});
+
 test("what was taken back by a stop or a rewind isn't heard again after a new start", async () => {
   await hire();
-  await say("say one");
   const isBack = (text: string) => office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
   const startAgain = async () => {
     const pid = office.agents.pidOf(id);
@@ -240,6 +262,12 @@ test("what was taken back by a stop or a rewind isn't heard again after a new st
     await office.until(() => office.agents.pidOf(id) && office.agents.pidOf(id) !== pid);
     await office.ready(id);
   };
+  await send("wait 50000");
+  await hears("wait 50000");
+  await office.ask("chat:interrupt", id, "wait 50000");
+  await isBack("wait 50000");
+  await startAgain();
+  await say("say one");
   await send("wait 60000");
   await hears("wait 60000");
   await office.ask("chat:interrupt", id, "wait 60000");
@@ -247,7 +275,7 @@ test("what was taken back by a stop or a rewind isn't heard again after a new st
   await startAgain();
   await say("say two");
   await say("say three");
-  expect(model.requests.at(-1)!.body).not.toContain("wait 60000");
+  expect(model.requests.at(-1)!.body).not.toMatch(/wait [56]0000/);
   await office.until(() => activity() === "idle");
   await office.ask("rewind-to", id, "say two");
   const menu = await office.until(() => office.of("terminal-menu").at(-1)?.[1]);

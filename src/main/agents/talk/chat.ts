@@ -18,7 +18,7 @@ import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
 import { takeRefusedBack } from "./refused";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
-import type { Unheard } from "./unheard";
+import { toldTo, type Unheard } from "./unheard";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
@@ -207,7 +207,7 @@ export function createChat(
     async takeBack(agent) {
       const left = await agent.inTurn(() => unheard.takeBack(agent));
       const { stint } = agent;
-      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint?.submitted ?? []);
+      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint ? toldTo(stint) : []);
       if (!stint) return left;
       // It began no turn: an interrupt must not take it for a part of what did.
       const places = taken.map((text) => stint.submitted.findLastIndex((one) => unspaced(one) === unspaced(text)));

@@ -2,6 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
+import type { ChatItem } from "../../../shared/chat";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -16,6 +17,7 @@ import { tellMode } from "../doing/screenWatch";
 import type { Turns } from "../doing/turns";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
@@ -91,10 +93,12 @@ export function createControl(
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
-  /** What was said since the last answer, as its conversation has it. */
+  /** What was said since the last answer, as its conversation has it; what a stop left in there stays. */
   async function unanswered({ record }: Agent): Promise<string[]> {
     const items = await providerOf(record).transcript.readAll(record);
-    const answer = items.findLastIndex(({ kind }) => kind === "assistant" || kind === "tool");
+    const isOver = (item: ChatItem) =>
+      item.kind === "assistant" || item.kind === "tool" || (item.kind === "note" && item.event === "interrupted");
+    const answer = items.findLastIndex(isOver);
     return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
   }
 
@@ -181,6 +185,7 @@ export function createControl(
         const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
         if (!(await ui.toMainBox(io))) return;
+        await allArrive(stint, record, provider);
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.

@@ -1,6 +1,7 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next stint, whatever the end was: the app's own, too.
 
+import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
@@ -72,6 +73,10 @@ export function withTheirWords(
   const missing = told.filter((text) => !isCommand(text) && !isIn(items, text, 0));
   return queued.flatMap((text) => text || (missing.shift() ?? []));
 }
+
+/** What its program was told, without what the person has back. */
+export const toldTo = ({ entered, submitted }: Stint): string[] =>
+  entered.flatMap(({ text }) => (submitted.includes(text) ? text : []));
 
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
@@ -145,7 +150,10 @@ export function createUnheard(
     const { transcript } = providerOf(record);
     const items = await transcript.readAll(record);
     const id = takenOut(items, wentBack);
-    const isBack = id !== undefined && (await transcript.goBackBefore(record, id).catch(() => false));
+    const isFirst = id !== undefined && items.find(({ kind }) => kind !== "queue")?.id === id;
+    // Before its first message there is nothing to go on from.
+    if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
+    const isBack = isFirst || (id !== undefined && (await transcript.goBackBefore(record, id).catch(() => false)));
     const left = isBack
       ? items.slice(
           0,
@@ -159,7 +167,7 @@ export function createUnheard(
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
-    const queued = await withWords(agent, await queueOf(agent), stint?.submitted ?? [], record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent), stint ? toldTo(stint) : [], record.queueSince);
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
     const unsaid = stint ? await goBack(agent, stint) : [];

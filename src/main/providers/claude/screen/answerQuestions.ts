@@ -6,7 +6,7 @@ import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { CLEAR_LINE, DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
-import { press, SLOW_MS, until, type Way } from "./press";
+import { DEAF_MS, press, SLOW_MS, until, type Way } from "./press";
 import { bare, letters, linesOf } from "./screenShapes";
 
 const TAB_MS = 250;
@@ -40,7 +40,8 @@ async function moveTo(io: ScreenIo, row: Row): Promise<boolean> {
   return false;
 }
 
-const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === 1 ? DOWN : UP, back: () => moveTo(io, row) });
+/** Not up, where that can be helped: in the message box, which may have come meanwhile, it fetches earlier messages. */
+const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === "done" ? UP : DOWN, back: () => moveTo(io, row) });
 
 /** Presses Enter on a row, until the question is gone. */
 async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<boolean> {
@@ -95,9 +96,14 @@ async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: Quest
 }
 
 async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
-  const row = other === undefined ? (picks[0] ?? -1) + 1 : question.options.length + 1;
-  if (row === 0 || !(await type(io, question, other))) return false;
-  return confirm(io, question, row);
+  const [pick] = picks;
+  if ((other === undefined && pick === undefined) || !(await type(io, question, other))) return false;
+  if (other === undefined) return confirm(io, question, pick! + 1);
+  // No arrow leads down from the last row. Once the menu takes Enter for sure, one is enough.
+  await io.sleep(DEAF_MS);
+  if (!shows(question)(io.screen())) return false;
+  io.write(ENTER);
+  return until(io, (screen) => !shows(question)(screen), SLOW_MS);
 }
 
 export async function answerQuestions(
