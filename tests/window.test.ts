@@ -151,6 +151,41 @@ test("a change that starts an agent's program again asks first when that stops a
   await expect.poll(changes).toEqual([["agent-0", { model: "sonnet" }]]);
 });
 
+test("who starts an agent again or removes it hears which subagents that ends", async () => {
+  page = await stage.open("window/resting");
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    const at = { startedAt: Date.now(), updatedAt: Date.now(), done: false, stopped: false, calls: [], spawns: [] };
+    const [own, offices] = ["toolu_1", "spawn:x"].map((toolUseId) => {
+      return { ...at, agentId: toolUseId, toolUseId, type: "Explore", description: "Look", result: "", depth: 1 };
+    });
+    const known: Record<string, unknown> = {
+      "subagents:list": [own, offices, { ...own, done: true }],
+      "procs:list": [],
+    };
+    line.ask = (channel, args) => (channel in known ? Promise.resolve(known[channel]) : ask(channel, args));
+  });
+  const asksOn = async (entry: string, title: string, text: RegExp) => {
+    await page.locator(".chat:visible").getByRole("button", { name: "More actions" }).click();
+    await page.getByRole("menuitem", { name: entry }).click();
+    const question = page.getByRole("alertdialog", { name: title });
+    await question.getByText(text).waitFor();
+    await question.getByRole("button", { name: "Cancel" }).click();
+  };
+  await asksOn(
+    "Restart agent",
+    "Restart ann?",
+    /conversation\. A subagent that works for it will be stopped\. Nothing/,
+  );
+  await asksOn(
+    "Remove agent",
+    "Remove ann?",
+    /^Its terminal stops at once\. 2 subagents that work for it will be stopped\.$/,
+  );
+  expect(await asked("remove-agent")).toEqual([]);
+});
+
 test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {
   page = await stage.open("window/terminals");
   const palette = page.locator("dialog.palette input:focus");

@@ -73,6 +73,12 @@ export const isSpawnCall = (name: string): boolean => isCallOf("spawn_subagent",
 /** The call waits for subagents of the office. */
 export const isAwaitCall = (name: string): boolean => isCallOf("await_subagents", name);
 
+const OFFICE_CALL = "spawn:";
+/** The call under which a subagent of the office's is known. */
+export const officeCall = (id: string): string => OFFICE_CALL + id;
+/** The office started it, in a program of its own; any other works inside its agent's program, and ends with that. */
+export const isOffices = ({ toolUseId }: Pick<SubagentInfo, "toolUseId">): boolean => toolUseId.startsWith(OFFICE_CALL);
+
 export type SubagentState = "waiting" | "working" | "done" | "stopped";
 
 /** Without a record the program has not written anything of it yet. */

@@ -123,15 +123,21 @@ describe("what the person says", () => {
     await office.ask("menu:answer", id, 1);
     expect(await choice).toBe(1);
 
-    // The menu is there before the Enter behind the paste does anything, or comes right behind that.
-    for (const end of ["hello", "\r"]) {
-      program.deaf(1);
+    // The menu is there before the Enter behind the paste does anything, or comes right behind that. A prompt that has
+    // just come up takes no notice of it.
+    for (const [end, isSlow] of [["hello"], ["\r"], ["\r", true]] as const) {
+      program.deaf(3);
       const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
       const before = program.typed().length;
       await program.until((now) => now.typed().slice(before).includes(end));
+      if (isSlow) {
+        program.screen("half a picture");
+        await pause(600);
+        program.box();
+      }
       const sudden = program.choose(["Allow that?"], ["Yes", "No"]);
-      program.deaf(0);
       expect(await sent).toContain("Claude is showing a menu");
+      program.deaf(0);
       await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Allow that?");
       await office.ask("menu:cancel", id);
       expect(await sudden).toBe(-1);
@@ -140,6 +146,26 @@ describe("what the person says", () => {
     await office.ask("chat:send", id, "something else");
     await program.until(({ prompts }) => prompts.length === 1);
     expect(program.prompts).toEqual(["something else"]);
+  });
+
+  test("that a prompt kept out comes back once, also when the turn is stopped then", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "build it");
+    await program.until(({ prompts }) => prompts.length === 1);
+    program.say("I begin.");
+    program.deaf(3);
+    const sent = office.ask("chat:send", id, "hello").catch((error: Error) => error.message);
+    await program.until(({ typed }) => /hello[^\r]*\r/.test(typed()));
+    void program.choose(["Allow that?"], ["Yes", "No"]);
+    expect(await sent).toContain("Claude is showing a menu");
+    program.deaf(0);
+    await office.until(() => office.of("terminal-menu").at(-1)?.[1]);
+    await office.ask("menu:cancel", id);
+    await office.ask("chat:interrupt", id);
+    await office.until(async () => !/hello/.test(await office.screen(id)));
+    expect(office.of("composer-prefill")).toEqual([]);
   });
 
   test("after a stop goes alone, and the stopped prompt comes back to the window that asked", async () => {
@@ -282,6 +308,23 @@ describe("what the person says", () => {
     program.done();
     await program.until(({ prompts }) => prompts.length === 2);
     expect(program.prompts).toEqual(["look into C:\\temp\\", "and this"]);
+  });
+
+  test("arrives once, also when what was just closing swallows it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await office.ask("chat:send", id, "first");
+    await program.until(({ prompts }) => prompts.length === 1);
+    const rule = "─".repeat(80);
+    program.screen([rule, "❯\u00a0", rule, "  esc to interrupt"].join("\n"));
+    const sent = office.ask("chat:send", id, "second");
+    await program.until(({ typed }) => /second[^\r]*\r/.test(typed()));
+    program.box();
+    await sent;
+    program.done();
+    await program.until(({ prompts }) => prompts.length === 2);
+    expect(program.prompts).toEqual(["first", "second"]);
   });
 
   test("is said once, whenever a restart comes in between", async () => {

@@ -118,6 +118,16 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  await send("wait 6000");
+  await hears("wait 6000");
+  await send("say two");
+  await send("say three");
+  expect(await office.ask("chat:unqueue", id)).toEqual(["say two", "say three"]);
+});
+
 test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
   await hire();
   await send("!sleep 30");
@@ -145,6 +155,21 @@ test.each([
   const back = office.of("composer-prefill").filter(([, words]) => words === text);
   const heard = model.requests.at(-1)!.body.split(its).slice(1);
   expect([...back, ...heard]).toHaveLength(1);
+});
+
+test("a shell command that waited comes back to the person when its program breaks down twice", async () => {
+  await hire();
+  await send('call Bash {"command":"sleep 60","description":"Wait"}');
+  await office.until(() => activity() === "running");
+  await send("!sleep 30");
+  for (const isSaid of [() => true, () => !office.agents.byId(id)!.unheard]) {
+    await office.until(isSaid);
+    process.kill(office.agents.pidOf(id)!, "SIGKILL");
+    await office.until(() => !office.agents.pidOf(id));
+    await office.ask("wake-agent", id);
+    await office.ready(id);
+  }
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "refused"]);
 });
 
 test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {
@@ -198,6 +223,70 @@ test("a question is stopped also where the key that stops a turn means nothing t
   await office.until(() => office.of("question-menu").at(-1)?.[1] === true);
   await office.ask("chat:interrupt", id);
   await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+});
+
+test("one stop leaves the next turn alone, also where long messages take all of the screen", async () => {
+  await hire();
+  await send('call Bash {"command":"sleep 60","description":"Wait"}');
+  await office.until(() => activity() === "running");
+  const texts = ["one", "two", "three"].map((word) => `wait 4000\nsay ${`${word} and `.repeat(250)}`);
+  for (const text of texts) await send(text);
+  await office.ask("chat:interrupt", id);
+  await hears("three");
+  // The app presses Esc again where the first one seems to have done nothing.
+  await pause(2_000);
+  await atRest();
+  expect(office.of("composer-prefill")).toEqual([]);
+  expect(model.requests.at(-1)!.body.split("interrupted by user")).toHaveLength(2);
+});
+
+test("a stop gives back what it stopped, not what an earlier one left in the conversation", async () => {
+  await hire();
+  await send("wait 60000");
+  await hears("wait 60000");
+  const next = "wait 50000\nsay what is long enough for a box";
+  await send(next);
+  await office.ask("chat:interrupt", id);
+  await hears("wait 50000");
+  await pause(2_000);
+  await office.ask("chat:interrupt", id, next);
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, next, "stop"]);
+});
+
+test("what was taken back by a stop or a rewind isn't heard again after a new start", async () => {
+  await hire();
+  const isBack = (text: string) => office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
+  const startAgain = async () => {
+    const pid = office.agents.pidOf(id);
+    await office.ask("agent:restart", id);
+    await office.until(() => office.agents.pidOf(id) && office.agents.pidOf(id) !== pid);
+    await office.ready(id);
+  };
+  await send("wait 50000");
+  await hears("wait 50000");
+  await office.ask("chat:interrupt", id, "wait 50000");
+  await isBack("wait 50000");
+  await startAgain();
+  await say("say one");
+  await send("wait 60000");
+  await hears("wait 60000");
+  await office.ask("chat:interrupt", id, "wait 60000");
+  await isBack("wait 60000");
+  await startAgain();
+  await say("say two");
+  await say("say three");
+  expect(model.requests.at(-1)!.body).not.toMatch(/wait [56]0000/);
+  await office.until(() => activity() === "idle");
+  await office.ask("rewind-to", id, "say two");
+  const menu = await office.until(() => office.of("terminal-menu").at(-1)?.[1]);
+  await office.ask("menu:answer", id, 0, menuKey(menu));
+  await isBack("say two");
+  await startAgain();
+  await say("say four");
+  const said = JSON.parse(model.requests.at(-1)!.body).messages.map(({ content }: { content: unknown }) =>
+    JSON.stringify(content),
+  );
+  expect(said.join().match(/say \w+/g)).toEqual(["say one", "say four"]);
 });
 
 test("a rewind that is stopped at its confirmation leaves nothing open", async () => {

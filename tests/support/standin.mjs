@@ -285,13 +285,13 @@ function submit() {
 }
 
 function press(key) {
-  if (menu) {
+  if (key === "\r" && deaf > 0) deaf--;
+  else if (menu) {
     if (key === "\r") closeMenu(menu.at);
     else if (key === "\x1b") closeMenu(-1);
     else if (key === "\x1b[A") menu.at = Math.max(0, menu.at - 1);
     else if (key === "\x1b[B") menu.at = Math.min(menu.options.length - 1, menu.at + 1);
-  } else if (key === "\r" && deaf > 0) deaf--;
-  else if (key === "\r" && box.endsWith("\\")) box = `${box.slice(0, -1)}\n`;
+  } else if (key === "\r" && box.endsWith("\\")) box = `${box.slice(0, -1)}\n`;
   else if (key === "\r") submit();
   else if (key === "\x15") box = box.endsWith("\n") ? box.slice(0, -1) : box.slice(0, box.lastIndexOf("\n") + 1);
   else if (key === "\x7f") box = box.slice(0, -1);

@@ -4,6 +4,7 @@ import { spawn } from "@lydell/node-pty";
 import headless from "@xterm/headless";
 import { usualKeys } from "../../src/main/providers/fixture";
 import { lookAt, type Screen } from "../../src/main/providers/screen";
+import { countCells } from "../../src/shared/cells";
 
 export interface ProgramTerminal {
   screen(): Screen;
@@ -27,6 +28,7 @@ export interface TerminalOptions {
 export function openTerminal(program: string, args: string[], options: TerminalOptions): ProgramTerminal {
   const { cols = 100, rows = 30 } = options;
   const copy = new headless.Terminal({ cols, rows, allowProposedApi: true, scrollback: 0 });
+  countCells(copy);
   const child = spawn(program, args, { name: "xterm-256color", cols, rows, cwd: options.cwd, env: options.env });
   let running = true;
   const ended = new Promise<number>((done) =>

@@ -40,6 +40,9 @@ import type { CommandTaker } from "./talk/palette";
 import { createRewind } from "./talk/rewind";
 import { createUnheard } from "./talk/unheard";
 
+/** More of them aren't asked about. */
+const MAX_HEARD = 20;
+
 export type { AgentsDeps, TurnNow };
 
 export interface Agents {
@@ -225,7 +228,7 @@ export function createAgents(given: AgentsDeps): Agents {
     reminderFor(id, prompt, origin) {
       mailbox.heard(id, prompt);
       const stint = roster.byId(id)?.stint;
-      if (stint) stint.heardAt = steadyNow();
+      if (stint) stint.heard = [...stint.heard, { text: prompt, at: steadyNow() }].slice(-MAX_HEARD);
       return services.promptContext(id, prompt, origin);
     },
     onTranscript: (id, sessionId, file) =>

@@ -2,7 +2,6 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
-import { together } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
@@ -19,10 +18,10 @@ import type { AgentsParts } from "./deps";
 import { profileOf } from "./doing/profile";
 import type { Watch } from "./doing/screenWatch";
 import type { Processes } from "./program/processes";
-import type { GiveBack } from "./program/stint";
 import type { AgentTerminals } from "./program/terminal";
 import type { Chat } from "./talk/chat";
 import type { Control } from "./talk/control";
+import { giveBackTo } from "./talk/giveBack";
 import type { Rewind } from "./talk/rewind";
 
 interface AgentServices {
@@ -72,13 +71,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  /** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
-  const giveBack =
-    (asker: Asker, { record }: Agent): GiveBack =>
-    (texts, reason) => {
-      for (const text of texts) push("chat-unsaid", record.id, text, reason);
-      pushTo(asker, record.repoPath)("composer-prefill", record.id, together(texts), reason);
-    };
+  const giveBack = (asker: Asker, { record }: Agent) => giveBackTo({ push, pushTo }, asker, record);
 
   return {
     "list-agents": () => lifecycle.listed(),

@@ -343,11 +343,14 @@ describe("landing", () => {
   it("passes a hook's refusal on without the command line", async () => {
     const own = newRepo();
     own.commit("x", { a: "1" });
-    own.write(".git/hooks/pre-commit", "#!/bin/sh\necho 'a: 2 problems' >&2; exit 1\n");
+    const hook = (line: string) => own.write(".git/hooks/pre-commit", `#!/bin/sh\n${line} >&2; exit 1\n`);
+    hook("echo 'a: 2 problems'");
     chmodSync(join(own.dir, ".git/hooks/pre-commit"), 0o755);
     own.write("a", "2");
     hire("ned", own.dir);
     await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^a: 2 problems$/);
+    hook(String.raw`printf 'Looking\nat\nall\nthe\nfiles\n\033[31ma: 2 problems\033[0m\n'`);
+    await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^Looking at … files a: 2 problems$/);
   });
 
   it("says what is missing when git doesn't know the person", async () => {

@@ -6,38 +6,42 @@ import { notWorktrees } from "./notWork";
 import { inside } from "./paths";
 import { folderPrefix } from "./repository";
 
+type Options = Parameters<typeof gitRun>[2];
+
+/** Also what lies where a sparse checkout has no folder, which git would refuse. */
+const addAll = (cwd: string, where: string[], options?: Options): Promise<unknown> =>
+  gitRun(cwd, ["add", "--sparse", "-A", ...where], options).catch((error) => {
+    // An older git doesn't know the option, and refuses nothing.
+    if (!(error instanceof GitError && error.code === 129)) throw error;
+    return gitRun(cwd, ["add", "-A", ...where], options);
+  });
+
 /** Stages these files, new and deleted ones included. */
 export const stage = (cwd: string, paths: string[]): Promise<void> =>
-  withPaths(cwd, paths, async () => {
+  withPaths(cwd, paths, async (where, options) => {
     // Staged, a conflict counts as settled and would be committed with its markers.
     refuseTorn(await conflicts(cwd, paths));
-    return ["add", "-A"];
+    await addAll(cwd, where, options);
   });
 
 /** Takes these files out of what will be committed; their edits stay. */
 export const unstage = (cwd: string, paths: string[]): Promise<void> =>
-  withPaths(cwd, paths, async () => {
+  withPaths(cwd, paths, async (where, options) => {
     await refuseLeavingOut(cwd, paths);
-    return ["reset", "-q"];
+    await gitRun(cwd, ["reset", "-q", ...where], options);
   });
 
 /** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
-async function withPaths(cwd: string, paths: string[], command: () => string[] | Promise<string[]>): Promise<void> {
+async function withPaths(
+  cwd: string,
+  paths: string[],
+  command: (where: string[], options: Options) => Promise<void>,
+): Promise<void> {
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
-  const [name = "", ...options] = await command();
-  const run = (...more: string[]) => {
-    const args = ["--literal-pathspecs", name, ...more, ...options, "--pathspec-from-file=-", "--pathspec-file-nul"];
-    return gitRun(cwd, args, { input: paths.join("\0") });
-  };
-  await run().catch(beyondSparse(run));
+  const options = { input: paths.join("\0"), env: { GIT_LITERAL_PATHSPECS: "1" } };
+  await command(["--pathspec-from-file=-", "--pathspec-file-nul"], options);
 }
-
-/** Git adds nothing where a sparse checkout has no folder, unless it is told to; an older one doesn't know the option. */
-const beyondSparse = (add: (option: string) => Promise<unknown>) => (error: unknown) => {
-  if (!(error instanceof GitError && error.stderr.includes("sparse-checkout definition"))) throw error;
-  return add("--sparse");
-};
 
 /** The plan file again, as a pattern: beside a plain name that is ignored, git adds everything and then fails. */
 const BUT_THE_PLAN = ":(exclude)[.]quillmoor/plan.md";
@@ -49,15 +53,14 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   refuseTorn(open);
   refuseOpen(open.filter(({ state }) => state === "untouched"));
   const worktrees = await notWorktrees(cwd);
-  const add = (...more: string[]) => git(cwd, "add", ...more, "-A", "--", ".", BUT_THE_PLAN, ...worktrees);
-  await add().catch(beyondSparse(add));
+  await addAll(cwd, ["--", ".", BUT_THE_PLAN, ...worktrees]);
   const everything = ["--", ".", ...NOT_WORK, ...worktrees];
   const merging = await isMerging(cwd);
   const left = await git(cwd, "status", "--porcelain", "--ignore-submodules=dirty", ...everything);
   if (!left && !merging) throw new Refusal("Nothing to commit.");
   // In a project that is a subfolder of its repository, what someone staged outside of it stays staged.
   const only = !merging && (await folderPrefix(cwd)) ? everything : [];
-  await gitRun(cwd, ["commit", "-m", text, ...only], { env });
+  await gitRun(cwd, ["commit", ...asWritten(text), ...only], { env });
 }
 
 /** Commits what is staged and nothing else. */
@@ -79,8 +82,11 @@ export async function commitStaged(cwd: string, message: string, env?: Record<st
     const others = all.filter((path) => !path.startsWith(prefix)).join(", ");
     throw new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
   }
-  await gitRun(cwd, ["commit", "-m", text], { env });
+  await gitRun(cwd, ["commit", ...asWritten(text)], { env });
 }
+
+/** The person's settings may have lines go that begin with "#", as for a message that is written in an editor. */
+export const asWritten = (message: string): string[] => ["--cleanup=whitespace", "-m", message];
 
 function messageText(message: string): string {
   const text = message.trim();

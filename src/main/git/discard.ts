@@ -3,7 +3,7 @@ import { lstat, rm } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { conflicts, refuseLeavingOut } from "./conflicts";
-import { git, gitRun, pieces, raw } from "./git";
+import { git, gitOk, gitRun, pieces, raw } from "./git";
 import { containedEntry, inside, inTheWay, outside } from "./paths";
 
 /** Takes a file back to the last commit, or deletes it when the last commit doesn't have it. */
@@ -23,8 +23,12 @@ export async function discardFile(cwd: string, path: string): Promise<void> {
   // Of a file in conflict that keeps this side, which settles it.
   if (!(await conflicts(cwd, [name])).length) await refuseLeavingOut(cwd, [name]);
   // A failed checkout is a failure: only a file that git never had is deleted, and of a link only the link.
-  if (await isCommitted(cwd, name)) await git(cwd, "--literal-pathspecs", "checkout", "HEAD", "--", name);
-  else await rm(full, { force: true });
+  if (!(await isCommitted(cwd, name))) return rm(full, { force: true });
+  const one = ["HEAD", "--", name];
+  await git(cwd, "--literal-pathspecs", "checkout", ...one).catch(async (error) => {
+    // A post-checkout hook that fails gives git its own exit code, but the file is back.
+    if (!(await gitOk(cwd, "--literal-pathspecs", "diff", "--quiet", ...one))) throw error;
+  });
 }
 
 /** Whether the last commit has a file of this very name; a folder there is not the file that is asked about. */

@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
+import { stripVTControlCharacters } from "node:util";
 import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
@@ -158,7 +159,7 @@ export const SAID_BETTER = new RegExp(
 /** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
 const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
 
-/** The first lines that git printed when it refused. */
+/** What git printed when it refused: the first lines and the last ones, since a hook tells first what it is at. */
 export function gitSaid(error: unknown): string {
   const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
   if (NO_COMMITTER.test(stderr)) {
@@ -171,11 +172,12 @@ export function gitSaid(error: unknown): string {
   const allow = NOT_OWNED.exec(stderr)?.[1];
   if (allow) return `Somebody else owns this repository, so git doesn't work there. If you trust it, run ${allow}`;
   const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
-  const rows = said
+  const rows = stripVTControlCharacters(said)
     .split("\n")
     .map((row) => row.trim())
     .filter((row) => row && !SAYS_NOTHING.test(row));
-  return rows.slice(0, 2).join(" ") || "git gave no reason.";
+  if (rows.length > 4) rows.splice(2, rows.length - 4, "…");
+  return rows.join(" ") || "git gave no reason.";
 }
 
 /** The git in use, for the settings. */

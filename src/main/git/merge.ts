@@ -6,6 +6,7 @@ import { Refusal } from "../../shared/refusal";
 import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
+import { asWritten } from "./commit";
 import { isMerging } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
@@ -191,7 +192,7 @@ async function mergeNow(
 }
 
 const inConflict = (paths: string[], base: string): string =>
-  `Merge conflict in ${paths.join(", ")}; the merge was aborted and ${base} is unchanged.`;
+  `Merge conflict in ${named(paths)}; the merge was aborted and ${base} is unchanged.`;
 
 interface Failure {
   error: unknown;
@@ -245,7 +246,7 @@ async function attempt(
     if (options.squash) {
       await step(["merge", "--ff", "--squash", from], NO_SIDEWAYS);
       squashed = true;
-      await step(["commit", "-m", options.message?.trim() || `Merge ${branch}`]);
+      await step(["commit", ...asWritten(options.message?.trim() || `Merge ${branch}`)]);
     } else {
       // As git itself words the merge of a branch.
       const { stdout } = await gitRun(top, ["fmt-merge-msg"], { input: `${from}\t\tbranch '${branch}' of .\n` });

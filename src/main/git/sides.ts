@@ -51,15 +51,19 @@ async function pair(path: string, left: Promise<Side>, right: Promise<Side>): Pr
 
 /** With `inFolder` as git would write it there, since a filter may keep something else in the commit (git-lfs, say). */
 async function committed(cwd: string, commit: string, path: string, inFolder = false): Promise<Side> {
+  let failure: unknown;
   try {
     return asText((await gitBytes(cwd, ["cat-file", inFolder ? "--filters" : "blob", `${commit}:./${path}`])).stdout);
   } catch (error) {
     if (error instanceof GitError && error.reason === "overflow") return LARGE;
     if (error instanceof GitError && /smudge filter .* failed/.test(error.stderr)) return committed(cwd, commit, path);
+    failure = error;
   }
   const [entry = ""] = pieces(
     await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", commit, "--", path).catch(() => ""),
   );
+  // A partial clone may have to fetch it first: as an empty side, the whole file would look new.
+  if (/^\d+ blob /.test(entry)) throw failure;
   const submodule = /^160000 commit ([0-9a-f]+)\t/.exec(entry);
   return submodule?.[1] ? asCommit(submodule[1]) : NOTHING;
 }

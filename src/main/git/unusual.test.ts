@@ -1,8 +1,9 @@
-import { chmodSync, readFileSync } from "node:fs";
+import { chmodSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { branchDiff, changes } from "./changes";
 import { commitAll, stage } from "./commit";
+import { discardFile } from "./discard";
 import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { commitDetail, history } from "./history";
 import { mergeInto } from "./merge";
@@ -26,6 +27,7 @@ function made(...options: string[]): TestRepo {
   for (const [name, value] of Object.entries({ "user.name": "Ada", "user.email": "ada@example.org" }))
     repo.git("config", name, value);
   repo.write("near/a", "1\n");
+  repo.write("near/old", "1\n");
   repo.write("far/b", "1\n");
   repo.git("add", "-A");
   repo.git("commit", "-q", "-m", "base");
@@ -61,17 +63,18 @@ describe("an agent's work is seen, committed and merged in full", () => {
     work.write("near/a", "2\n");
     work.write("new/c", "1\n");
     expect(await branchFileDiff(path, "main", "near/a")).toEqual({ original: "1\n", current: "2\n" });
-    await stage(path, ["new/c"]);
+    rmSync(join(path, "near/old"));
+    await stage(path, ["near/old", "new/c"]);
     work.write("new/d", "1\n");
     await commitAll(path, "work");
     const listed = (await changes(path, "main")).map((file) => file.path);
-    expect(listed).toEqual(["near/a", "new/c", "new/d"]);
+    expect(listed).toEqual(["near/a", "near/old", "new/c", "new/d"]);
     const { commits } = await history(path, "main", {
       limit: 9,
       skip: 0,
       search: work.git("rev-parse", "HEAD").trim(),
     });
-    expect((await commitDetail(path, commits[0]!.hash)).files).toHaveLength(3);
+    expect((await commitDetail(path, commits[0]!.hash)).files).toHaveLength(4);
     expect((await commitDiff(path, commits[0]!.hash, "new/c")).current).toBe("1\n");
     await mergeInto(repo.dir, "qm/fox", "main");
     expect(readFileSync(join(repo.dir, "near/a"), "utf8")).toBe("2\n");
@@ -85,6 +88,36 @@ it("where a filter's program is gone, a diff has what the commit keeps", async (
   repo.git("config", "filter.lost.smudge", "false");
   repo.git("config", "filter.lost.required", "true");
   expect(await branchFileDiff(repo.dir, "main", "a")).toEqual({ original: "1\n", current: "1\n" });
+});
+
+it("a message is committed as it was written, also where the person's settings have lines go from it", async () => {
+  const repo = newRepo();
+  repo.git("config", "commit.cleanup", "strip");
+  repo.write("a", "1\n");
+  await commitAll(repo.dir, "#12: door\n\n# Why\nIt was open.");
+  expect(repo.git("log", "-1", "--format=%B").trim()).toBe("#12: door\n\n# Why\nIt was open.");
+});
+
+it("a discarded file counts as taken back, though the person's hook fails behind it", async () => {
+  const repo = newRepo();
+  repo.commit("base", { a: "1\n" });
+  repo.write(".git/hooks/post-checkout", "#!/bin/sh\nexit 1\n");
+  chmodSync(join(repo.dir, ".git/hooks/post-checkout"), 0o755);
+  repo.write("a", "2\n");
+  await discardFile(repo.dir, "a");
+  expect(readFileSync(join(repo.dir, "a"), "utf8")).toBe("1\n");
+});
+
+it("a file whose committed text can't be had doesn't look new", async () => {
+  const source = newRepo();
+  source.commit("base", { a: "1\n" });
+  source.git("config", "uploadpack.allowFilter", "true");
+  const part = repoAt(tempFolder());
+  part.git("clone", "-q", "--no-checkout", "--filter=blob:none", `file://${source.dir}`, ".");
+  rmSync(source.dir, { recursive: true });
+  part.write("a", "2\n");
+  await expect(branchFileDiff(part.dir, "main", "a")).rejects.toThrow(source.dir);
+  expect(await branchFileDiff(part.dir, "main", "b")).toEqual({ original: "", current: "" });
 });
 
 it("a branch's patch has the form that everybody knows, whatever the person's settings", async () => {

@@ -145,6 +145,8 @@ export interface TranscriptReader {
   holds(sessionId: string, configDir?: string): boolean;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
+  /** The next resume goes on from before that message of the person's; false where that can't be done. */
+  goBackBefore(agent: AgentRecord, id: string): Promise<boolean>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /**
@@ -154,6 +156,8 @@ export interface TranscriptReader {
   leftInQueue(agent: AgentRecord, talks: readonly (QueueStart & { sessionId: string })[]): Promise<string[]>;
   /** What was taken out of that queue since then without being heard. */
   takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  /** What it was told since then, as a prompt or into its queue; an empty text is one that stands there without words. */
+  toldSince(agent: AgentRecord, since: QueueStart): Promise<string[]>;
   /** Its file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
   /** How long the conversation's file is. */

@@ -6,7 +6,7 @@ import { above } from "../../shared/crew";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import { type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
+import { officeCall, type SpawnRequest, type SubagentResult, spawnLabel, subagentPrompt } from "../../shared/subagents";
 import type { TurnNow } from "../agents";
 import { steadyNow } from "../base/clock";
 import { progressOf } from "./progress";
@@ -179,7 +179,7 @@ export function createSubagents(deps: SubagentsDeps) {
     const model = deps.modelOf(child);
     return {
       agentId: id,
-      toolUseId: `spawn:${id}`,
+      toolUseId: officeCall(id),
       type: child.provider ?? DEFAULT_PROVIDER,
       description: spawnLabel(child.task ?? ""),
       startedAt: startedAt || hiredAt || now(),
@@ -191,7 +191,7 @@ export function createSubagents(deps: SubagentsDeps) {
       result: taskEnd?.text ?? "",
       depth: above(agents(), id).length,
       background: false,
-      spawns: childrenOf(id).map((below) => `spawn:${below.id}`),
+      spawns: childrenOf(id).map((below) => officeCall(below.id)),
       stopped: !done && !isAtWork,
       ...(model && { model }),
     };

@@ -71,13 +71,14 @@ function createDirectory() {
     return Object.assign(found, known);
   }
 
-  return (event: LedgerAgent, model: string | undefined): Who => {
+  return (event: LedgerAgent, model: string | undefined, until: number): Who => {
     const { agent, project, provider = DEFAULT_PROVIDER, name, account = "" } = event;
     const id = `${agent}\n${model}\n${account}\n${name}\n${project}\n${provider}`;
     const known = all.get(id);
     if (known) {
       // It may have had another name in between.
       known.agent.name = name;
+      known.agent.until = until;
       return known;
     }
     const label = model && modelLabel(model);
@@ -85,7 +86,7 @@ function createDirectory() {
       provider: spender("provider", provider, { name: provider }),
       account: spender("account", `${provider}/${account}`, { name: account, provider }),
       project: spender("project", project, { name: project }),
-      agent: spender("agent", agent, { name, provider, project }),
+      agent: spender("agent", agent, { name, provider, project, until }),
       ...(label && { model: spender("model", label, { name: label }) }),
     };
     all.set(id, who);
@@ -133,8 +134,8 @@ export function createBooks(): Books {
 
   /** Each hour gets its part of a stretch of work. */
   function enterWork(event: Extract<LedgerEvent, { k: "work" }>) {
-    const who = whoIs(event, undefined);
     const { t, ms } = event;
+    const who = whoIs(event, undefined, t + ms);
     for (let from = t; from < t + ms; from = hourAt(from).to) {
       enter(event, who, from, Math.min(t + ms, hourAt(from).to) - from);
     }
@@ -155,7 +156,7 @@ export function createBooks(): Books {
       if (event.t < first) first = event.t;
       if (event.k === "limit") enterAllowance(event);
       else if (event.k === "work") enterWork(event);
-      else enter(event, whoIs(event, event.model), event.t);
+      else enter(event, whoIs(event, event.model, event.t), event.t);
     },
     since: () => (first === Number.POSITIVE_INFINITY ? null : first),
     day: (at) => days.get(at),

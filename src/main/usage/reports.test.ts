@@ -60,11 +60,13 @@ test("costs and tokens by day and by whom, also when a day has 25 hours", async 
   expect(costs.by.agent).toEqual([
     {
       ...{ ...noFigures(), key: "b1", name: "bob", provider: "claude", project: "notes" },
+      until: at(25, 23, 50),
       usd: 4,
       daily: { money: [0, 0, 0, 4, 0, 0, 0], tokens: [0, 0, 0, 0, 0, 0, 0] },
     },
     {
       ...{ ...noFigures(), key: "a1", name: "anna", provider: "claude", project: "shop" },
+      until: at(26, 0, 5),
       usd: 3,
       estimated: 2,
       tokens: { input: 1, cacheRead: 20, cacheWrite: 0, output: 3 },
@@ -124,7 +126,7 @@ test("a running week stands against the last one up to the same hour", async () 
   expect([week.total.workMs, week.before.usd, week.longest]).toEqual([
     HOUR / 2,
     1,
-    { key: "b1", name: "bob", provider: "claude", project: "notes", at: at(27, 9), ms: HOUR / 2 },
+    { key: "b1", name: "bob", provider: "claude", project: "notes", until: at(27, 9, 30), at: at(27, 9), ms: HOUR / 2 },
   ]);
   const last = await ask("ledger:week", week.earlier!);
   expect(last).toMatchObject({ start: at(19, 0), earlier: at(12, 0), later: week.start });

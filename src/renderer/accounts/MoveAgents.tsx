@@ -2,7 +2,7 @@ import { useContext, useEffect, useRef, useState } from "react";
 import { accountColor, accountName, isUsable, planSwitch, type SwitchAgent } from "../../shared/accounts";
 import type { Account, AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
-import { commandsToo } from "../state/agentActions";
+import { endsToo } from "../state/agentActions";
 import { useSetting } from "../state/preferences";
 import { folderName } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
@@ -86,7 +86,7 @@ function Plan({ onClose }: { onClose(): void }) {
   const go = async () => {
     const leaving = [...plan.stop, ...plan.quiet];
     const running = leaving.filter(({ online }) => online).map(({ id }) => id);
-    const stopped = await commandsToo(...running).catch(() => "");
+    const stopped = await endsToo(running).catch(() => "");
     const question = {
       title: `Move ${counted(moving.length, "agent")}?`,
       body: `Whoever is awake starts again on the same conversation.${stopped}`,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { commandsToo } from "../state/agentActions";
+import { endsToo } from "../state/agentActions";
 import { agentOf } from "../state/agents";
 import { isAsleep, isBusy } from "../state/fold";
 import { useWorld } from "../state/world";
@@ -13,7 +13,7 @@ export function RemoteSwitch({ agentId, on, onClose }: { agentId: string; on: bo
   const state = useWorld(({ world }) => world.get(agentId));
   const working = isBusy(state);
   const [stopped, setStopped] = useState<string>();
-  useEffect(() => void commandsToo(agentId).then(setStopped, () => setStopped("")), [agentId]);
+  useEffect(() => void endsToo([agentId]).then(setStopped, () => setStopped("")), [agentId]);
   if (stopped === undefined) return null;
   const turn = on ? "on" : "off";
   const restarts =

@@ -8,8 +8,10 @@ import type {
   Losses,
   RemovalMode,
 } from "../../shared/agents";
+import type { SubagentInfo } from "../../shared/chat";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import { isOffices, subagentState } from "../../shared/subagents";
 import type { MessageLink } from "../../shared/todos/board";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
@@ -214,19 +216,36 @@ export function sleepOrWakeSelected(): void {
   void (sleepOrWake(activityOf(selected)) === "wake" ? wake(selected) : sleep(selected));
 }
 
-/** What else ends with the terminals of agents. */
-export async function commandsToo(...ids: string[]): Promise<string> {
-  const running = (await Promise.all(ids.map((id) => qm.listProcs(id)))).flat().length;
-  if (running === 0) return "";
-  const they = ids.length === 1 ? "it is" : "they are";
-  return ` ${running === 1 ? "A command" : `${running} commands`} ${they} running will be stopped.`;
+/** What else ends with the terminals of agents: their commands, and the subagents that work inside their programs. */
+export async function endsToo(
+  ids: readonly string[],
+  isEnding = (info: SubagentInfo) => !isOffices(info),
+): Promise<string> {
+  const count = async (ask: (id: string) => Promise<readonly unknown[]>) =>
+    (await Promise.all(ids.map(ask))).flat().length;
+  const [commands, subagents] = await Promise.all([
+    count(qm.listProcs),
+    count(async (id) => {
+      const known = await subagentsOf(id);
+      return known.filter((info) => subagentState(info, Date.now()) === "working" && isEnding(info));
+    }),
+  ]);
+  const one = ids.length === 1;
+  const running = commands === 1 ? "A command" : `${commands} commands`;
+  const working = subagents === 1 ? "A subagent that works" : `${subagents} subagents that work`;
+  return [
+    commands > 0 && ` ${running} ${one ? "it is" : "they are"} running will be stopped.`,
+    subagents > 0 && ` ${working} for ${one ? "it" : "them"} will be stopped${commands > 0 ? ", too" : ""}.`,
+  ]
+    .filter(Boolean)
+    .join("");
 }
 
-/** Whether its program may start again. The person is asked where that stops commands. */
+/** Whether its program may start again. The person is asked where that stops what still runs. */
 export async function mayRestart(id: string, ask: Ask): Promise<boolean> {
   // In the middle of a turn it is refused anyway.
   if (isBusy(useWorld.getState().world.get(id))) return true;
-  const stopped = await commandsToo(id).catch(() => "");
+  const stopped = await endsToo([id]).catch(() => "");
   if (!stopped) return true;
   return ask({
     title: `Restart ${agentOf(id)?.name}?`,
@@ -251,7 +270,7 @@ export function changeProgram(id: string, ask: Ask, change: () => Promise<unknow
 
 export function restart(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    const stopped = await commandsToo(id);
+    const stopped = await endsToo([id]);
     const sure = await ask({
       title: `Restart ${agentOf(id)?.name}?`,
       body: `Its terminal stops and starts again on the same conversation.${stopped} Nothing is lost from its worktree.`,
@@ -264,10 +283,13 @@ export function restart(id: string, ask: Ask): Promise<void> {
 /** Removes an agent, and asks first when that ends its work. */
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
-    if (isBusy(useWorld.getState().world.get(id))) {
+    const works = isBusy(useWorld.getState().world.get(id));
+    // Those that the office started for it go with it.
+    const stopped = await endsToo([id], () => true).catch(() => "");
+    if (works || stopped) {
       const sure = await ask({
         title: `Remove ${agentOf(id)?.name}?`,
-        body: `It is working, and its terminal stops at once.${await commandsToo(id)}`,
+        body: `${works ? "It is working, and its" : "Its"} terminal stops at once.${stopped}`,
         confirm: "Remove",
         danger: true,
       });

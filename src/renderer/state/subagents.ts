@@ -1,7 +1,7 @@
 // Keeps the office's subagents true to their own records: not every program says when one stops, or is woken again.
 import type { SubagentInfo } from "../../shared/chat";
 import type { AgentEvent } from "../../shared/events";
-import { resumedUnseen, staleInterns } from "../../shared/subagents";
+import { isOffices, resumedUnseen, staleInterns } from "../../shared/subagents";
 import { agentOf, useTeam } from "./agents";
 import { openSubagent } from "./besideChat";
 import { fly } from "./mail";
@@ -65,7 +65,7 @@ export function watchSubagents(): { hear(event: AgentEvent): void; stop(): void 
   /** One that the office started has no other place where the person could follow it. */
   async function follow(agentId: string, subagentId: string): Promise<void> {
     const record = (await subagentsNow(agentId)).find((one) => one.agentId === subagentId);
-    if (record?.toolUseId.startsWith("spawn:")) openSubagent(agentId, subagentId);
+    if (record && isOffices(record)) openSubagent(agentId, subagentId);
   }
 
   const timer = setInterval(() => {

@@ -180,7 +180,9 @@ test("an agent is removed in the middle of its work only when the person is sure
   setAgents([agent("x")]);
   answers["workspaces:get"] = () => ({ active: "/a", items: [] });
   answers["remove-agent"] = () => ({ ok: true });
-  answers["procs:list"] = () => [{ pid: 1 }];
+  let running = [{ pid: 1 }];
+  answers["procs:list"] = () => running;
+  answers["subagents:list"] = () => [];
   const ask = vi.fn(async () => false);
   showIdle(agent("x"));
   foldNow({ type: "subagent-start", ...kid, subagentType: "claude" });
@@ -193,10 +195,13 @@ test("an agent is removed in the middle of its work only when the person is sure
   foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "permission" });
   await askToRemove("x", ask);
   expect(ask).toHaveBeenCalledTimes(2);
-  // Its turn failed: nothing goes on that could be cut off.
+  // Its turn failed: nothing goes on that could be cut off but its command.
   foldNow({ type: "activity", agentId: "x", sessionId: "", activity: "blocked" });
   await askToRemove("x", ask);
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect(ask).toHaveBeenCalledTimes(3);
+  running = [];
+  await askToRemove("x", ask);
+  expect(ask).toHaveBeenCalledTimes(3);
   expect(asked.map(([channel]) => channel)).toContain("remove-agent");
 });
 

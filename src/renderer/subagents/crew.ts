@@ -1,7 +1,7 @@
 // How an agent's subagents stand in a list, and the words by which the person acts on one.
 import type { SubagentInfo } from "../../shared/chat";
 import type { OfficeToolName } from "../../shared/mcp/office";
-import { subagentState } from "../../shared/subagents";
+import { isOffices, subagentState } from "../../shared/subagents";
 
 export interface CrewRow {
   info: SubagentInfo;
@@ -63,8 +63,8 @@ export function crewCounts(infos: readonly SubagentInfo[], now: number): CrewCou
 const named = ({ type, description, agentId }: SubagentInfo) => `${type} “${description}” (agent id ${agentId})`;
 
 /** Its own program stops one of its subagents, the office one that it started. */
-export const stopTool = ({ toolUseId }: SubagentInfo) =>
-  toolUseId.startsWith("spawn:") ? ("stop_subagent" satisfies OfficeToolName) : "TaskStop";
+export const stopTool = (info: SubagentInfo) =>
+  isOffices(info) ? ("stop_subagent" satisfies OfficeToolName) : "TaskStop";
 
 export const stopRequestText = (info: SubagentInfo): string =>
   `Please stop the subagent ${named(info)} with the ${stopTool(info)} tool, and leave the others running.`;

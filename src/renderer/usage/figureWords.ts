@@ -6,6 +6,7 @@ import type { Preferences } from "../../shared/preferences";
 import type { ProviderSummary } from "../../shared/providers";
 import { durationLabel } from "../../shared/times";
 import { allTokens, type Dimension, type Figures, type Spender } from "../../shared/usage/reports";
+import { momentLabel } from "../ui/days";
 
 /** With "≈" where a part of it was worked out from the price list. */
 export function money(usd: number, estimated = 0): string {
@@ -76,13 +77,16 @@ interface Names {
   providers?: readonly ProviderSummary[];
 }
 
-/** Names for all of them; two projects may each have an ann. */
+/** Names for all of them. Two projects may each have an ann, and a project one after the other. */
 export function namesFor(dimension: Dimension, all: readonly Spender[], known: Names): (one: Spender) => string {
-  const count = new Map<string, number>();
-  for (const { name } of all) count.set(name, (count.get(name) ?? 0) + 1);
   return (one) => {
     const name = spenderName(dimension, one, known);
-    return one.project && count.get(one.name)! > 1 ? `${name} · ${one.project}` : name;
+    const { project, until = 0 } = one;
+    if (!project) return name;
+    const called = all.filter((other) => other.name === one.name);
+    const here = called.filter((other) => other.project === project);
+    const where = here.length < called.length ? ` · ${project}` : "";
+    return `${name}${where}${here.some((other) => (other.until ?? 0) > until) ? ` · until ${momentLabel(until)}` : ""}`;
   };
 }
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type DailyReport, type DailySpender, type Figures, noFigures } from "../../shared/usage/reports";
+import { type DailyReport, type DailySpender, type Figures, noFigures, type Spender } from "../../shared/usage/reports";
+import { momentLabel } from "../ui/days";
 import { change, figureNow, money, namesFor, tokenCount } from "./figureWords";
 import { type Known, rowsOf, seriesOf } from "./spenders";
 
@@ -75,9 +76,14 @@ test("what a program doesn't tell is not shown as nothing, nor as less than befo
   expect(told({})).toEqual(["$0.00 −100%", "0 −100%", "0 −100%"]);
 });
 
-test("two agents of the same name are told apart by their projects", () => {
-  const agents = ["shop", "notes"].map((project) => ({ key: project, name: "ann", project }));
+test("agents of the same name are told apart by their projects, and by when they left", () => {
+  const ann = (project: string, day: number) => ({
+    ...{ key: `${project} ${day}`, name: "ann", project },
+    until: new Date(2026, 9, day, 14, 5).getTime(),
+  });
+  const names = (...all: Spender[]) => all.map(namesFor("agent", all, {}));
   const bob = { key: "b", name: "bob", project: "shop" };
-  const all = [...agents, bob];
-  expect(all.map(namesFor("agent", all, {}))).toEqual(["ann · shop", "ann · notes", "bob"]);
+  expect(names(ann("shop", 1), ann("notes", 2), bob)).toEqual(["ann · shop", "ann · notes", "bob"]);
+  const left = `ann · until ${momentLabel(ann("shop", 1).until)}`;
+  expect(names(ann("shop", 1), ann("shop", 2), bob)).toEqual([left, "ann", "bob"]);
 });

@@ -58,6 +58,8 @@ export interface Spender {
   provider?: string;
   /** Of agents. */
   project?: string;
+  /** Of agents: the last that is known of them. */
+  until?: number;
 }
 
 export const DIMENSIONS = ["provider", "account", "project", "model", "agent"] as const;

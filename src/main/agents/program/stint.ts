@@ -56,10 +56,12 @@ export interface Stint {
   submittedAt: number;
   /** The newest texts that it submitted, oldest first. */
   submitted: string[];
-  /** The same with their times, and the way back for the person's; without what they have back already. */
-  entered: { text: string; at: number; giveBack?: GiveBack }[];
-  /** When it last took up a prompt. */
-  heardAt: number;
+  /** The same with their circumstances; without what the person has back already. */
+  entered: Entered[];
+  /** The newest prompts that it told of, oldest first. */
+  heard: { text: string; at: number }[];
+  /** What the app typed and the program didn't take: it may stand in its box, and whoever said it knows. */
+  left?: string;
   /** What the person said last, for as long as the program may refuse it. */
   said?: { text: string; giveBack: GiveBack };
   /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
@@ -73,8 +75,11 @@ export interface Stint {
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
-  /** The message it went back to: until something else is said, the transcript ends later than the conversation. */
-  wentBackTo?: string;
+  /**
+   * What was taken out of its conversation last, by a rewind to that message or a stop: until something else is said,
+   * the transcript ends later than the conversation.
+   */
+  wentBack?: { texts: readonly string[]; to?: string; at: number };
   readonly btw: Aside;
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
@@ -126,6 +131,16 @@ interface Aside {
 
 /** Hands messages to the message box of the window that asked. */
 export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
+
+/** A text that the app submitted, when, and where the conversation ended then. */
+export interface Entered {
+  text: string;
+  at: number;
+  sessionId: string;
+  bytes: number;
+  /** The way back for the person's words. */
+  giveBack?: GiveBack;
+}
 
 export interface Interrupt {
   at: number;
@@ -264,7 +279,7 @@ export function startStint(
     submittedAt: 0,
     submitted: [],
     entered: [],
-    heardAt: 0,
+    heard: [],
     unsaid: [],
     tail: "",
     prompts: { question: false, addingFolder: false, refused: false },

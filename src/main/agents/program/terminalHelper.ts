@@ -42,6 +42,7 @@ export function serveTerminals(
   openLink: typeof import("./link").openLink,
   createTamer: typeof import("../../base/tameOutput").createTamer,
   lookAt: typeof import("../../providers/screen").lookAt,
+  countCells: typeof import("../../../shared/cells").countCells,
   ptyPath: string,
   headlessPath: string,
 ): void {
@@ -102,6 +103,7 @@ export function serveTerminals(
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
     const program = pty.spawn(file, args, { name: "xterm-256color", cwd, env, cols, rows });
     const copy = new headless.Terminal({ cols, rows, scrollback: 0, allowProposedApi: true });
+    countCells(copy);
     const terminal: Served = {
       program,
       copy,

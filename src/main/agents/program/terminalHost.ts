@@ -5,6 +5,7 @@ import { createRequire } from "node:module";
 import type { Socket } from "node:net";
 import { availableParallelism } from "node:os";
 import { setTimeout as pause } from "node:timers/promises";
+import { countCells } from "../../../shared/cells";
 import { createTamer } from "../../base/tameOutput";
 import { BLANK, lookAt, type Screen } from "../../providers/screen";
 import { openLink } from "./link";
@@ -88,7 +89,7 @@ function startHelper(onLost: () => void): Helper {
   const paths = JSON.stringify([resolve("@lydell/node-pty"), resolve("@xterm/headless")]);
   const child = spawn(
     process.execPath,
-    ["-e", `(${serveTerminals})(require, ${openLink}, ${createTamer}, ${lookAt}, ...${paths})`],
+    ["-e", `(${serveTerminals})(require, ${openLink}, ${createTamer}, ${lookAt}, ${countCells}, ...${paths})`],
     { stdio: ["ignore", "inherit", "inherit", "pipe"] },
   );
   // The app's end doesn't wait for it; it follows by itself.

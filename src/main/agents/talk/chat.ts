@@ -11,14 +11,14 @@ import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import { BLANK } from "../../providers/screen";
 import { type Agent, isAtRest, isStarting } from "../agent";
-import type { Roster } from "../crew/roster";
+import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { GiveBack } from "../program/stint";
 import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
 import { takeRefusedBack } from "./refused";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
-import type { Unheard } from "./unheard";
+import { toldTo, type Unheard } from "./unheard";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
@@ -70,7 +70,7 @@ export function createChat(
   /** What the person has said and its program may not have taken up. */
   const outgoing = new Map<Agent, TypedText[]>();
   const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
-    tryType(agent.stint!, providerOf(agent.record), what);
+    tryType(agent as RunningAgent, providerOf(agent.record), what);
 
   /** What the person had begun in the terminal goes to the message box of the window in which they say something else. */
   const keeper =
@@ -207,7 +207,7 @@ export function createChat(
     async takeBack(agent) {
       const left = await agent.inTurn(() => unheard.takeBack(agent));
       const { stint } = agent;
-      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint?.submitted ?? []);
+      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint ? toldTo(stint) : []);
       if (!stint) return left;
       // It began no turn: an interrupt must not take it for a part of what did.
       const places = taken.map((text) => stint.submitted.findLastIndex((one) => unspaced(one) === unspaced(text)));
@@ -218,12 +218,12 @@ export function createChat(
     },
     async deliver(agent, raw) {
       const { stint } = agent;
-      const text = sayable(raw);
+      const what = { text: sayable(raw) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
-        if ((await attempt(agent, { text }).catch(whenGone)) === "typed") return "typed";
+        if ((await attempt(agent, what).catch(whenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
       return "busy";

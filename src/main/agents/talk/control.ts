@@ -2,10 +2,11 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
+import type { ChatItem } from "../../../shared/chat";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
-import { steadyNow } from "../../base/clock";
+import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
@@ -16,6 +17,7 @@ import { tellMode } from "../doing/screenWatch";
 import type { Turns } from "../doing/turns";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
@@ -91,11 +93,19 @@ export function createControl(
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
 
-  /** What was said since the last answer, as its conversation has it. */
+  /** What was said since the last answer, as its conversation has it; what a stop left in there stays. */
   async function unanswered({ record }: Agent): Promise<string[]> {
     const items = await providerOf(record).transcript.readAll(record);
-    const answer = items.findLastIndex(({ kind }) => kind === "assistant" || kind === "tool");
+    const isOver = (item: ChatItem) =>
+      item.kind === "assistant" || item.kind === "tool" || (item.kind === "note" && item.event === "interrupted");
+    const answer = items.findLastIndex(isOver);
     return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
+  }
+
+  /** Messages that waited may push the program's word of it off the screen. */
+  async function recordsInterrupt({ record }: Agent, { at }: Interrupt): Promise<boolean> {
+    const items = await providerOf(record).transcript.readAll(record);
+    return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
   }
 
   const control: Control = {
@@ -136,9 +146,10 @@ export function createControl(
           const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
           const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? fits.at(-1) ?? (isAll ? apart : stint.draft ? [] : last);
+          const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
           stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
+          stint.wentBack = { texts: sent, at: steadyNow() };
           stint.unsaid.push(...sent.filter(isOffices));
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
@@ -147,9 +158,10 @@ export function createControl(
       stint.interrupt = interrupt;
       press();
       for (const [index, [delay, keys]] of stopAgain.entries()) {
-        stint.later(delay, () => {
+        stint.later(delay, async () => {
           // Once it took, one more would stop what was queued behind it.
-          if (!interrupt.done && tookInterrupt(stint, interrupt, provider)) interrupt.done = true;
+          const took = () => tookInterrupt(stint, interrupt, provider);
+          if (!interrupt.done && (took() || (await recordsInterrupt(agent, interrupt)))) interrupt.done = true;
           if (interrupt.done) return;
           // A program that has drawn nothing since still has the first one before it.
           if (stint.lastOutput > interrupt.at) press(keys);
@@ -173,6 +185,7 @@ export function createControl(
         const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
         if (!(await ui.toMainBox(io))) return;
+        await allArrive(stint, record, provider);
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.

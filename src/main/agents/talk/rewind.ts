@@ -62,7 +62,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
   /** The conversation as the program holds it, and the message in it. */
   async function find(agent: Agent, stint: Stint, text: string, id: string | undefined) {
     const all = await providerOf(agent.record).transcript.readAll(agent.record);
-    const end = all.findIndex((item) => item.id === stint.wentBackTo);
+    const end = all.findIndex((item) => item.id === stint.wentBack?.to);
     const items = end < 0 ? all : all.slice(0, end);
     const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
     const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);

@@ -1,12 +1,13 @@
 // How a text gets into an agent's input box, and nowhere else.
 
 import { setTimeout as pause } from "node:timers/promises";
-import { isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import type { GiveBack, Interrupt, Stint } from "../program/stint";
+import type { RunningAgent } from "../crew/roster";
+import type { Entered, GiveBack, Interrupt, Stint } from "../program/stint";
+import { becameOf, isTaken } from "./taken";
 
 /**
  * "typed": it was submitted. "menu": a menu shows, and the text stays out of it. "later": nothing may be typed now, for a
@@ -33,6 +34,8 @@ export interface TypedText {
   isStopped?: boolean;
   /** Its Enter was pressed: only an interrupt stops it now. */
   isEntered?: boolean;
+  /** The Enter of an attempt before this one, which seemed to be lost. */
+  entered?: Entered;
 }
 
 const LOOK_MS = 50;
@@ -48,8 +51,6 @@ const MAX_ENTERS = 3;
 const MAX_SUBMITTED = 20;
 /** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
 const TYPING_MS = 1_500;
-/** How late a busy program may tell of a prompt. */
-const HEARD_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
 const INTERRUPT_SETTLE_MS = 400;
 /** Enter right behind Esc is another key to a program. */
@@ -64,7 +65,9 @@ const OVERLAY_MS = 2_000;
 const OPENS_MS = 3_000;
 
 /** Types a text when the input box is free for it; all is looked at in the agent's queue, right before the first key. */
-export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what: TypedText): Promise<Typed> {
+export function tryType(agent: RunningAgent, provider: AgentProvider, what: TypedText): Promise<Typed> {
+  const { stint } = agent;
+  const { screen: ui, keys } = provider;
   const isOwn = what.keepDraft !== undefined;
   return stint.keyboard.take(async (io) => {
     const free = (): Typed => {
@@ -94,11 +97,14 @@ export function tryType(stint: Stint, { screen: ui, keys }: AgentProvider, what:
     // The box is free: a side question that shows from now on is another one.
     stint.btw.closedAt = 0;
     what.isEntered = false;
+    stint.left = what.text;
     io.write(keys.paste(what.text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
     const stands = () => ui.holdsText(io.screen(), what.text);
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
-    return submit(stint, io, { screen: ui, keys }, what);
+    const typed = await submit(agent, io, provider, what);
+    if (typed === "typed") stint.left = undefined;
+    return typed;
   });
 }
 
@@ -129,8 +135,14 @@ export const isAside = (text: string): boolean => /^\/btw\s/i.test(text);
 const head = (text: string) => unspaced(text).slice(0, 30);
 
 /** Enter, as long as the text stands in the box. What stays there is cleared the next time. */
-async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: TypedText): Promise<Typed> {
+async function submit(
+  { stint, record }: RunningAgent,
+  io: ScreenIo,
+  provider: AgentProvider,
+  what: TypedText,
+): Promise<Typed> {
   const { text } = what;
+  const { screen: ui, transcript } = provider;
   const read = () => ui.typedText(io.screen());
   const shows = async (limitMs: number) => {
     for (let waited = 0; !read() && waited < limitMs && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
@@ -153,11 +165,19 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
     await ui.clearBox(io);
     return "stopped";
   }
+  // What shows now was typed behind that Enter: a busy program has come to it by now.
+  if (what.entered && !held) return "later";
+  if (what.entered && (await isTaken(stint, record, provider, what.entered))) {
+    await ui.clearBox(io);
+    return "typed";
+  }
+  const { sessionId } = record;
+  const entered = { text, at: steadyNow(), sessionId, bytes: transcript.length(record), giveBack: what.giveBack };
   io.write(submitKey);
   what.isEntered = true;
-  stint.submittedAt = steadyNow();
+  what.entered = entered;
+  stint.submittedAt = entered.at;
   stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
-  const entered = { text, at: stint.submittedAt, giveBack: what.giveBack };
   stint.entered = [...stint.entered, entered].slice(-MAX_SUBMITTED);
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
@@ -169,11 +189,12 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
         await pause(SOON_MS);
       if (!stands()) {
         if (isAside(text)) await asideOpens(stint, ui);
-        if (!(await metMenu(stint, ui, text))) return "typed";
+        const became = await becameOf(stint, record, provider, entered, stands);
+        if (became === "taken") return "typed";
         // What stood under a menu that has gone gets its Enter after all.
-        if (ui.anyMenu(stint.screen())) {
+        if (became !== "stands") {
           stint.submitted = stint.submitted.slice(0, -1);
-          return "menu";
+          return became === "menu" ? became : "later";
         }
       }
       await pause(LOOK_MS);
@@ -181,23 +202,11 @@ async function submit(stint: Stint, io: ScreenIo, { screen: ui }: Driven, what: 
     // Once the program is told to end, nothing is said again: it might be done twice.
     if (stint.stopping) return "typed";
     // It was taken up, and what has been drawn since shows it all the same.
-    if (stint.heardAt > stint.submittedAt && stint.lastOutput > stint.heardAt) return "typed";
+    const heardAt = stint.heard.at(-1)?.at ?? 0;
+    if (heardAt > stint.submittedAt && stint.lastOutput > heardAt) return "typed";
     if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }
-}
-
-/**
- * Whether a menu came up right before the Enter: it hides the text, which the program has not taken up. Of a prompt it
- * tells at once, of a command never.
- */
-async function metMenu(stint: Stint, ui: Driven["screen"], text: string): Promise<boolean> {
-  const tells = stint.heardAt > 0 || stint.submitted.length === 1;
-  const isCovered = () => ui.anyMenu(stint.screen());
-  if (!tells || isCommand(text) || !isCovered()) return false;
-  const isOpen = () => !stint.over && !stint.interrupt && stint.heardAt < stint.submittedAt;
-  for (let waited = 0; isOpen() && isCovered() && waited < HEARD_MS; waited += LOOK_MS) await pause(LOOK_MS);
-  return isOpen();
 }
 
 /** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
@@ -219,11 +228,13 @@ export async function returnPrompt(
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
   const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
-  const { rewind, interrupt } = stint;
+  const { rewind, interrupt, left } = stint;
+  if (left !== undefined && provider.screen.holdsText(io.screen(), left)) return provider.screen.clearBox(io);
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
-    stint.wentBackTo = rewind.message.id;
-    rewind.giveBack([rewind.message.text], "rewind");
+    const { message, at, giveBack } = rewind;
+    stint.wentBack = { texts: [message.text], to: message.id, at };
+    giveBack([message.text], "rewind");
   } else if (interrupt?.giveBack && (await provider.screen.readBox(io))) {
     const { giveBack } = interrupt;
     interrupt.giveBack = undefined;
@@ -249,7 +260,9 @@ export function hasSettled(stint: Stint, interrupt: Interrupt, provider: Driven)
 export function tookInterrupt(stint: Stint, { at, before }: Interrupt, { screen: ui, keys }: Driven): boolean {
   const now = stint.screen();
   // A busy program may not have come to it yet, nor to the Enter before it. One that rested has nothing to say of it.
-  const rested = ui.inputReady(before) && !ui.looksWorking(before) && at - stint.submittedAt >= UNHEARD_MS;
-  if (!rested && stint.lastOutput <= at && steadyNow() - at < UNHEARD_MS) return false;
+  const { submittedAt, lastOutput } = stint;
+  const isHung = lastOutput <= submittedAt;
+  const rested = !isHung && ui.inputReady(before) && !ui.looksWorking(before) && at - submittedAt >= UNHEARD_MS;
+  if (!rested && lastOutput <= at && steadyNow() - at < UNHEARD_MS) return false;
   return keys.interrupted(before, now) || !ui.looksWorking(now);
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
-import { isIn } from "./unheard";
+import { isIn, withTheirWords } from "./unheard";
 
 const at = 5_000;
 const said = { id: "1", at };
@@ -11,7 +11,14 @@ test.each<[string, ChatItem, boolean]>([
   ["!ls", { ...said, kind: "shell", command: "ls -a" }, false],
   ["!ls -a", { ...said, kind: "queue", op: "enqueue", text: "ls -a" }, true],
   ["ls -a", { ...said, kind: "shell", command: "ls -a" }, false],
+  ["/compact only the plan", { ...said, kind: "command", name: "/compact", args: "only the plan" }, true],
 ])("whether %s stands in %j", (message, item, isThere) => {
   expect(isIn([item], message, at)).toBe(isThere);
   expect(isIn([item], message, at + 60_000)).toBe(false);
+});
+
+test("a running command is no message that waits without its words", () => {
+  const items: ChatItem[] = [{ ...said, kind: "queue", op: "enqueue", text: "/tmp/one" }];
+  const told = ["/compact", "/tmp/one", "two", "three"];
+  expect(withTheirWords(["/tmp/one", "", ""], told, items)).toEqual(["/tmp/one", "two", "three"]);
 });

@@ -1,6 +1,7 @@
 // What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
 // agent's record and said again to the next stint, whatever the end was: the app's own, too.
 
+import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
@@ -13,11 +14,13 @@ import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
+import { giveBackTo, NOBODY } from "./giveBack";
+import { takenOut } from "./wentBack";
 
 /** How much earlier than its Enter a message may be stamped. */
 const CLOCK_MS = 1_000;
-/** How late a busy program may record what it was told, and its end be noticed. */
-const UNRECORDED_MS = 3_000;
+/** How long before its end a busy program may have been told something that it never recorded. */
+const UNRECORDED_MS = 10_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
@@ -49,6 +52,7 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   const its = words(message);
   const isSaid = (item: ChatItem) => {
     if (item.kind === "shell") return words(`!${item.command}`) === its;
+    if (item.kind === "command") return words(`${item.name}${item.args}`) === its;
     // An answer may well hold a short one, too.
     if (item.kind === "assistant" || !("text" in item)) return false;
     // The queue keeps shell commands without their mark.
@@ -57,10 +61,30 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/**
+ * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
+ * lacks. Commands always keep theirs.
+ */
+export function withTheirWords(
+  queued: readonly string[],
+  told: readonly string[],
+  items: readonly ChatItem[],
+): string[] {
+  const missing = told.filter((text) => !isCommand(text) && !isIn(items, text, 0));
+  return queued.flatMap((text) => text || (missing.shift() ?? []));
+}
+
+/** What its program was told, without what the person has back. */
+export const toldTo = ({ entered, submitted }: Stint): string[] =>
+  entered.flatMap(({ text }) => (submitted.includes(text) ? text : []));
+
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
-export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "providerOf">, roster: Roster): Unheard {
+export function createUnheard(
+  { push, pushTo, providerOf }: Pick<AgentsParts, "push" | "pushTo" | "providerOf">,
+  roster: Roster,
+): Unheard {
   const looks = shared<void>(0);
 
   function keep({ record }: Agent, texts: readonly string[]) {
@@ -95,17 +119,18 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
-      giveBack?.([text], isStopped ? "stop" : "refused");
+      const back = giveBack ?? giveBackTo({ push, pushTo }, NOBODY, record);
+      back([text], isStopped ? "stop" : "refused");
       return [];
     });
   }
 
-  /** What stands in its queue without words is the first that it was told and that its conversation lacks. */
   async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const items = await itemsOf(record);
-    const missing = told.filter((text) => !isIn(items, text, since));
-    return queued.flatMap((text) => text || (missing.shift() ?? []));
+    // The program before it may have been told the same a moment earlier.
+    const its = items.filter(({ at }) => at >= since);
+    return withTheirWords(queued, told, its);
   }
 
   async function queueOf({ record }: Agent): Promise<string[]> {
@@ -116,13 +141,37 @@ export function createUnheard({ push, providerOf }: Pick<AgentsParts, "push" | "
     return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
+  /**
+   * Has the next program go on from where the person took something back. Gives what the office had said there: it
+   * was to be heard with what they would say next.
+   */
+  async function goBack({ record }: Agent, { wentBack, unsaid, startedAt }: Stint): Promise<string[]> {
+    if (!wentBack && !unsaid.length) return [];
+    const { transcript } = providerOf(record);
+    const items = await transcript.readAll(record);
+    const id = takenOut(items, wentBack);
+    const isFirst = id !== undefined && items.find(({ kind }) => kind !== "queue")?.id === id;
+    // Before its first message there is nothing to go on from.
+    if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
+    const isBack = isFirst || (id !== undefined && (await transcript.goBackBefore(record, id).catch(() => false)));
+    const left = isBack
+      ? items.slice(
+          0,
+          items.findIndex((item) => item.id === id),
+        )
+      : items;
+    const said = left.filter(({ kind }) => kind !== "queue");
+    return unsaid.filter((text) => !isIn(said, text, onTheClock(startedAt)));
+  }
+
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
-    const queued = await withWords(agent, await queueOf(agent), stint?.submitted ?? [], record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent), stint ? toldTo(stint) : [], record.queueSince);
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
-    const left = [...cut, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const unsaid = stint ? await goBack(agent, stint) : [];
+    const left = [...cut, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;

@@ -10,7 +10,7 @@ export const RIGHT = "\x1b[C";
 export const LEFT = "\x1b[D";
 export const SHIFT_TAB = "\x1b[Z";
 /** To the end of the line, then all before the cursor, then the break behind it: one line, wherever the cursor is. */
-const CLEAR_LINE = "\x05\x15\x0b";
+export const CLEAR_LINE = "\x05\x15\x0b";
 
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 

@@ -47,7 +47,9 @@ export function ViewSwitch({ mode, onChoose, counts, inPlace }: ViewSwitchProps)
         <>
           <span className="full">{label}</span>
           <span className="short">{short}</span>
-          {count !== undefined && <span className="count plain">{shortCount(count)}</span>}
+          {count !== undefined && (
+            <span className={`count plain${count > 99 ? " wide" : ""}`}>{shortCount(count)}</span>
+          )}
         </>
       ),
     };

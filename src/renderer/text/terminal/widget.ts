@@ -3,6 +3,7 @@ import { FitAddon } from "@xterm/addon-fit";
 import { WebglAddon } from "@xterm/addon-webgl";
 import { type ILink, Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
+import { countCells } from "../../../shared/cells";
 import { LEAST_SIZE } from "../../../shared/terminalSize";
 import { typeable } from "../../../shared/typed";
 import { showUnseen } from "../../../shared/unseen";
@@ -61,6 +62,7 @@ export function openWidget(host: HTMLElement, options: WidgetOptions) {
       leave: () => host.removeAttribute("title"),
     },
   });
+  countCells(term);
   // An agent tells of what it serves; the person's own shells lead to their own browser.
   const openLink = (url: string) => (isShell(ptyId) ? qm.openExternal(url) : openPage(ptyId, url));
   const fit = new FitAddon();

@@ -3,6 +3,7 @@ import type { AskQuestion } from "../../../../shared/events";
 import { late, usualKeys } from "../../fixture";
 import type { ScreenIo } from "../../provider";
 import { shown } from "../fixtures/screens";
+import { claudeKeys } from "../keys";
 import { answerQuestions } from "./answerQuestions";
 
 const ask = (question: string, labels: string[], multiSelect = false): AskQuestion => ({
@@ -14,12 +15,12 @@ const ask = (question: string, labels: string[], multiSelect = false): AskQuesti
 const questions = [ask("Which colour?", ["Red", "Blue"]), ask("Which parts?", ["Doors", "Walls", "Roof"], true)];
 
 /** The question menu of older versions, as a program that takes keys. `deaf` lets that many Enters fall through. */
-function menu({ tab = 0, deaf = 0, submit = "Submit answers" } = {}) {
+function menu({ tab = 0, deaf = 0, submit = "Submit answers", begun = "" } = {}) {
   const pages = questions.map(({ options, multiSelect }) => ({
     options,
     multiSelect,
     ticked: new Set<number>(),
-    typed: "",
+    typed: begun,
   }));
   const answers: (string | undefined)[] = [];
   let cursor = 1;
@@ -56,10 +57,13 @@ function menu({ tab = 0, deaf = 0, submit = "Submit answers" } = {}) {
       if (deaf-- > 0) return;
       if (!now) open = cursor !== 1;
       else {
-        answers[tab] = cursor > now.options.length ? now.typed : now.options[cursor - 1]!.label;
+        // What stands in the last row goes along with any other.
+        const { label } = now.options[cursor - 1] ?? {};
+        answers[tab] = [label, now.typed].filter(Boolean).join(" and ");
         go(tab + 1);
       }
-    } else if (now && cursor > now.options.length) now.typed += keys;
+    } else if (now && keys === claudeKeys.clearInput) now.typed = "";
+    else if (now && cursor > now.options.length) now.typed += keys;
   }
 
   const io: ScreenIo = { screen: () => shown(draw()), write: press, async sleep() {}, bound: usualKeys };
@@ -97,6 +101,19 @@ describe("answering questions", () => {
     const other = " dark\r\x1b[201~green ";
     expect(await answerQuestions(io, questions, [{ picks: [], other }, { picks: [1] }])).toBe(true);
     expect(chosen()).toEqual(["dark green", [2], "sent"]);
+  });
+
+  test("without what stood there before: a message may have come into the question", async () => {
+    for (const [answer, said] of [
+      [{ picks: [1] }, "Blue"],
+      [{ picks: [], other: "green" }, "green"],
+    ] as const) {
+      const { io, chosen } = menu({ begun: "fix the door" });
+      expect(await answerQuestions(io, questions, [{ ...answer, picks: [...answer.picks] }, { picks: [0] }])).toBe(
+        true,
+      );
+      expect(chosen()[0]).toBe(said);
+    }
   });
 
   test.each([

@@ -4,15 +4,16 @@ import { typeable } from "../../../../shared/typed";
 import { oneLine } from "../../../../shared/words";
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
-import { DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
+import { CLEAR_LINE, DOWN, ENTER, LEFT, RIGHT, UP } from "../keys";
 import { type AskMenu, parseAsk } from "./ask";
-import { press, SLOW_MS, until, type Way } from "./press";
+import { DEAF_MS, press, SLOW_MS, until, type Way } from "./press";
 import { bare, letters, linesOf } from "./screenShapes";
 
 const TAB_MS = 250;
 const MAX_MOVES = 16;
 /** Between two pages the screen may be empty for a moment. */
 const GAP_MS = 400;
+const CLEARED_MS = 300;
 
 const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
 
@@ -39,7 +40,8 @@ async function moveTo(io: ScreenIo, row: Row): Promise<boolean> {
   return false;
 }
 
-const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === 1 ? DOWN : UP, back: () => moveTo(io, row) });
+/** Not up, where that can be helped: in the message box, which may have come meanwhile, it fetches earlier messages. */
+const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === "done" ? UP : DOWN, back: () => moveTo(io, row) });
 
 /** Presses Enter on a row, until the question is gone. */
 async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<boolean> {
@@ -54,8 +56,24 @@ async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<b
   );
 }
 
-async function type(io: ScreenIo, row: number, text: string): Promise<boolean> {
+/** Something stands in the row for words of one's own. */
+const isBegun = (screen: Screen, row: number): boolean => !/^(?:$|.*Typesomething)/i.test(rowText(screen, row));
+
+/**
+ * Puts the person's words into the row for them. What stands there would go along with any answer: a message that was
+ * typed as the question came up, say.
+ */
+async function type(io: ScreenIo, { options }: AskQuestion, text: string | undefined): Promise<boolean> {
+  const row = options.length + 1;
+  if (text === undefined && !isBegun(io.screen(), row)) return true;
   if (!(await moveTo(io, row))) return false;
+  // A line goes with one press, the break before it with another, which shows nothing.
+  for (let vain = 0; vain < 2 && isBegun(io.screen(), row); ) {
+    const before = rowText(io.screen(), row);
+    io.write(CLEAR_LINE);
+    vain = (await until(io, (screen) => rowText(screen, row) !== before, CLEARED_MS)) ? 0 : vain + 1;
+  }
+  if (text === undefined) return true;
   io.write(text);
   return until(io, (screen) => rowText(screen, row).includes(squeeze(text)), SLOW_MS);
 }
@@ -71,16 +89,21 @@ async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: Quest
     const belongs = (screen: Screen) => isOn(parseAsk(screen), row) && !isRight(screen);
     if (!(await press(io, " ", belongs, isRight, wayOff(io, row)))) return false;
   }
-  if (other !== undefined && !(await type(io, question.options.length + 1, other))) return false;
+  if (!(await type(io, question, other))) return false;
   if (parseAsk(io.screen())?.done) return confirm(io, question, "done");
   io.write(RIGHT);
   return until(io, (screen) => !shows(question)(screen), SLOW_MS);
 }
 
 async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
-  const row = other === undefined ? (picks[0] ?? -1) + 1 : question.options.length + 1;
-  if (row === 0 || (other !== undefined && !(await type(io, row, other)))) return false;
-  return confirm(io, question, row);
+  const [pick] = picks;
+  if ((other === undefined && pick === undefined) || !(await type(io, question, other))) return false;
+  if (other === undefined) return confirm(io, question, pick! + 1);
+  // No arrow leads down from the last row. Once the menu takes Enter for sure, one is enough.
+  await io.sleep(DEAF_MS);
+  if (!shows(question)(io.screen())) return false;
+  io.write(ENTER);
+  return until(io, (screen) => !shows(question)(screen), SLOW_MS);
 }
 
 export async function answerQuestions(

@@ -3,7 +3,7 @@ import type { Screen } from "../../screen";
 
 const LOOK_MS = 100;
 /** A menu that has just come up lets Enter and the space key fall through for about a second. */
-const DEAF_MS = 1_200;
+export const DEAF_MS = 1_200;
 const PRESSES = 4;
 /** As long may a program on a busy machine take for a key. */
 export const SLOW_MS = 15_000;

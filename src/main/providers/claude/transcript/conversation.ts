@@ -4,6 +4,7 @@ import type { ChatItem } from "../../../../shared/chat";
 import type { Line } from "../../../base/growingFile";
 import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
 import { parseJson, recordOf, textOf } from "../json";
+import { GOES_ON } from "./goBack";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";
 
 export interface TranscriptNode {
@@ -38,7 +39,9 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
     at,
     uuid,
     parent: textOf(record.parentUuid) || textOf(kept) || textOf(record.logicalParentUuid) || undefined,
-    message: (type === "user" || type === "assistant") && (options.subagent === true || record.isSidechain !== true),
+    message:
+      GOES_ON in record ||
+      ((type === "user" || type === "assistant") && (options.subagent === true || record.isSidechain !== true)),
     reply: (type === "assistant" && (textOf(record.requestId) || textOf(message.id))) || "",
     uses: ids("tool_use", "id"),
     results: ids("tool_result", "tool_use_id"),

@@ -1,8 +1,9 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { readFileSync, statSync } from "node:fs";
 import type { TranscriptReader } from "../../provider";
+import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
-import { leftInQueue, takenBack } from "./leftInQueue";
+import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
@@ -40,6 +41,7 @@ export function createClaudeTranscript(): TranscriptReader {
     holds,
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
+    goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue(agent, talks) {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
@@ -49,6 +51,7 @@ export function createClaudeTranscript(): TranscriptReader {
       );
     },
     takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
+    toldSince: (agent, since) => toldSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),

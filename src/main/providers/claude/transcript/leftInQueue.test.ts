@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { leftInQueue, takenBack } from "./leftInQueue";
+import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 
 const folder = mkdtempSync(join(tmpdir(), "qm-queue-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -10,7 +10,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76">';
 const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
 
-// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation.
+// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation, "!" a stop.
 test.each([
   ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
@@ -18,6 +18,7 @@ test.each([
   ["not what was taken back, each with a line of its own", ["+a", "+b", "^a", "^b", "+c"], ["c"]],
   ["a shell command that stayed when the messages were taken back", ["+a", "+ls", "+b", "^a", "^b"], ["!ls"]],
   ["what was taken out and cut off before its turn began", ["+/a/b is", "+/exit", "+b", "-", "-"], ["/a/b is", "b"]],
+  ["what a stop made room for, when the program ended right then", ["+a", "+b", "-", "-", "!"], ["a", "b"]],
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
   ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],
@@ -29,6 +30,8 @@ test.each([
     const timestamp = new Date(1_000 * (n + 1)).toISOString();
     const content = rest.join("") === "?" ? undefined : rest.join("");
     if (kind === "|") since = 1_000 * (n + 1);
+    const stopped = "[Request interrupted by user]";
+    if (kind === "!") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content: stopped } };
     if (kind === ">") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
     return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
   });
@@ -51,6 +54,22 @@ test("what was taken back, with its marks", async () => {
   const since = { at: 1e15, bytes: Buffer.byteLength(before) };
   writeFileSync(file, before + line(4, "enqueue", "ls") + line(5, "popAll") + line(6, "popAll", "ls"));
   expect(await takenBack(file, since, { shellLines: ["ls"] })).toEqual(["", "!ls"]);
+});
+
+test("what it was told since then, not what its tools answer", async () => {
+  const file = join(folder, "told.jsonl");
+  const line = (second: number, record: object) =>
+    `${JSON.stringify({ timestamp: new Date(1_000 * second).toISOString(), uuid: String(second), ...record })}\n`;
+  const enqueued = (content?: string) => ({ type: "queue-operation", operation: "enqueue", content });
+  const user = (content: unknown) => ({ type: "user", message: { role: "user", content } });
+  const before = line(1, user("old"));
+  const result = user([{ type: "tool_result", tool_use_id: "1", content: "done" }]);
+  const since = { at: 1e15, bytes: Buffer.byteLength(before) };
+  writeFileSync(
+    file,
+    before + [enqueued(), enqueued(paste), result, user("b")].map((one, n) => line(n + 2, one)).join(""),
+  );
+  expect(await toldSince(file, since)).toEqual(["", "long\ntext", "b"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {

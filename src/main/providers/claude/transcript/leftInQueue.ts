@@ -15,7 +15,7 @@ const COUNTS = /"type":"(?:queue-operation|user)"/;
 /** The program's own, which is nobody's message. */
 const NOTICE = "\0";
 
-type Change = QueueItem | { kind: "said"; at: number; shell?: string };
+type Change = QueueItem | { kind: "said"; at: number; shell?: string; prompt?: string };
 /** A conversation, and from where on it counts. */
 type Talk = QueueStart & { file: string };
 type ShellCommands = Pick<AgentRecord, "shellLines" | "shellTyped">;
@@ -33,8 +33,13 @@ async function changesSince({ file, ...since }: Talk): Promise<Change[]> {
         const when = Date.parse(textOf(record.timestamp) ?? "");
         if (since.bytes === undefined && when < since.at) return changes;
         if (record.type === "user") {
-          const ran = text.includes("<bash-input>") ? itemsOf(record) : [];
-          changes.push({ kind: "said", at: when, shell: ran.find((item) => item.kind === "shell")?.command });
+          // A stop makes room for what waits, and writes its own lines before that.
+          if (text.includes('"tool_result"')) continue;
+          const said = itemsOf(record);
+          if (said.some((item) => item.kind === "note" && item.event === "interrupted")) continue;
+          const shell = said.find((item) => item.kind === "shell")?.command;
+          const prompt = said.find((item) => item.kind === "user")?.text;
+          changes.push({ kind: "said", at: when, shell, prompt });
         } else {
           const wordless = record.content === undefined ? "" : NOTICE;
           for (const item of itemsOf(record))
@@ -70,6 +75,15 @@ export async function takenBack(file: string, since: QueueStart, commands: Shell
   const changes = (await changesSince({ file, ...since }).catch(() => [])).reverse();
   const taken = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
   return taken.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
+}
+
+/** What the program was told since then, whether it begins a turn or waits; an empty text as below. */
+export async function toldSince(file: string, since: QueueStart): Promise<string[]> {
+  const changes = (await changesSince({ file, ...since }).catch(() => [])).reverse();
+  const texts = changes.flatMap((change) =>
+    change.kind === "said" ? (change.prompt ?? []) : change.op === "enqueue" ? change.text : [],
+  );
+  return texts.filter((text) => text !== NOTICE).map(unwrapPasted);
 }
 
 /**

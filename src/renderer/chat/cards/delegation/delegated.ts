@@ -1,9 +1,8 @@
 // What became of the calls by which an agent handed out work.
 import type { SubagentInfo } from "../../../../shared/chat";
-import { isSpawnCall, type SubagentState, subagentState } from "../../../../shared/subagents";
+import { isOffices, isSpawnCall, type SubagentState, subagentState } from "../../../../shared/subagents";
 import type { DelegationCall } from "../../row";
 
-const SPAWNED = "spawn:";
 /** By then there is a record of whoever was started. */
 const RECORDED_MS = 15_000;
 
@@ -27,10 +26,7 @@ export function pairSubagents(
     if (found || (run.result && !run.result.cutOff)) return found;
     return take(
       (info) =>
-        info.toolUseId.startsWith(SPAWNED) &&
-        info.description === description &&
-        info.type === subagentType &&
-        info.startedAt >= run.at,
+        isOffices(info) && info.description === description && info.type === subagentType && info.startedAt >= run.at,
     );
   });
 }

@@ -1,0 +1,16 @@
+import type { Asker } from "../../../bridge/table";
+import type { AgentRecord } from "../../../shared/agents";
+import { together } from "../../../shared/queue";
+import type { AgentsParts } from "../deps";
+import type { GiveBack } from "../program/stint";
+
+/** For what no window asked for just now: whichever shows the project gets it. */
+export const NOBODY: Asker = { id: "" };
+
+/** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
+export const giveBackTo =
+  ({ push, pushTo }: Pick<AgentsParts, "push" | "pushTo">, asker: Asker, { id, repoPath }: AgentRecord): GiveBack =>
+  (texts, reason) => {
+    for (const text of texts) push("chat-unsaid", id, text, reason);
+    pushTo(asker, repoPath)("composer-prefill", id, together(texts), reason);
+  };
