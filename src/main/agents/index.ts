@@ -216,6 +216,13 @@ export function createAgents(given: AgentsDeps): Agents {
     agentForToken: forToken,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
+    onHooks(id, on) {
+      const record = roster.byId(id)?.record;
+      if (!record || !record.hooksOff === on) return;
+      record.hooksOff = on ? undefined : true;
+      roster.persistNews();
+      push("agents");
+    },
     onPermission: permissions.opened,
     onPermissionSettled: permissions.settled,
     onStatus: figures.onStatus,

@@ -66,6 +66,7 @@ beforeEach(() => {
 
 afterEach(() => {
   for (const forget of [forgetAgents, forgetProjects, closeAll, dropHeld, stopWorld]) forget();
+  useToasts.setState({ toasts: [] });
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
