@@ -162,6 +162,18 @@ test("a shell command that waited comes back to the person when its program brea
   expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "refused"]);
 });
 
+test("a shell command that a stop let run comes back to the person when its program breaks down", async () => {
+  await hire();
+  await send('call Bash {"command":"sleep 60","description":"Wait"}');
+  await office.until(() => activity() === "running");
+  await send("!sleep 30");
+  await office.ask("chat:interrupt", id);
+  await office.until(async () => (await office.screen(id)).includes("! sleep 30"));
+  await pause(1_000);
+  process.kill(office.agents.pidOf(id)!, "SIGKILL");
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "stop"]);
+});
+
 test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {
   await hire();
   const texts = ["say first of these", "say second of these", "say third of these"];
