@@ -328,6 +328,7 @@ test("where hooks are switched off for the person's own, the conversation tells 
   await hire({ settings: { disableAllHooks: true, hooks } });
   const told = (type: string) => office.until(() => office.of("agent-event").some(([event]) => event.type === type));
   await say("say one");
+  await office.until(() => office.agents.byId(id)?.hooksOff);
   await office.ask("chat:set-mode", id, "default");
   await send('call Bash {"command":"touch made.txt","description":"Make a file"}');
   const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
