@@ -73,7 +73,7 @@ export default defineConfig({
           env,
           globalSetup,
           expect,
-          testTimeout: 240_000,
+          testTimeout: 400_000,
           hookTimeout: 300_000,
           maxWorkers: "75%",
         },

@@ -48,7 +48,7 @@ export default async function measure(): Promise<Figure[]> {
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,
-      landed: createLanded({ ...shared, finishLinked: async () => {} }),
+      landed: createLanded({ ...shared, finishLinked: async () => {}, byId, saveAgents: () => {} }),
       byId,
       review: async () => {},
       hint: () => "",

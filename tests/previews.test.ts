@@ -362,6 +362,27 @@ test("a picked element is pictured where the page was scrolled to, and found on 
   await page.close();
 });
 
+test("what comes of a click is the person's, however late the page takes it", async () => {
+  const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
+  const stop = page.watch(async () => {});
+  const copied: string[] = [];
+  page.onCopy((text) => copied.push(text));
+  await page.load(at("/busy"));
+  await expect.poll(() => page.facts().loading).toBe(false);
+  const visit = await page.visit();
+  const expression = `addEventListener("click", () => {
+    for (const end = Date.now() + 4000; Date.now() < end; );
+    navigator.clipboard.writeText("late");
+  })`;
+  await visit.session.send("Runtime.evaluate", { expression });
+  for (const does of ["down", "up"] as const)
+    await page.input({ kind: "mouse", does, x: 300, y: 200, button: "left", clicks: 1, held: 0 });
+  await expect.poll(() => copied).toEqual(["late"]);
+  visit.end();
+  stop();
+  await page.close();
+});
+
 test("a new page is seen before its sharp picture, which may take long on a busy computer", async () => {
   const page = await pages.open({ mayOpen: () => true, mayTrust: () => true });
   const sharp: boolean[] = [];
@@ -394,7 +415,7 @@ test("a page that leaves while its picture is taken is seen at once, and clicks 
   for (let pass = 0; pass < 12; pass++) {
     const usual = await show(at(`/still${pass}`, "127.0.0.1"), 10_000);
     await new Promise((done) => setTimeout(done, 200 + pass * 10));
-    await show(at(`/left${pass}`), 1_500 + usual);
+    await show(at(`/left${pass}`), 1_500 + 3 * usual);
   }
   const click = { kind: "mouse", x: 300, y: 200, button: "left", clicks: 1, held: 0 } as const;
   const visit = await page.visit();

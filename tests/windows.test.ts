@@ -1,7 +1,9 @@
 // What the windows do themselves, in the whole app: folders are chosen, menus drawn, windows opened and closed.
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Qm } from "../src/bridge/qm";
 import { exitOf, freshHome, type RunningApp, removeHome, startApp, usable, wholeBrowser } from "./support/app";
 import { type Standins, startStandins } from "./support/standins";
 
@@ -100,6 +102,45 @@ test("what is typed right after the terminals were opened runs whole", async () 
   await expect
     .poll(() => existsSync(join(folder, "typed")) && readFileSync(join(folder, "typed"), "utf8"))
     .toBe("one-two\n");
+});
+
+test("what is done in one window shows in the other one", async () => {
+  const { page, ask } = app;
+  const folder = join(home, "person", "work", "quill");
+  await page.keyboard.press("Control+Shift+N");
+  const other = (await app.windows(2))[1]!;
+  await other.evaluate((folder) => {
+    localStorage.setItem("qm.officeHidden", "1");
+    return (window as never as { qm: Qm }).qm.activateWorkspace(folder);
+  }, folder);
+  await other.reload();
+  await usable(other);
+
+  // Nobody has said anything to its program yet.
+  const id = await ask(async (qm, folder) => (await qm.addAgent(folder, {}, "ann")).id, folder);
+  await other.getByRole("button", { name: "ann", exact: true }).first().click();
+  await other.getByLabel("Message ann", { exact: true }).waitFor();
+
+  const shells = (window: Page) => window.locator("#terminal-drawer [role=tab]");
+  const before = await shells(page).count();
+  // They stand open in this project since they were last used.
+  await other.locator("#terminal-drawer button[aria-label^='New terminal']").first().click();
+  await expect.poll(() => shells(page).count()).toBe(before + 1);
+  expect(await shells(other).count()).toBe(before + 1);
+
+  await other.getByRole("tab", { name: "Code" }).click();
+  await ask((qm, id) => qm.code.write(id, "news.txt", "one"), id);
+  await other.getByText("news.txt").waitFor();
+
+  await other.getByRole("button", { name: "Playbook and tools" }).click();
+  await other.getByRole("tab", { name: "MCP servers" }).click();
+  await ask((qm) => qm.library.saveMcp({ target: "claude", name: "tides", json: '{"command":"true"}' }));
+  await other.getByText("tides").first().waitFor();
+
+  await ask((qm, folder) => qm.forgetWorkspace(folder), folder);
+  await other.getByLabel("Choose a project for this window").waitFor();
+  await other.close();
+  await app.windows(1);
 });
 
 test("the app runs until its last window is closed", async () => {

@@ -3,19 +3,31 @@
 /** Carries a function's type without a value: `type<(id: string) => boolean>`. */
 export const type = <F>(): F => undefined as F;
 
+/**
+ * The pushes that follow a request which may have changed what several windows show: each asks again for what it has on
+ * screen, whoever made the change.
+ */
+export type News = "code" | "library-sizes" | "pads" | "projects" | "roles" | "sites" | "tools" | "workflows";
+
 // biome-ignore lint/suspicious/noExplicitAny: the table holds functions of every shape
 type AnyFunction = (...args: any[]) => unknown;
 
 export interface Channel<Kind extends "ask" | "tell" | "push", Member extends string, F extends AnyFunction> {
   kind: Kind;
   member: Member;
+  /** What all windows are told once it is through. */
+  changes?: News;
   /** Only for the compiler. */
   fn?: F;
 }
 
 /** A request: the page waits for the answer. */
-export function ask<M extends string, F extends AnyFunction>(member: M, _fn: () => F): Channel<"ask", M, F> {
-  return { kind: "ask", member };
+export function ask<M extends string, F extends AnyFunction>(
+  member: M,
+  _fn: () => F,
+  changes?: News,
+): Channel<"ask", M, F> {
+  return { kind: "ask", member, changes };
 }
 
 /** A one-way send from a page. */

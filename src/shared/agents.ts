@@ -128,6 +128,10 @@ export interface AgentRecord {
   unheard?: string[];
   /** What it is to be told as soon as it is free. */
   owed?: Owed[];
+  /** The head of its branch that its last push was let through with, until that is out. */
+  letThrough?: string;
+  /** Its program's hooks are switched off: nothing keeps it from editing files. */
+  hooksOff?: true;
   /** Its folder and branch are being deleted; `merged` says what may go with them. */
   removing?: { merged: boolean | string };
 }

@@ -118,6 +118,16 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  await send("wait 6000");
+  await hears("wait 6000");
+  await send("say two");
+  await send("say three");
+  expect(await office.ask("chat:unqueue", id)).toEqual(["say two", "say three"]);
+});
+
 test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
   await hire();
   await send("!sleep 30");
@@ -330,6 +340,7 @@ test("where hooks are switched off for the person's own, the conversation tells 
   await hire({ settings: { disableAllHooks: true, hooks } });
   const told = (type: string) => office.until(() => office.of("agent-event").some(([event]) => event.type === type));
   await say("say one");
+  await office.until(() => office.agents.byId(id)?.hooksOff);
   await office.ask("chat:set-mode", id, "default");
   await send('call Bash {"command":"touch made.txt","description":"Make a file"}');
   const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));

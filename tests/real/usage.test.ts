@@ -86,6 +86,28 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   expect(paid).toEqual(tokens);
 });
 
+test("where its telemetry goes to an organisation, an agent's conversations tell its tokens", async () => {
+  const before = { app, model };
+  const env = { CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC: "1", CLAUDE_CODE_ENABLE_TELEMETRY: "1" };
+  const shop = await openShop({ settings: { env, promptSuggestionEnabled: false } });
+  try {
+    ({ app, model } = shop);
+    const { id } = await app.ask((qm, at) => qm.addAgent(at, { permissionMode: "manual" }, "ann"), shop.project);
+    const ask = { description: "Look", prompt: "say red", subagent_type: "general-purpose" };
+    await say(id, "one");
+    await app.ask((qm, id) => qm.sleepAgent(id), id);
+    await app.ask((qm, id) => qm.wakeAgent(id), id);
+    await say(id, `two\ncall Agent ${JSON.stringify(ask)}\nthen\nsay sent`);
+    const total = async () => allTokens((await app.ask((qm) => qm.usageReport(1))).total.tokens);
+    // With the subagent's own, and what the agent says when it is told that it is done.
+    const counted = async () => [model.answered(), (await total()) / TOKENS];
+    await expect.poll(counted, { timeout: 30_000 }).toEqual([5, 5]);
+  } finally {
+    ({ app, model } = before);
+    await closeShop(shop);
+  }
+});
+
 test("asking for the allowances leaves no conversation behind", async () => {
   const sessions = () => readdirSync(join(home, "person", ".claude", "projects"), { recursive: true }).length;
   const before = sessions();

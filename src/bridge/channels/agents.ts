@@ -17,18 +17,21 @@ import type { ProgramTools, ToolAction } from "../../shared/mcp/manage";
 import type { Role } from "../../shared/projects";
 import type { OfficeCheck, SlashCommand } from "../../shared/providers";
 import type { Wait } from "../../shared/waits";
-import { ask, type } from "../kinds";
+import { ask, tell, type } from "../kinds";
 
 // Agents: hiring, changing, ending them, and what stands around them.
 export const agents = {
   "list-agents": ask("listAgents", type<() => ListedAgent[]>),
   // All that waits for the person.
   "agents:waits": ask("waits", type<() => Wait[]>),
+  /** The person saw that these finished. */
+  "agents:seen": tell("tellSeen", type<(ids: string[]) => void>),
   "add-agent": ask(
     "addAgent",
     type<
       (folder: string, options?: HireOptions, name?: string, base?: string, leftover?: LeftoverChoice) => AgentRecord
     >,
+    "projects",
   ),
   "hire:leftover": ask("hireLeftover", type<(folder: string, name: string, inPlace?: boolean) => LeftoverInUse | null>),
   "repo:branches": ask("repoBranches", type<(folder: string) => RepoBranches>),
@@ -43,7 +46,7 @@ export const agents = {
   "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
   /** The newest 40, or all of them. */
   "list-history": ask("listHistory", type<(folder: string, all?: boolean) => ListedSession[]>),
-  "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>),
+  "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>, "projects"),
   "agent:profile": ask("profile", type<(id: string) => AgentProfile>),
   "agent:set-remote": ask("setRemote", type<(id: string, on: boolean) => void>),
   "agent:office-check": ask("officeCheck", type<(id: string) => OfficeCheck>),

@@ -29,11 +29,11 @@ export const library = {
   "library:list": ask("library.list", type<() => { items: ListedItem[]; usage: UsesByProgram[] }>),
   // At most 500. They are counted when somebody reads the skill: many skills have many.
   "library:files": ask("library.files", type<(id: string) => SkillFile[]>),
-  "library:save": ask("library.save", type<(item: ItemToSave) => SaveAnswer>),
+  "library:save": ask("library.save", type<(item: ItemToSave) => SaveAnswer>, "library-sizes"),
   "library:remove": ask("library.remove", type<(id: string) => void>),
   // A skill's folder, or a file below it. What would run when opened is only shown where it lies.
   "library:file": ask("library.file", type<(id: string, file?: string, action?: "open" | "show") => void>),
-  "library:set-claude": ask("library.setClaude", type<(id: string, on: boolean) => void>),
+  "library:set-claude": ask("library.setClaude", type<(id: string, on: boolean) => void>, "library-sizes"),
 
   // What agents did with the library: an agent's own lines, oldest first, and what they add up to. Years of lines are
   // sent once: `held` says how many the page has.
@@ -55,14 +55,22 @@ export const library = {
 
   // Skills that other programs keep.
   "library:sources": ask("library.sources", type<(folder?: string) => SkillCandidate[]>),
-  "library:import": ask("library.import", type<(folder: string | undefined, dirs: string[]) => Imported>),
+  "library:import": ask(
+    "library.import",
+    type<(folder: string | undefined, dirs: string[]) => Imported>,
+    "library-sizes",
+  ),
   "library:original-diff": ask("library.originalDiff", type<(id: string, dir: string) => string[]>),
   "library:use-original": ask("library.useOriginal", type<(id: string, dir: string, anyway?: boolean) => LibraryText>),
   "library:refresh-logo": ask("library.refreshLogo", type<(id: string) => void>),
   "library:install-list": ask("library.installList", type<(repository: string) => OfferedSkill[]>),
   "library:install": ask("library.install", type<(repository: string, names: string[]) => Installed>),
   "library:places": ask("library.places", type<(folder?: string) => SkillPlaces>),
-  "library:link": ask("library.link", type<(id: string, target: TargetId, on: boolean, folder?: string) => void>),
+  "library:link": ask(
+    "library.link",
+    type<(id: string, target: TargetId, on: boolean, folder?: string) => void>,
+    "library-sizes",
+  ),
   // Both changes are shown first, and carried out only while the folders still give the plan that was shown.
   "library:skill-removal-plan": ask(
     "library.skillRemovalPlan",
@@ -71,25 +79,26 @@ export const library = {
   "library:skill-removal": ask(
     "library.skillRemoval",
     type<(id: string, scope: RemovalScope, shown: SkillRemovalPlan) => void>,
+    "library-sizes",
   ),
   "library:delete-plan": ask("library.deletePlan", type<(id: string) => SkillDeletePlan>),
   "library:delete": ask("library.delete", type<(id: string, anyway?: boolean) => SkillDeletePlan>),
 
   // MCP servers, by the ids of their rows, and what agents may use of them.
   "library:mcp": ask("library.mcp", type<() => McpServers>),
-  "library:mcp-set": ask("library.setMcp", type<(name: string, on: boolean) => void>),
-  "library:tool-policy": ask("library.setToolPolicy", type<(tool: string, policy: Policy | null) => void>),
+  "library:mcp-set": ask("library.setMcp", type<(name: string, on: boolean) => void>, "tools"),
+  "library:tool-policy": ask("library.setToolPolicy", type<(tool: string, policy: Policy | null) => void>, "tools"),
   "library:tool-usage": ask("library.toolUsage", type<() => ToolUsageReport>),
   // An entry that comes with a project starts only with the digest of what the person read.
-  "library:mcp-connect": ask("library.connectMcp", type<(id: string, digest?: string) => ProbeResult>),
+  "library:mcp-connect": ask("library.connectMcp", type<(id: string, digest?: string) => ProbeResult>, "tools"),
   "library:mcp-describe": ask("library.mcpDescribe", type<(entry: { id?: string; json?: string }) => EntryDescription>),
   "library:mcp-entry": ask("library.mcpEntry", type<(id: string) => ShownEntry>),
   "library:mcp-test": ask(
     "library.testMcp",
     type<(entry: { id?: string; json: string; digest?: string }) => ProbeResult>,
   ),
-  "library:mcp-save": ask("library.saveMcp", type<(entry: EntryToSave) => { id: string }>),
-  "library:mcp-remove": ask("library.removeMcp", type<(id: string) => void>),
+  "library:mcp-save": ask("library.saveMcp", type<(entry: EntryToSave) => { id: string }>, "tools"),
+  "library:mcp-remove": ask("library.removeMcp", type<(id: string) => void>, "tools"),
   // A removal is shown first, and carried out only while the files still give the plan that was shown.
   "library:mcp-removal-plan": ask(
     "library.mcpRemovalPlan",
@@ -98,5 +107,6 @@ export const library = {
   "library:mcp-removal": ask(
     "library.mcpRemoval",
     type<(id: string, mode: Removal, placeId: string | undefined, shown: McpRemovalPlan) => void>,
+    "tools",
   ),
 };

@@ -30,6 +30,6 @@ export const preview = {
   "browser:disconnect": tell("browserDisconnect", type<(agentId: string) => void>),
   "preview:sites": ask("previewSites", type<() => PreviewSite[]>),
   /** Forgets what the person answered about it, and all that it keeps: also its sign-ins. */
-  "preview:clear-site": ask("clearPreviewSite", type<(site: string) => void>),
-  "preview:clear-all": ask("clearPreviewSites", type<() => void>),
+  "preview:clear-site": ask("clearPreviewSite", type<(site: string) => void>, "sites"),
+  "preview:clear-all": ask("clearPreviewSites", type<() => void>, "sites"),
 };

@@ -33,6 +33,8 @@ export const pushes = {
   "chat-unsaid": push("onChatUnsaid", type<(id: string, text: string, reason: PrefillReason) => void>),
   "pty-data": push("onPtyData", type<(id: string, data: string, end: number) => void>),
   "pty-exit": push("onPtyExit", type<(id: string) => void>),
+  // The person saw in some window that these finished.
+  seen: push("onSeen", type<(ids: string[]) => void>),
   // Something else waits for the person now.
   waits: push("onWaits", type<() => void>),
   permission: push("onPermission", type<(card: PermissionCard) => void>),
@@ -61,6 +63,17 @@ export const pushes = {
   identity: push("onIdentity", type<(identity: Identity) => void>),
   // The page's own line tells it.
   reconnected: push("onReconnected", type<() => void>),
+  // A page asked for one of these changes: whoever shows such a thing asks for it again. An agent's folder or branch:
+  code: push("onCode", type<() => void>),
+  pads: push("onPads", type<() => void>),
+  projects: push("onProjects", type<() => void>),
+  // What agent programs there are, and who is signed in to them.
+  programs: push("onPrograms", type<() => void>),
+  roles: push("onRoles", type<() => void>),
+  // The sites that Previews know.
+  sites: push("onSites", type<() => void>),
+  // MCP servers, and what agents may use of them and of their programs' tools.
+  tools: push("onTools", type<() => void>),
   "damaged-file": push("onDamagedFile", type<() => void>),
   saving: push("onSaving", type<(trouble: string) => void>),
   storage: push("onStorage", type<() => void>),

@@ -37,8 +37,8 @@ export const todos = {
   "todos:bulk": ask("todos.bulk", type<(folder: string, ids: string[], op: BulkOp) => number>),
   "todos:pad-get": ask("todos.padGet", type<(folder: string) => string>),
   // With the pad that the page knew before, what others wrote there since stays. Answers the pad as it is now.
-  "todos:pad-set": ask("todos.padSet", type<(folder: string, text: string, before?: string) => string>),
+  "todos:pad-set": ask("todos.padSet", type<(folder: string, text: string, before?: string) => string>, "pads"),
   // Both answer a number of tasks: those made, and those taken back.
-  "todos:pad-make": ask("todos.padMake", type<(folder: string) => number>),
-  "todos:pad-undo": ask("todos.padUndo", type<(folder: string) => number>),
+  "todos:pad-make": ask("todos.padMake", type<(folder: string) => number>, "pads"),
+  "todos:pad-undo": ask("todos.padUndo", type<(folder: string) => number>, "pads"),
 };

@@ -20,9 +20,9 @@ export const workflows = {
   "finish:status": ask("finishStatus", type<(id: string, o?: { readOnly?: boolean }) => FinishStatus>),
   "finish:move-plan": ask("finishMovePlan", type<(id: string) => MovePlan>),
   // `head` is the branch's as the person saw it.
-  "finish:move": ask("finishMove", type<(id: string, pick: string[], head: string) => MoveResult>),
-  "finish:move-undo": ask("finishMoveUndo", type<(id: string, backup: string, head: string) => UndoResult>),
-  "finish:run": ask("finishRun", type<(id: string, o?: FinishOptions) => { base: string; removed: boolean }>),
+  "finish:move": ask("finishMove", type<(id: string, pick: string[], head: string) => MoveResult>, "code"),
+  "finish:move-undo": ask("finishMoveUndo", type<(id: string, backup: string, head: string) => UndoResult>, "code"),
+  "finish:run": ask("finishRun", type<(id: string, o?: FinishOptions) => { base: string; removed: boolean }>, "code"),
   "finish:audit": ask("finishAudit", type<(id: string) => void>),
   // Findings by their place in the review of that `head`.
   "finish:seen": ask("finishSeen", type<(id: string, which: number[], head: string) => void>),
@@ -72,17 +72,24 @@ export const workflows = {
   "workflows:duplicate": ask(
     "workflows.duplicate",
     type<(project: string | undefined, id: string, to: Place) => WorkflowEntry>,
+    "workflows",
   ),
   "workflows:others": ask("workflows.others", type<(project?: string) => OtherWorkspace[]>),
   "workflows:import": ask(
     "workflows.import",
     type<(source: string, id: string, project: string | undefined, to: Place) => WorkflowEntry>,
+    "workflows",
   ),
   "workflows:rename": ask(
     "workflows.rename",
     type<(project: string | undefined, id: string, scope: Scope, name: string) => WorkflowEntry>,
+    "workflows",
   ),
-  "workflows:remove": ask("workflows.remove", type<(project: string | undefined, id: string, scope: Place) => void>),
+  "workflows:remove": ask(
+    "workflows.remove",
+    type<(project: string | undefined, id: string, scope: Place) => void>,
+    "workflows",
+  ),
   // Finds or hires the project's builder, with the first words for it and the saved workflow to change. What it answers
   // for a draft with unsaved changes asks the person; `drop` names the draft that they agreed to lose.
   "workflows:builder": ask(

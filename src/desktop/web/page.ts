@@ -15,6 +15,8 @@ import { type PageQuestion, Stuck, type WebPage, type WebPageFacts, type WebPage
 const FIRST_SIGHT: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 /** What opens so soon after the person did something is theirs; the rest is a tool's, which needs no list and no full window. */
 const PERSON_MS = 3_000;
+/** On a busy computer the page may have yet to take what the person did. */
+const LATE_MS = 20_000;
 /** How long a page's script may work without a pause. */
 const STUCK_MS = 10_000;
 /** The person waits for the next address, and loses only the way back where this was too short. */
@@ -71,7 +73,8 @@ export async function createWebPage({ browser, session, target, rules, userAgent
   const drawn = createDrawn(browser, target);
   let personAt = Number.NEGATIVE_INFINITY;
   // Not by the clock: set back, it would let a tool write into the person's clipboard.
-  const isPersons = () => performance.now() - personAt < PERSON_MS;
+  const isPersons = () => performance.now() - personAt < (underWay > 0 ? LATE_MS : PERSON_MS);
+  let underWay = 0;
   let isFull = false;
   let clickedAt: PreviewPoint = { x: 0, y: 0 };
   let asked = 0;
@@ -284,14 +287,21 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     use: drawn.use,
     behind: pictures.behind,
     async input(given) {
-      if (given.kind !== "mouse" || given.does !== "move") personAt = performance.now();
       if (given.kind === "mouse") clickedAt = { x: given.x, y: given.y };
       // That key is the browser's own, which nobody sees here.
       if (given.kind === "key" && given.key === "Escape" && isFull) {
         if (given.does === "down") await beside.run("document.exitFullscreen()");
         return;
       }
-      await input(given);
+      if (given.kind === "mouse" && given.does === "move") return input(given);
+      underWay++;
+      personAt = performance.now();
+      try {
+        await input(given);
+      } finally {
+        underWay--;
+        personAt = performance.now();
+      }
     },
     async answer(id, answer) {
       const question = facts.questions.find((each) => each.id === id);

@@ -8,7 +8,7 @@ import { sleepBlocker } from "../../shared/sleep";
 import { onTheClock, steadyNow } from "../base/clock";
 import { nameTaken, slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
+import { type Agent, activityEvent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./asks/attention";
 import { createMenus } from "./asks/menus";
 import { createPermissions, type Permissions } from "./asks/permissions";
@@ -177,6 +177,11 @@ export function createAgents(given: AgentsDeps): Agents {
       services.tell("printed", agent.record.id, text);
     },
     onScreen: watch.read,
+    onAwake(agent) {
+      const { parent, started } = agent.record;
+      // A new subagent was announced, at its task. Of all others nothing is heard before their first turn.
+      if (!parent || started) push("agent-event", activityEvent(agent, agent.turn.activity ?? "idle"));
+    },
     onStintOver(agent, stint) {
       watch.stintOver(agent, stint);
       menus.stintOver(agent, stint);
@@ -211,6 +216,13 @@ export function createAgents(given: AgentsDeps): Agents {
     agentForToken: forToken,
     permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
+    onHooks(id, on) {
+      const record = roster.byId(id)?.record;
+      if (!record || !record.hooksOff === on) return;
+      record.hooksOff = on ? undefined : true;
+      roster.persistNews();
+      push("agents");
+    },
     onPermission: permissions.opened,
     onPermissionSettled: permissions.settled,
     onStatus: figures.onStatus,

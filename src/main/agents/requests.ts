@@ -75,6 +75,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
   return {
     "list-agents": () => lifecycle.listed(),
+    "agents:seen": (_asker, ids) => push("seen", Array.isArray(ids) ? ids.map(String) : []),
     "agents:waits": () => attention.waits(),
     "hire:leftover": (_asker, folder, name, inPlace) => hiring.leftover(String(folder), String(name), Boolean(inPlace)),
     "add-agent": (_asker, folder, options, name, base, leftover) =>

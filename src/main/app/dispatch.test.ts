@@ -21,6 +21,24 @@ test("answers with the handler's answer or its refusal, and refuses what nobody 
   expect(() => dispatch.handle({ "workspaces:get": () => ({ active: null, items: [] }) })).toThrow();
 });
 
+test("all windows hear what a request has changed, not what it was refused", async () => {
+  const dispatch = createDispatch();
+  const told: string[] = [];
+  dispatch.onChange((news) => told.push(news));
+  dispatch.handle({
+    "roles:list": () => [],
+    "roles:delete": () => {},
+    "library:tool-policy": () => {
+      throw new Refusal("No.");
+    },
+  });
+  dispatch.open();
+  await dispatch.answer(page, "roles:list", []);
+  await dispatch.answer(page, "roles:delete", ["a"]);
+  await expect(dispatch.answer(page, "library:tool-policy", ["Bash", null])).rejects.toThrow("No.");
+  expect(told).toEqual(["roles"]);
+});
+
 test("forgets stale answers before any window hears of a change", () => {
   const order: string[] = [];
   const { push, dropWhenChanged } = createPushing(() => [

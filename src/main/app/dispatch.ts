@@ -1,4 +1,5 @@
-import type { Asker, Handlers, Push } from "../../bridge/table";
+import type { News } from "../../bridge/kinds";
+import { type Asker, type Handlers, type Push, table } from "../../bridge/table";
 import type { DesktopWindow } from "../../desktop";
 import { systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
@@ -13,10 +14,15 @@ export interface Dispatch {
   answer(asker: Asker, channel: string, args: unknown[]): Promise<unknown>;
   /** Hands on a page's one-way message; nothing of it ever goes back. */
   hear(asker: Asker, channel: string, args: unknown[]): void;
+  /** Hears what a request has changed for all windows, before its answer goes back. */
+  onChange(tell: (news: News) => void): void;
 }
+
+const changes = new Map(Object.entries(table).map(([channel, { changes }]) => [channel, changes]));
 
 export function createDispatch(): Dispatch {
   const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
+  let tell = (_news: News) => {};
   let begin = () => {};
   let beginning: Promise<void> | undefined = new Promise((resolve) => {
     begin = resolve;
@@ -28,7 +34,10 @@ export function createDispatch(): Dispatch {
     const handler = handlers.get(channel);
     if (!handler) throw new Refusal("Quillmoor can't do this yet.");
     try {
-      return await handler(asker, ...args);
+      const answer = await handler(asker, ...args);
+      const news = changes.get(channel);
+      if (news) tell(news);
+      return answer;
     } catch (error) {
       if (error instanceof Refusal) throw error;
       console.error(`${channel}:`, error);
@@ -49,6 +58,9 @@ export function createDispatch(): Dispatch {
       begin();
     },
     answer,
+    onChange: (listener) => {
+      tell = listener;
+    },
     hear: (asker, channel, args) => void answer(asker, channel, args).catch(() => {}),
   };
 }

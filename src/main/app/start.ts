@@ -88,6 +88,7 @@ export function startWindows(app: DesktopUp & { projects: Shown }) {
   const chooseFolder = createFolderChooser({ home: homedir(), recent: projects.all });
   dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
   const pushing = createPushing(windows.live);
+  dispatch.onChange(pushing.push);
   quit.onEnd(keptNews.on("kept", () => pushing.push("damaged-file")));
   quit.onEnd(savingNews.on("changed", (why) => pushing.push("saving", why)));
   return {

@@ -9,9 +9,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { jsonLog, readClean, readJson, writeJson } from "./files";
 import { keepDamaged, setAside } from "./kept";
 
@@ -30,6 +31,19 @@ test("a record is replaced whole, with its mode, in folders made on the way", ()
   expect(readFileSync(file, "utf8")).toBe('{\n  "two": 2\n}');
   expect(statSync(file).mode & 0o777).toBe(0o600);
   expect(readdirSync(join(dir, "a", "b"))).toEqual(["store.json"]);
+});
+
+test("the disk is asked for a record at once, and once more for all that was written right after", async () => {
+  const handle = await open(dir);
+  const sync = vi.spyOn(Object.getPrototypeOf(handle), "sync");
+  await handle.close();
+  const file = join(dir, "store.json");
+  for (let n = 0; n < 50; n++) writeJson(file, n);
+  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(2), 5_000);
+  writeJson(file, "last");
+  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(3), 5_000);
+  sync.mockRestore();
 });
 
 test("no link that lies in the way is written through", () => {

@@ -15,8 +15,9 @@ import {
   truncateSync,
   writeFileSync,
 } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { keepCopy, keepDamaged } from "./kept";
 
 /**
@@ -85,7 +86,7 @@ export const readPlainFile = async (file: string): Promise<string | null> =>
  * where the person keeps their settings, and stays one.
  */
 export function writeJson(file: string, value: unknown, mode?: number): void {
-  writeWhole(realFile(file), JSON.stringify(value, null, 2), mode);
+  writeKept(realFile(file), JSON.stringify(value, null, 2), mode);
 }
 
 function realFile(file: string): string {
@@ -109,6 +110,36 @@ export function writeWhole(file: string, content: string | Uint8Array, mode?: nu
     rmSync(next, { force: true });
     throw error;
   }
+}
+
+/** The same for what the person would miss: it also outlives a power cut. */
+export function writeKept(file: string, content: string | Uint8Array, mode?: number): void {
+  writeWhole(file, content, mode);
+  void settle(file);
+}
+
+/** The disk is asked for each file once in so long: twenty agents change their records all the time. */
+const SETTLES_MS = 1_000;
+/** The files that the disk is asked to take up, and whether they were written since. */
+const settling = new Map<string, boolean>();
+
+/**
+ * Has the disk take up a file. Otherwise it may have the new name long before the content, and a power cut leaves an empty
+ * file. Slow disks take their time for that, so nobody waits for it.
+ */
+async function settle(file: string): Promise<void> {
+  if (settling.has(file)) return void settling.set(file, true);
+  do {
+    settling.set(file, false);
+    try {
+      const handle = await open(file);
+      await handle.sync().finally(() => handle.close());
+    } catch {
+      // It is gone already, or this disk can't say.
+    }
+    await delay(SETTLES_MS, undefined, { ref: false });
+  } while (settling.get(file));
+  settling.delete(file);
 }
 
 /** Writes a file that isn't there yet; fails when there is one, and leaves none when it can't be written whole. */

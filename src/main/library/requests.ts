@@ -29,11 +29,7 @@ interface LibraryRequestsDeps {
 /** The person's items and playbooks. */
 export function libraryRequests({ library, playbooks, log, push, ...app }: LibraryRequestsDeps): Handlers {
   return {
-    "library:save": async (_, item) => {
-      const answer = await library.save(cleanItem(item));
-      if ("saved" in answer) push("library-sizes");
-      return answer;
-    },
+    "library:save": (_, item) => library.save(cleanItem(item)),
     "library:files": (_, id) => library.files(String(id)),
     "library:set-claude": (_, id, on) => library.setClaude(String(id), on === true),
     "library:file": async (_, id, file, action) => {

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo } from "../../shared/notes/notes";
 import { Refusal } from "../../shared/refusal";
-import { writeWhole } from "../base/files";
+import { writeKept } from "../base/files";
 
 const KEY = /^(?!\.{1,2}$)[\w.-]+$/;
 const ID = /^[0-9a-f]{8}$/;
@@ -50,7 +50,7 @@ export function createNoteStore(folder: string, now: () => number = Date.now): N
   }
 
   function save(file: string, text: string) {
-    writeWhole(file, text);
+    writeKept(file, text);
     known.set(file, text);
     written.set(file, now());
   }

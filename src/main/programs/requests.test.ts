@@ -71,7 +71,11 @@ function requests() {
     taken: async () => {},
   });
   const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
-  const deps = { home, providers: [claude], detect: detector, keep, binFor, accounts, openTerminal: terminals.start };
+  const changed = () => {};
+  const deps = {
+    ...{ home, providers: [claude], detect: detector, keep, binFor, accounts, changed },
+    openTerminal: terminals.start,
+  };
   const handlers = programsRequests(deps);
   const state = async () => (await handlers["list-providers"]!(asker))[0]!.detection.state;
   return { handlers, accounts, state };

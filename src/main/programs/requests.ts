@@ -18,13 +18,15 @@ interface ProgramsRequestsDeps {
   keep: ProgramKeep;
   binFor(provider: AgentProvider): string;
   accounts: Pick<Accounts, "signIn" | "lookAgain">;
+  /** All windows look again at the programs and logins. */
+  changed(): void;
   /** Opens a terminal on a program, which ends with it; gives the terminal's id. */
   openTerminal(program: { file: string; args: string[]; folder: string; env?: Environment; onEnd(): void }): string;
 }
 
 /** The agent programs: which are there, and the terminals in which a person installs them and signs in. */
 export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
-  const { home, providers, detect, keep, binFor, accounts, openTerminal } = deps;
+  const { home, providers, detect, keep, binFor, accounts, changed, openTerminal } = deps;
 
   function known(id: string): AgentProvider {
     const provider = providers.find((each) => each.id === id);
@@ -44,6 +46,7 @@ export function programsRequests(deps: ProgramsRequestsDeps): Handlers {
   const lookAgain = () => {
     keep.refresh();
     accounts.lookAgain();
+    changed();
   };
 
   return {

@@ -4,6 +4,7 @@ import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { gitProgram } from "../git/git";
 import { elsewhere, withGitOnPath } from "../git/program";
+import { startGit } from "../git/start";
 import type { AgentProvider } from "../providers/provider";
 import { providerById, providerOf, providers } from "../providers/registry";
 import { commandRequests } from "../providers/requests";
@@ -17,12 +18,15 @@ import { binFor, createDetector, createLoginRunner, plainRun, programKeep } from
 import { programsRequests } from "./requests";
 import { toolRequests } from "./toolRequests";
 
-export const startEnvironment = ({ desktop }: Pick<Frame, "desktop">) => ({
+export function startEnvironment({ desktop }: Pick<Frame, "desktop">) {
   // The person's start-up files would slow the window down, and nobody needs them before it is there.
-  environment: createEnvironment(loginPathReader({ after: desktop.loaded }), (env) =>
+  const environment = createEnvironment(loginPathReader({ after: desktop.loaded }), (env) =>
     withGitOnPath(elsewhere(providerById(undefined).env(env)), gitProgram(), delimiter),
-  ),
-});
+  );
+  // Git may lie where only the login shell looks.
+  if (!gitProgram()) void environment.whole().then(startGit);
+  return { environment };
+}
 
 interface Needs extends Frame {
   environment: ProgramEnvironment;
@@ -31,7 +35,7 @@ interface Needs extends Frame {
 }
 
 /** The agent programs, and the logins under which they run. */
-export function startPrograms({ home, prefs, dispatch, environment, records, terminals }: Needs) {
+export function startPrograms({ home, prefs, push, dispatch, environment, records, terminals }: Needs) {
   const keep = programKeep();
   const programPath = (provider: AgentProvider) => binFor(provider, prefs.get().providers);
   const accounts = createAccounts({
@@ -61,6 +65,7 @@ export function startPrograms({ home, prefs, dispatch, environment, records, ter
       keep,
       binFor: programPath,
       accounts,
+      changed: () => push("programs"),
       openTerminal: terminals.start,
     }),
   );

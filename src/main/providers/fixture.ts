@@ -7,6 +7,7 @@ export const plainApp: EventOptions = {
   agentForToken: () => null,
   permissionTimeoutMs: 60_000,
   onEvent: ignore,
+  onHooks: ignore,
   onPermission: ignore,
   onPermissionSettled: ignore,
   onStatus: ignore,

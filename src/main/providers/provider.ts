@@ -363,6 +363,8 @@ export interface EventOptions {
   agentForToken(token: string): string | null;
   permissionTimeoutMs: number;
   onEvent(event: AgentEvent): void;
+  /** Whether the program asks before it edits a file. */
+  onHooks(agentId: string, on: boolean): void;
   onPermission(card: PermissionCard): void;
   onPermissionSettled(id: string): void;
   onStatus(reading: StatusReading, agentId: string): void;

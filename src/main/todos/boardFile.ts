@@ -69,6 +69,8 @@ export function boardFile(path: string): BoardFile {
         }
         writer.text(tail);
         await writer.flush();
+        // The journal goes as soon as this has taken its place: a power cut must not leave neither.
+        await after.sync();
         const stamp = await stampOf(after);
         await after.close();
         await rename(next, path);

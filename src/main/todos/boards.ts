@@ -8,7 +8,7 @@ import type { BoardAnswer, BoardChanges, BoardPart, Todo, TodoBoard } from "../.
 import { changesBetween, withChanges } from "../../shared/todos/changes";
 import { isUnfinished } from "../../shared/todos/find";
 import { emptyBoard } from "../../shared/todos/tasks";
-import { holds, jsonLog, writeWhole } from "../base/files";
+import { holds, jsonLog, writeKept } from "../base/files";
 import { keepDamaged } from "../base/kept";
 import { logReader } from "../base/logReader";
 import { inPieces } from "../base/pieces";
@@ -180,7 +180,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
     await file.write(board, { format: FORMAT });
     unsaved = unsaved.slice(held);
     if (unsaved.length === 0) return rmSync(journalPath, { force: true });
-    writeWhole(journalPath, unsaved.map((changes) => `${JSON.stringify(changes)}\n`).join(""));
+    writeKept(journalPath, unsaved.map((changes) => `${JSON.stringify(changes)}\n`).join(""));
     writeSoon(WRITE_MS);
   }
 

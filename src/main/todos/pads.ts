@@ -6,7 +6,7 @@ import { INBOX } from "../../shared/todos/lists";
 import { type PadTask, padPlan, padWith, withOthersRows } from "../../shared/todos/pad";
 import { doneTodo } from "../../shared/todos/progress";
 import { addTodo, removeTodo, TITLE_MAX } from "../../shared/todos/tasks";
-import { readJson, writeJson, writeWhole } from "../base/files";
+import { readJson, writeJson, writeKept } from "../base/files";
 import { setAside } from "../base/kept";
 import { YOU } from "./actors";
 import type { Boards } from "./boards";
@@ -49,7 +49,7 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
   }
 
   function finish(folder: string, { pad, undo }: Step): void {
-    writeWhole(padOf(folder), pad);
+    writeKept(padOf(folder), pad);
     if (undo) writeJson(undoOf(folder), undo);
     else rmSync(undoOf(folder), { force: true });
     rmSync(stepOf(folder), { force: true });
@@ -90,7 +90,7 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
       await settle(folder);
       const all = before === undefined ? text : withOthersRows(text, before, read(folder));
       const pad = all.slice(0, PAD_MAX);
-      writeWhole(padOf(folder), pad);
+      writeKept(padOf(folder), pad);
       return pad;
     },
 

@@ -2,7 +2,7 @@
 
 import { spawn } from "node:child_process";
 import { setTimeout as pause } from "node:timers/promises";
-import { endsWithUs } from "../../desktop/endsWithUs";
+import { endsWithUs, letBegin, ONCE_KEPT } from "../../desktop/endsWithUs";
 import { reasonOf } from "../../shared/failure";
 import { steadyNow } from "../base/clock";
 import { endGroup } from "../base/run";
@@ -44,17 +44,17 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
       resolve({ exit, timedOut, tail: tailOf(output, tailMax), ms: steadyNow() - startedAt });
     };
     // The next start runs it anew: two at once would spoil each other's work.
-    const child = endsWithUs(() =>
-      spawn(command, {
+    const start = () =>
+      spawn(ONCE_KEPT + command, {
         shell: true,
         cwd: folder,
         env,
-        stdio: ["ignore", "pipe", "pipe"],
+        stdio: ["ignore", "pipe", "pipe", "pipe"],
         windowsHide: true,
         // A group of its own, so that all it starts ends with it.
         detached: process.platform !== "win32",
-      }),
-    );
+      });
+    const child = endsWithUs(start, 0, letBegin);
     const stop = () => endGroup(child, "SIGKILL");
     const timer = setTimeout(() => {
       timedOut = true;
@@ -63,7 +63,7 @@ export function runCheck(command: string, folder: string, options: CheckOptions)
     }, timeoutMs);
     signal?.addEventListener("abort", stop);
     if (signal?.aborted) stop();
-    for (const stream of [child.stdout, child.stderr]) stream.setEncoding("utf8").on("data", gather);
+    for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8").on("data", gather);
     child.on("error", (error) => {
       gather(reasonOf(error));
       end(null);

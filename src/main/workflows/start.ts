@@ -7,7 +7,7 @@ import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { troubleOf } from "../../shared/workflows/trouble";
 import type { Agents } from "../agents";
-import type { Records } from "../agents/crew/records";
+import { quietly, type Records } from "../agents/crew/records";
 import type { WorkSince } from "../agents/doing/workSince";
 import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
@@ -95,6 +95,7 @@ export function startWorkflows(app: Needs) {
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId },
     finishLinked: app.todos.finishLinked,
+    saveAgents: () => quietly(records.persist),
     environment: environment.whole,
     onEnd: quit.onEnd,
     onSwitch: prefs.onChange,

@@ -13,7 +13,7 @@ import {
   type WorkflowDef,
 } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
-import { statOf, writeNew, writeWhole } from "../base/files";
+import { statOf, writeKept, writeNew } from "../base/files";
 import { parseWorkflow } from "./checker";
 
 const FILE_MAX = 100_000;
@@ -87,7 +87,7 @@ export function createStore(globalDir: string) {
     if (!replace && existsSync(file)) {
       throw new Refusal(`There is already a workflow "${workflow.id}" in that place.`);
     }
-    writeWhole(file, text);
+    writeKept(file, text);
     return written(dir, workflow.id, to);
   }
 

@@ -23,6 +23,7 @@ export function Accounts() {
   const prefs = usePrefs();
   const providers = useProviders() ?? [];
   const hired = useTeam(({ all }) => all.length);
+  const logins = useTeam(({ all }) => all.map(({ account }) => account).join());
   const underway = useMoves(({ sent }) => sent?.arrived === false);
 
   const look = useCallback(async () => {
@@ -33,15 +34,20 @@ export function Accounts() {
       toast(error);
     }
   }, []);
-  // Agents come and go, and move.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another number of agents is another list
+  const known = prefs?.accounts;
+  // Agents come and go, and move; and other windows change the list, too.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what changed is the reason to look
   useEffect(() => {
     if (!underway) void look();
-  }, [look, hired, underway]);
+  }, [look, logins, known, underway]);
   // Someone may have signed in elsewhere.
   useEffect(() => {
+    const stop = qm.onPrograms(() => void look());
     window.addEventListener("focus", look);
-    return () => window.removeEventListener("focus", look);
+    return () => {
+      stop();
+      window.removeEventListener("focus", look);
+    };
   }, [look]);
 
   if (!prefs) return null;

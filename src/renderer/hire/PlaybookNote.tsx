@@ -12,10 +12,13 @@ export function PlaybookNote({ folder, program }: { folder: string; program: str
   useEffect(() => {
     let current = true;
     const take = (told?: OpeningPreview) => current && setPreview(told);
-    if (enabled) qm.library.preview(folder, program).then(take, () => take());
+    const look = () => void qm.library.preview(folder, program).then(take, () => take());
+    if (enabled) look();
     else take();
+    const stop = enabled ? qm.onPlaybook(look) : undefined;
     return () => {
       current = false;
+      stop?.();
     };
   }, [enabled, folder, program]);
 

@@ -151,6 +151,7 @@ export function startLibrary(folder: string | undefined): () => void {
       uses.later(isUse(how));
       if (isUse(how)) markLive(id);
     }),
+    qm.onAgents(() => void loadHolders()),
     qm.onReconnected(all),
   ];
   return () => {

@@ -30,6 +30,10 @@ function useSessions(all: boolean): { found?: Found; again(): void } {
   const folder = useFolder();
   const [last, setLast] = useState<Found & { folder: string }>();
   const [tries, setTries] = useState(0);
+  const again = () => setTries((tries) => tries + 1);
+  // Each says which agent goes on with it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it does the same each time
+  useEffect(() => qm.onAgents(again), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks once more
   useEffect(() => {
     if (!folder) return;
@@ -49,7 +53,7 @@ function useSessions(all: boolean): { found?: Found; again(): void } {
       current = false;
     };
   }, [folder, all, tries]);
-  return { found: last?.folder === folder ? last : undefined, again: () => setTries(tries + 1) };
+  return { found: last?.folder === folder ? last : undefined, again };
 }
 
 function Conversation({ session, busy, onOpen }: { session: ListedSession; busy: boolean; onOpen(): void }) {

@@ -2,6 +2,7 @@ import { useContext, useEffect, useState } from "react";
 import type { PreviewSite } from "../../shared/preview";
 import { counted } from "../../shared/words";
 import { Flag } from "../state/Flag";
+import { follow } from "../state/follow";
 import { AskContext } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -16,9 +17,7 @@ const ANSWERS = new Map([
 function Sites() {
   const [sites, setSites] = useState<PreviewSite[]>();
   const ask = useContext(AskContext);
-  const load = async () => setSites(await qm.previewSites());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once
-  useEffect(() => void run(load), []);
+  useEffect(() => follow(async () => setSites(await qm.previewSites()), qm.onSites), []);
 
   const clear = (one?: PreviewSite) =>
     run(async () => {
@@ -31,7 +30,6 @@ function Sites() {
       });
       if (!sure) return;
       await (one ? qm.clearPreviewSite(one.site) : qm.clearPreviewSites());
-      await load();
     });
 
   if (!sites) return null;

@@ -24,7 +24,7 @@ import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
-import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld } from "../state/world";
+import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld, workChanged } from "../state/world";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { VIEWS } from "./views";
@@ -115,7 +115,6 @@ export function startWindow(): () => void {
   const load = (loading: Promise<unknown>) => void loading.catch(() => {});
 
   recallLayout();
-  load(insist(beginProjects, gone));
   const onProject = () => {
     settleSelection();
     load(reloadRoles());
@@ -126,7 +125,12 @@ export function startWindow(): () => void {
     qm.onReconnected(() => {
       missedEvents();
       load(qm.resync());
+      onProject();
     }),
+    qm.onRoles(() => load(reloadRoles())),
+    qm.onPrograms(() => load(scanProviders())),
+    qm.onCode(workChanged),
+    follow(() => (useProjects.getState() ? reloadProjects() : beginProjects()), qm.onProjects),
     follow(loadAgents, qm.onAgents),
     watchWaits(),
     watchAttention(),

@@ -27,7 +27,7 @@ import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
 import { subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
-import { activityOf, showIdle, useWorld } from "./world";
+import { activityOf, useWorld } from "./world";
 
 /** The one way an agent becomes the selected one. */
 export function select(id: string): void {
@@ -96,10 +96,7 @@ export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Pr
 export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
   const agent = agentOf(id);
   if (!agent) throw new Error(GONE);
-  if (activityOf(id) === "asleep") {
-    await qm.wakeAgent(id);
-    showIdle(agent);
-  }
+  if (activityOf(id) === "asleep") await qm.wakeAgent(id);
   await qm.chatSend(id, message);
   if (openChat) turnToChat(id);
 }
@@ -200,13 +197,7 @@ export function clone(id: string, model?: string): Promise<void> {
   });
 }
 
-export function wake(id: string): Promise<void> {
-  return run(async () => {
-    await qm.wakeAgent(id);
-    const agent = agentOf(id);
-    if (agent) showIdle(agent);
-  });
-}
+export const wake = (id: string) => run(() => qm.wakeAgent(id));
 
 export const sleep = (id: string) => run(() => qm.sleepAgent(id));
 

@@ -7,7 +7,7 @@ import { modeInfo } from "../../shared/modes";
 import { keep, recall } from "../ui/memory";
 import { forgetPlace, useLayout } from "./layout";
 import { folderNow, useFolder } from "./projects";
-import { activityOf, foldWaiting, seedWorld, showIdle, useWorld } from "./world";
+import { foldWaiting, seedWorld, useWorld } from "./world";
 
 interface Team {
   /** Every project's. */
@@ -72,19 +72,17 @@ export function takeAgents(listed: ListedAgent[]): void {
 /** A workflow builder that was just started. */
 export function addBuilder(record: AgentRecord): ListedAgent {
   const builder = { ...record, online: true };
-  // That its last conversation ended may still be on its way.
   foldWaiting();
   useTeam.setState(({ builders }) => ({ builders: [...builders.filter(({ id }) => id !== builder.id), builder] }));
-  if (activityOf(builder.id) === "asleep") showIdle(builder);
   return builder;
 }
 
-/** A new agent shows at once, before any event of its own. */
+/** A new agent shows at once, as it was told of already. */
 export function addAgent(record: AgentRecord): void {
+  foldWaiting();
   useTeam.setState(({ all }) => ({
     all: [...all.filter((agent) => agent.id !== record.id), { ...record, online: true }],
   }));
-  showIdle(record);
 }
 
 export function changeAgent(id: string, change: Partial<ListedAgent>): void {

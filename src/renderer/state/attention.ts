@@ -2,11 +2,12 @@
 import { create } from "zustand";
 import { type AgentActivity, ON_TASK } from "../../shared/agents";
 import { waitWord } from "../../shared/waits";
+import { qm } from "../ui/qm";
 import { agentsHere, useTeam } from "./agents";
 import { agentDot, agentMarks, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
-import { activityOf, useActivity, useWorld } from "./world";
+import { activityOf, foldWaiting, useActivity, useWorld } from "./world";
 
 interface Attention {
   /** By agent that waits for the person: the short word of what for. */
@@ -40,7 +41,8 @@ function look(): void {
   const observed = all.map(({ id, repoPath }) => ({ id, repoPath, activity: activityOf(id) }));
   tracker.observe(observed);
   if (folder) tracker.opened(folder);
-  if (selected) tracker.selected(selected);
+  // A window that lies behind others may have any agent selected.
+  if (selected && tracker.selected(selected) && globalThis.document?.hasFocus()) qm.tellSeen([selected]);
 
   const asks: Attention["asks"] = {};
   for (const { agentId, kind } of useWaits.getState()) asks[agentId] ??= waitWord(kind);
@@ -95,14 +97,24 @@ function update(next: Attention): void {
   if (changed.length) useAttention.setState(Object.fromEntries(changed));
 }
 
-/** The person saw that these finished. */
+/** The person saw that these finished: no window tells it any more. */
 export function markRead(ids: readonly string[]): void {
+  qm.tellSeen([...ids]);
+  forget(ids);
+}
+
+function forget(ids: readonly string[]): void {
+  // That they finished may still be on its way.
+  foldWaiting();
   tracker.read(ids);
   look();
 }
 
 export function watchAttention(): () => void {
-  const stops = [useWorld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look));
+  const stops = [
+    qm.onSeen(forget),
+    ...[useWorld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look)),
+  ];
   look();
   return () => {
     for (const stop of stops) stop();

@@ -31,7 +31,8 @@ export function createDoneTracker() {
     opened(repoPath: string) {
       for (const record of finished.values()) if (record.repoPath === repoPath) record.projectSeen = true;
     },
-    selected: (id: string) => void finished.delete(id),
+    /** Whether that was news to the person. */
+    selected: (id: string): boolean => finished.delete(id),
     read(ids: readonly string[]) {
       for (const id of ids) finished.delete(id);
     },

@@ -14,6 +14,10 @@ export async function countSignIns(): Promise<void> {
 }
 
 export function watchSignIns(): () => void {
-  void countSignIns();
-  return startClock(() => void countSignIns(), whileInFront, LOOK_MS);
+  const look = () => void countSignIns();
+  look();
+  const stops = [startClock(look, whileInFront, LOOK_MS), qm.onPrograms(look)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

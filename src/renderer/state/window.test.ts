@@ -14,7 +14,7 @@ import { closeAll, open, openNow } from "./open";
 import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
 import { beginProjects, forgetProjects, setWorkspaces, useProjects } from "./projects";
-import { foldNow, missedEvents, queueEvent, seedWorld, showIdle, stopWorld, useWorld } from "./world";
+import { foldNow, missedEvents, queueEvent, seedWorld, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
@@ -66,6 +66,7 @@ beforeEach(() => {
 
 afterEach(() => {
   for (const forget of [forgetAgents, forgetProjects, closeAll, dropHeld, stopWorld]) forget();
+  useToasts.setState({ toasts: [] });
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
@@ -89,7 +90,7 @@ test("a burst of events is one redraw, and what the window says itself keeps an 
   stop();
 
   hold("questions", "x", true);
-  showIdle(agent("x"));
+  seedWorld([agent("x")]);
   expect(needsOf("x").map((need) => need.kind)).toEqual(["question"]);
 });
 
@@ -183,7 +184,7 @@ test("an agent is removed in the middle of its work only when the person is sure
   answers["procs:list"] = () => running;
   answers["subagents:list"] = () => [];
   const ask = vi.fn(async () => false);
-  showIdle(agent("x"));
+  seedWorld([agent("x")]);
   foldNow({ type: "subagent-start", ...kid, subagentType: "claude" });
   await askToRemove("x", ask);
   expect(ask).toHaveBeenCalledWith(
@@ -303,7 +304,6 @@ test("an agent that sleeps is woken before it is told something, and its chat sh
   show("/a");
   setAgents([agent("x"), agent("y")]);
   seedWorld([{ ...agent("x"), online: false }, agent("y")]);
-  showIdle(agent("y"));
   open("todos");
   answers["wake-agent"] = () => Promise.reject(new Error("No program."));
   await expect(tellAgent("x", "Hello", true)).rejects.toThrow("No program.");

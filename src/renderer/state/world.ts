@@ -35,6 +35,14 @@ export function queueEvent(event: AgentEvent): void {
   batch.later(folding(event));
 }
 
+/** Somebody committed, merged or wrote files in a window: whoever shows an agent's work looks at it again. */
+export function workChanged(): void {
+  batch.later((doings) => {
+    const next = [...doings.world].map(([id, state]) => [id, { ...state, workDone: state.workDone + 1 }] as const);
+    return { ...doings, world: new Map(next) };
+  });
+}
+
 /** Events may have gone by unheard: the next list knows better. */
 export function missedEvents(): void {
   heard.clear();
@@ -62,9 +70,7 @@ export function stopWorld(): void {
   useWorld.setState(nobody());
 }
 
-type Told = Pick<ListedAgent, "id" | "sessionId">;
-
-function own(agent: Told, activity: AgentActivity | undefined): Fold {
+function own(agent: ListedAgent, activity: AgentActivity | undefined): Fold {
   return (doings) => {
     // Another session id would clear an open question of the agent.
     const sessionId = doings.world.get(agent.id)?.sessionId ?? agent.sessionId;
@@ -73,12 +79,6 @@ function own(agent: Told, activity: AgentActivity | undefined): Fold {
       : { type: "session-end", agentId: agent.id, sessionId };
     return folding(event)(doings);
   };
-}
-
-/** An agent the window itself knows to be there, before any event of its own. */
-export function showIdle(agent: Told): void {
-  heard.add(agent.id);
-  apply([own(agent, "idle")]);
 }
 
 /** The agents as they were listed: what events told since stays. */

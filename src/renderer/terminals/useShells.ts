@@ -19,12 +19,24 @@ function recallIds(folder: string): string[] {
   }
 }
 
+/** Other windows start shells in the same project: their list is changed, never replaced. */
+function changeIds(folder: string, change: (ids: string[]) => string[]): void {
+  keep(idsKey(folder), JSON.stringify(change(recallIds(folder))));
+}
+
 interface Tabs {
   /** The project they belong to; null until its list has been read. */
   folder: string | null;
   ids: string[];
   active: string | undefined;
 }
+
+/** Those that are there now; one that is gone hands over to the last. */
+const withIds = (tabs: Tabs, ids: string[]): Tabs => ({
+  ...tabs,
+  ids,
+  active: ids.find((id) => id === tabs.active) ?? ids.at(-1),
+});
 
 type Processes = Record<string, ShellProcess>;
 
@@ -50,34 +62,44 @@ export function useShells(folder: string | null) {
     started.current.clear();
     if (!folder) return;
     let current = true;
+    const before = recallIds(folder);
     const load = (live: string[]) => {
       if (!current) return none;
-      const ids = recallIds(folder).filter((id) => live.includes(id));
+      changeIds(folder, (all) => all.filter((id) => live.includes(id) || !before.includes(id)));
+      const ids = recallIds(folder);
       const last = recall(activeKey(folder));
       const tabs = { folder, ids, active: ids.find((id) => id === last) ?? ids[0] };
       setTabs(tabs);
       return tabs;
     };
     // Without an answer none is given up: the list would be kept without them.
-    first.current = qm.listShells().then(load, () => load(recallIds(folder)));
+    first.current = qm.listShells().then(load, () => load(before));
+    const onMemory = ({ key }: StorageEvent) => {
+      if (key === idsKey(folder)) setTabs((now) => (now.folder === folder ? withIds(now, recallIds(folder)) : now));
+    };
+    window.addEventListener("storage", onMemory);
     return () => {
       current = false;
+      window.removeEventListener("storage", onMemory);
     };
   }, [folder]);
 
   useEffect(() => {
-    if (!tabs.folder) return;
-    keep(idsKey(tabs.folder), JSON.stringify(tabs.ids));
-    if (tabs.active) keep(activeKey(tabs.folder), tabs.active);
+    if (tabs.folder && tabs.active) keep(activeKey(tabs.folder), tabs.active);
   }, [tabs]);
 
-  const drop = useCallback((id: string) => {
-    setTabs((before) => {
-      if (!before.ids.includes(id)) return before;
-      const ids = before.ids.filter((one) => one !== id);
-      return { ...before, ids, active: before.active === id ? ids.at(-1) : before.active };
-    });
-  }, []);
+  const drop = useCallback(
+    (id: string) => {
+      if (folder) changeIds(folder, (ids) => ids.filter((one) => one !== id));
+      setTabs((now) =>
+        withIds(
+          now,
+          now.ids.filter((one) => one !== id),
+        ),
+      );
+    },
+    [folder],
+  );
   useEffect(() => qm.onPtyExit(drop), [drop]);
 
   useEffect(() => {
@@ -122,10 +144,10 @@ export function useShells(folder: string | null) {
         // Else the list that comes would be without it.
         await first.current;
         const id = await qm.openShell(folder);
+        changeIds(folder, (ids) => [...ids, id]);
+        // The project changed meanwhile: its shell is found again when it comes back.
         if (shown.current !== folder) {
           typed.end();
-          // The project changed meanwhile: its shell is found again when it comes back.
-          keep(idsKey(folder), JSON.stringify([...recallIds(folder), id]));
           return undefined;
         }
         typed.name(id);

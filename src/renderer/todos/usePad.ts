@@ -22,6 +22,18 @@ const withBlank = (rows: readonly Row[]): readonly Row[] => {
   return last && isBlank(last) ? rows : [...rows, newRow()];
 };
 
+/** The pad as it is now. Rows that say the same stay the same, and with them the keyboard, also in the blank one. */
+function renewed(before: readonly Row[], after: readonly PadRow[]): readonly Row[] {
+  const left = [...before];
+  const rows = after.map((row) => {
+    const text = padFromRows([row]);
+    const at = left.findIndex((one) => padFromRows([one]) === text);
+    return at < 0 ? newRow(row) : left.splice(at, 1)[0]!;
+  });
+  const blank = left.findLast(isBlank);
+  return blank ? [...rows, blank] : withBlank(rows);
+}
+
 interface Typed {
   folder: string;
   text: string;
@@ -72,20 +84,24 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   }, [next, write]);
 
   const load = useCallback(async () => {
+    const before = typed.current;
     const text = await qm.todos.padGet(folder);
-    if (shown.current !== folder) return;
+    // What is typed meanwhile is saved with it, and then the pad comes again.
+    if (shown.current !== folder || unsaved.current || typed.current !== before) return;
     known.current.set(folder, text);
-    setRows(withBlank(padRows(text, latest.current.lists).map(newRow)));
+    setRows((now = []) => renewed(now, padRows(text, latest.current.lists)));
   }, [folder]);
 
   useEffect(() => {
     shown.current = folder;
     setRows(undefined);
     load().catch(fail);
+    const stop = qm.onPads(() => void load().catch(fail));
     const saveNow = () => void save().catch(fail);
     const onHide = () => document.hidden && saveNow();
     document.addEventListener("visibilitychange", onHide);
     return () => {
+      stop();
       document.removeEventListener("visibilitychange", onHide);
       saveNow();
     };

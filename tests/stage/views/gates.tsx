@@ -1,6 +1,7 @@
 // What the agents' tasks ask in their chats.
 import { fillChats } from "../../../src/renderer/chat/parts";
 import { App } from "../../../src/renderer/shell/App";
+import { useTeam } from "../../../src/renderer/state/agents";
 import { workflows } from "../../../src/renderer/workflows/entry";
 import { RestartBanner } from "../../../src/renderer/workflows/RestartBanner";
 import { OFFICE_MARK } from "../../../src/shared/mail";
@@ -9,7 +10,7 @@ import type { PlanReadback } from "../../../src/shared/workflows/events";
 import { flow, runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
 import type { Run } from "../../../src/shared/workflows/run";
 import * as texts from "../../../src/shared/workflows/texts";
-import { crew, FOLDER } from "../crew";
+import { crew, FOLDER, makeAgents } from "../crew";
 import type { Answers, Scene } from "../stage";
 import { talker } from "../talk";
 import { chatScene } from "./chat";
@@ -93,6 +94,8 @@ export interface LiveGates {
   tell(what: keyof typeof STATES): void;
   refuse(sentence: string): void;
 }
+
+const switchHooksOff = () => useTeam.setState({ all: makeAgents(1).map((agent) => ({ ...agent, hooksOff: true })) });
 
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 
@@ -184,6 +187,8 @@ export const scenes: Record<string, Scene> = {
   ),
   verdict: scene([task(verdict, [step("try")])]),
   run: scene([task(work({ start: "run", brief: LONG }), [])]),
+  "plan-hooks-off": scene([task(standard, [submitted({ ...plan, questions: [] })])], {}, switchHooksOff),
+  "run-hooks-off": scene([task(work({ start: "run" }), [])], {}, switchHooksOff),
   skip: scene([task(standard, [...built, { ...skip, steps: ["review", "pr"] }])]),
   "skip-all": scene([task(standard, [skip])]),
   refused: scene([task(standard, refused.slice(0, -2).concat(step("review", "declined")))]),

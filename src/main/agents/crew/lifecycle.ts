@@ -6,7 +6,7 @@ import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { withRole } from "../../../shared/roles";
-import { type Agent, activityEvent, forgetMode, isAwake, isBusy } from "../agent";
+import { type Agent, forgetMode, isAwake, isBusy } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
@@ -92,8 +92,6 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     async wake(agent, alone) {
       if (hasFinished(agent.record)) throw new Refusal(`${agent.record.name} has finished its task.`);
       await launcher.launch(agent, alone);
-      // Its program says nothing before its first turn, and other windows show it, too.
-      if (isAwake(agent) && !agent.turn.activity) push("agent-event", activityEvent(agent, "idle"));
     },
     restart(agent) {
       if (!isAwake(agent)) throw new Refusal("That agent is asleep; click it to wake it.");

@@ -13,6 +13,7 @@ import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { takeRefusedBack } from "../talk/refused";
 import { isHalfDrawn } from "../talk/typing";
+import { budgetAlert } from "./figures";
 
 /** Enough of a stint's newest output for a link that flashes by. */
 const LINK_CHARS = 2_000;
@@ -242,7 +243,12 @@ export function createWatch(
       for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
       for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);
       // An idle program prints no figures: the new window would know neither model nor cost.
-      for (const { record, turn } of roster.all()) if (turn.stats) push("agent-stats", record.id, turn.stats);
+      for (const { record, turn } of roster.all()) {
+        if (!turn.stats) continue;
+        push("agent-stats", record.id, turn.stats);
+        const alert = budgetAlert(0, turn.stats.costUsd, record.options?.budgetUsd);
+        if (alert) push("budget-alert", record.id, alert);
+      }
     },
   };
 }

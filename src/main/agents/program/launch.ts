@@ -47,6 +47,8 @@ export interface Launcher {
 interface LauncherEvents {
   onOutput(agent: Agent, text: string): void;
   onScreen(agent: Agent, stint: Stint): void;
+  /** The agent is awake: its program is about to be started. */
+  onAwake(agent: Agent): void;
   /** A stint is over; what was shown of it is taken back. */
   onStintOver(agent: Agent, stint: Stint): void;
   /** The agent sleeps now. */
@@ -93,6 +95,7 @@ export function createLauncher(
     const attempt = { stopped: false };
     agent.starting = attempt;
     agent.lastLine = undefined;
+    events.onAwake(agent);
     let failure: Error | undefined;
     try {
       await unheard.collect(agent);

@@ -17,6 +17,7 @@ import { tellMode } from "../doing/screenWatch";
 import type { Turns } from "../doing/turns";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
@@ -184,6 +185,7 @@ export function createControl(
         const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
         if (!(await ui.toMainBox(io))) return;
+        await allArrive(stint, record, provider);
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.

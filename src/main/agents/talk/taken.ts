@@ -15,31 +15,58 @@ const SILENT_MS = 300;
 const TOLD_MS = 1_500;
 /** What nothing tells of by then was swallowed, as by something that was just closing. */
 const SWALLOWED_MS = 3_000;
+/** How long its way into the queue may take. */
+const ARRIVES_MS = 5_000;
 /** How long words that nobody else said may be its own. */
 const FRESH_MS = 4_000;
 
 type Asked = Pick<AgentProvider, "screen" | "transcript">;
 
 /**
- * The program has told of it, or its conversation has it: as a prompt, or in its queue. Of a picture they have other words,
- * and some stand in the queue without theirs. So right behind its Enter any counts that isn't known to be another.
+ * Whether the program or its conversation tells of that text. Of a picture they have other words, and some stand in the
+ * queue without theirs: so right behind its Enter any counts that isn't known to be another.
  */
-export async function isTaken(
-  stint: Stint,
-  record: AgentRecord,
-  { transcript }: Asked,
-  { text, at, sessionId, bytes }: Entered,
-): Promise<boolean> {
-  const isFresh = steadyNow() - at < FRESH_MS;
-  const isIts = (told: string) => {
+const isOf =
+  ({ submitted }: Stint, { text, at }: Entered) =>
+  (told: string): boolean => {
     const words = unspaced(told);
     if (words === unspaced(text) || words === "") return true;
-    return isFresh && !stint.submitted.some((one) => unspaced(one) === words);
+    return steadyNow() - at < FRESH_MS && !submitted.some((one) => unspaced(one) === words);
   };
+
+/** Where its conversation stood at that Enter. */
+const placeOf = ({ sessionId }: AgentRecord, { at, bytes, ...entered }: Entered) => ({
+  at: onTheClock(at),
+  bytes: entered.sessionId === sessionId ? bytes : undefined,
+});
+
+/** The conversation has it, as a prompt or in the queue. */
+async function isRecorded(stint: Stint, record: AgentRecord, { transcript }: Asked, entered: Entered) {
+  return (await transcript.toldSince(record, placeOf(record, entered))).some(isOf(stint, entered));
+}
+
+/** The program has told of it, or its conversation has it. */
+export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
+  const { at } = entered;
+  const isIts = isOf(stint, entered);
   if (stint.heard.some((prompt) => prompt.at >= at && isIts(prompt.text))) return true;
-  if (steadyNow() - at < SILENT_MS) return false;
-  const since = { at: onTheClock(at), bytes: record.sessionId === sessionId ? bytes : undefined };
-  return (await transcript.toldSince(record, since)).some(isIts);
+  return steadyNow() - at >= SILENT_MS && isRecorded(stint, record, provider, entered);
+}
+
+/**
+ * All that was said has come into the program's queue. While hooks of the person's still run it is on its way there, and lost
+ * when the others are taken out.
+ */
+export async function allArrive({ entered }: Stint, record: AgentRecord, { transcript }: Asked): Promise<void> {
+  const recent = () => entered.filter(({ text, at }) => !isCommand(text) && steadyNow() - at < ARRIVES_MS);
+  for (let late = recent(); late[0]; late = recent()) {
+    const told = async (since: Entered) => (await transcript.toldSince(record, placeOf(record, since))).map(unspaced);
+    const named = await told(late[0]);
+    const others = late.filter(({ text }) => !named.includes(unspaced(text)));
+    // Some stand in the queue without their words.
+    if (!others[0] || (await told(others[0])).filter((words) => !words).length >= others.length) return;
+    await pause(LOOK_MS);
+  }
 }
 
 /**
@@ -60,9 +87,8 @@ export async function becameOf(
     if (stands()) return "stands";
     const waited = steadyNow() - since;
     if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
-    // One that hangs has it before it. Where no hook gets through, a picture may have other words in the conversation.
-    const isAwake = stint.lastOutput > at && stint.heard.some((prompt) => prompt.at < at);
-    if (waited >= SWALLOWED_MS) return isAwake ? "swallowed" : "taken";
+    // One that hangs has it before it, and a fork's conversation may not be known yet.
+    if (waited >= SWALLOWED_MS) return stint.lastOutput > at && !record.forkOf ? "swallowed" : "taken";
     await pause(LOOK_MS);
   }
   return "taken";

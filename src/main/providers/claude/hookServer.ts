@@ -11,6 +11,7 @@ import { createHeldRequests, type HeldRequests } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
+import { createRequestCounts } from "./requestCounts";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { changedLines, parseStatus, statusText } from "./statusLine";
@@ -36,15 +37,15 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const sessions = createSessions();
   const queues = createQueues();
   const resumed = new Map<string, number>();
-  const unheard = createUnheardHooks(
-    (agentId, token) => options.agentForToken(token) === agentId,
-    async (agentId, token, payload) => {
-      queues.follow(agentId, token, payload);
-      await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
-      const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
-      if (menu) options.onEvent({ ...menu, agentId });
-    },
-  );
+  const isRunning = (agentId: string, token: string) => options.agentForToken(token) === agentId;
+  const counts = createRequestCounts(isRunning, options.onUsage);
+  const unheard = createUnheardHooks(isRunning, async (agentId, token, payload) => {
+    options.onHooks(agentId, false);
+    queues.follow(agentId, token, payload);
+    await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
+    const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
+    if (menu) options.onEvent({ ...menu, agentId });
+  });
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
   const server = http.createServer((req, res) => {
@@ -78,6 +79,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       console.error("hooks: the log can't be written:", error);
     }
     unheard.called(agentId, path === "/hook");
+    if (path === "/hook") options.onHooks(agentId, true);
     const behind = sessions.behind(agentId, token, payload);
     if (!behind) {
       noteTranscript(agentId, payload);
@@ -109,7 +111,10 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     }
     const records = parseOtlpLogs(body);
     const readings = parseOtlpReadings(body);
-    if (records.length) options.onUsage(agentId, records);
+    if (records.length) {
+      counts.told(agentId);
+      options.onUsage(agentId, records);
+    }
     if (readings.length) options.onReadings(agentId, readings);
   }
 
@@ -125,8 +130,12 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
-    begins: unheard.begins,
+    begins(...launched) {
+      unheard.begins(...launched);
+      counts.begins(...launched);
+    },
     close() {
+      counts.close();
       unheard.close();
       held.release();
       server.close();

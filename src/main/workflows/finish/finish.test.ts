@@ -187,6 +187,22 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
 });
 
+test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {
+  const { engine, workflows, agent, work, landed, startedAnew } = await setUp(PUSH);
+  const run = engine.tasks.begin("fox", "Door");
+  const head = work();
+  engine.commits.commit("fox", head, "door");
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "pr", "approved");
+  landed.mayPush("fox", head);
+  await nextSecond();
+  gitIn(agent.cwd, "push", "-q", "origin", "HEAD:feature");
+  const atNextStart = { workflows, landed: startedAnew(), agents: () => [agent], askForPr: async () => {} };
+  await createNoticePushes(atNextStart)();
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "checked", held: [] } });
+  expect(agent.letThrough).toBeUndefined();
+});
+
 test("looking at a branch begins its review and checks only when asked to", async () => {
   const workflow = flow([
     build,

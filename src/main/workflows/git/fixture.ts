@@ -71,7 +71,6 @@ export async function agentWithGit({
   const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
   const finished: string[] = [];
   const finishLinked = async (_: string, todos: readonly string[]) => void finished.push(...todos);
-  const landed = createLanded({ workflows: engine, held, attachCommits, finishLinked, push: () => {} });
   /** Works for the other one, once it has its worktree. */
   const cub: AgentRecord = {
     ...agent,
@@ -82,6 +81,13 @@ export async function agentWithGit({
     cwd: join(home, "cub"),
   };
   const byId = (id: string) => [agent, cub].find((each) => each.id === id);
+  const started = () =>
+    createLanded({
+      ...{ workflows: engine, held, attachCommits, finishLinked, byId },
+      saveAgents: () => {},
+      push: () => {},
+    });
+  const landed = started();
   const hook = createHookAnswers({
     workflows: engine,
     held,
@@ -150,6 +156,8 @@ export async function agentWithGit({
     reviewed,
     finished,
     landed,
+    /** As the app has it after its next start. */
+    startedAnew: started,
     byId,
   };
 }

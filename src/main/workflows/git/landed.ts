@@ -13,16 +13,25 @@ export interface LandedDeps {
   attachCommits(agent: AgentRecord): Promise<void>;
   /** Finishes those of a run's tasks on the todo board that the agent is still on. */
   finishLinked(agentId: string, todos: readonly string[]): Promise<void>;
+  byId(agentId: string): AgentRecord | undefined;
+  /** Writes the agents' records. */
+  saveAgents(): void;
   push: Push;
 }
 
 export type Landed = ReturnType<typeof createLanded>;
 
-export function createLanded({ workflows, held, attachCommits, finishLinked, push }: LandedDeps) {
-  /** The head of each agent's branch that its last push was let through with. */
-  const letThrough = new Map<string, string>();
+export function createLanded({ workflows, held, attachCommits, finishLinked, byId, saveAgents, push }: LandedDeps) {
   /** The head that each agent took to its base by itself, though its push still waits for the person. */
   const unasked = new Map<string, string>();
+
+  /** Kept in the agent's record: git goes on with a push when the app is killed. */
+  function letThrough(agentId: string, head?: string): void {
+    const agent = byId(agentId);
+    if (!agent || agent.letThrough === head) return;
+    agent.letThrough = head;
+    saveAgents();
+  }
 
   /** Nothing holds it any more; what went out by a push may still wait to be merged. */
   function settled(agentId: string, by: LandingKind = "merge"): void {
@@ -37,7 +46,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
     isUnasked: (agentId: string, head: string): boolean => unasked.get(agentId) === head,
     /** That head may be pushed, and nobody was passed over. */
     mayPush(agentId: string, head: string): void {
-      letThrough.set(agentId, head);
+      letThrough(agentId, head);
       settled(agentId, "pr");
     },
     /** It is there, whatever was still open. */
@@ -45,7 +54,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
       const { id } = agent;
       await attachCommits(agent);
       if (!workflows.landing.landedHead(id, head)) {
-        const unchecked = by === "pr" && letThrough.get(id) !== head;
+        const unchecked = by === "pr" && byId(id)?.letThrough !== head;
         workflows.landing.landing(id, head, { by, anyway: true, unchecked });
         // Nobody else says so when the person landed it; the agent may add what was done.
         for (const { status, landed, todos } of workflows.core.mine(id)) {
@@ -53,7 +62,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, pus
           await finishLinked(id, todos).catch((error) => console.error("todos:", error));
         }
       }
-      letThrough.delete(id);
+      letThrough(id);
       settled(id, by);
     },
   };

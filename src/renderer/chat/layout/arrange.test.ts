@@ -89,10 +89,11 @@ test.each<[LayoutRule["match"], boolean]>([
 
 test("no pattern holds the window up", () => {
   const rows = Array.from({ length: 300 }, () => `${"ab".repeat(500)}!`);
-  const began = performance.now();
+  // Not by the clock: the computer may be busy.
+  const began = process.cpuUsage();
   for (const text of ["/(a+)+$/", "/(a?){900}b/", "/(a|b)*a(a|b){20}c/", "/(.*.*=.*)+x/"]) {
     const fits = matcher({ text });
     for (const words of rows) expect(fits({ ...row, text: words })).toBe(false);
   }
-  expect(performance.now() - began).toBeLessThan(3000);
+  expect(process.cpuUsage(began).user).toBeLessThan(3_000_000);
 });

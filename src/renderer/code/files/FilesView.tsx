@@ -74,8 +74,12 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     },
   });
 
-  const readPaths = useCallback(() => run(async () => setPaths(await qm.code.files(agentId))), [agentId, run]);
-  useEffect(() => void readPaths(), [readPaths]);
+  const readPaths = useCallback(async () => {
+    const next = await qm.code.files(agentId);
+    setPaths((now) => (now?.join("\n") === next.join("\n") ? now : next));
+  }, [agentId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was done may have made or deleted files
+  useEffect(() => void follow("list", readPaths), [follow, readPaths, workDone]);
 
   /** Remembers where the person stands in the shown file. */
   const leave = () => {
@@ -249,7 +253,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             className="small"
             label="Refresh the file list"
             tip="Refresh the file list"
-            onClick={() => void readPaths()}
+            onClick={() => void run(readPaths)}
           />
         </header>
         <input

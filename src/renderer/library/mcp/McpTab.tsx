@@ -8,7 +8,7 @@ import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
 import { skillView } from "../usage/libraryUsage";
-import { connect, load, switchServer, useMcp } from "./known";
+import { connect, followMcp, load, switchServer, useMcp } from "./known";
 import { ConfirmRun, StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";
 import { type ReaderTab, ServerReader } from "./ServerReader";
@@ -24,7 +24,7 @@ export function McpTab() {
   const [tab, setTab] = useState<ReaderTab>("details");
   const [chosen, setChosen] = useState<UseView>();
   const [asked, setAsked] = useState<{ row: McpServerRow; about: EntryDescription }>();
-  useEffect(() => void load(), []);
+  useEffect(followMcp, []);
 
   const panels = useMemo(() => groupServers(report?.servers ?? []), [report]);
   const panel = panels.find(({ rows }) => rows.some(({ id }) => id === open));

@@ -6,7 +6,7 @@ import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { DayStrip, Heads } from "../skills/SkillBits";
 import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
-import { load, switchOff, useMcp } from "./known";
+import { followMcp, switchOff, useMcp } from "./known";
 import { colourOf, unusedServers } from "./serverList";
 import { byAgentCalls, byProjectCalls, plain, ranked, totalDays } from "./toolList";
 
@@ -17,7 +17,7 @@ const OWN_TOOL = "#6ad0e0";
 export function McpUsage() {
   const { report, usage, fail } = useMcp();
   const [busy, setBusy] = useState(false);
-  useEffect(() => void load(), []);
+  useEffect(followMcp, []);
 
   const total = Object.values(usage.tools).reduce((sum, { n }) => sum + n, 0);
   const servers = ranked(usage.servers);

@@ -5,7 +5,7 @@ import { SearchField } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
-import { load, setRule, useMcp } from "./known";
+import { followMcp, load, setRule, useMcp } from "./known";
 import { Bars, Policy3 } from "./McpBits";
 import { ToolWords } from "./McpToolsTable";
 import { callsIn } from "./ServerReader";
@@ -28,7 +28,7 @@ export function ToolsTab() {
   const [chosen, setChosen] = useState<UseView>();
   const [open, setOpen] = useState<string>();
   const query = useDeferredValue(find);
-  useEffect(() => void load(), []);
+  useEffect(followMcp, []);
 
   const policy = report?.policy ?? NO_RULES;
   const found = useMemo(() => foundTools({ servers: report?.servers ?? [], probes }), [report, probes]);

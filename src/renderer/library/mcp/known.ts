@@ -3,6 +3,7 @@ import { create } from "zustand";
 import { errText } from "../../../bridge/errors";
 import type { McpServers, ProbeResult } from "../../../shared/mcp/connection";
 import type { Policy, ToolUsageReport } from "../../../shared/mcp/tools";
+import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 
 interface Known {
@@ -37,13 +38,20 @@ async function trying(work: () => Promise<unknown>): Promise<boolean> {
   }
 }
 
-export const load = (): Promise<boolean> =>
-  trying(async () => {
-    const before = get().probes;
-    const [{ probes, ...report }, usage] = await Promise.all([qm.library.mcp(), qm.library.toolUsage()]);
-    const foundMeanwhile = Object.entries(get().probes).filter(([id, probe]) => probe !== before[id]);
-    set({ report, probes: { ...probes, ...Object.fromEntries(foundMeanwhile) }, usage });
-  });
+async function read(): Promise<void> {
+  const before = get().probes;
+  const [{ probes, ...report }, usage] = await Promise.all([qm.library.mcp(), qm.library.toolUsage()]);
+  const foundMeanwhile = Object.entries(get().probes).filter(([id, probe]) => probe !== before[id]);
+  set({ report, probes: { ...probes, ...Object.fromEntries(foundMeanwhile) }, usage });
+}
+
+export const load = (): Promise<boolean> => trying(read);
+
+/** Reads it, and again whenever a window changed something; what the person was told of a failure stays meanwhile. */
+export function followMcp(): () => void {
+  void load();
+  return qm.onTools(oneAtATime(() => read().catch(() => {})));
+}
 
 export async function switchServer(name: string, on: boolean): Promise<void> {
   const { report } = get();

@@ -183,7 +183,8 @@ test("runs of browser calls become cards, which know what the page was called be
 });
 
 test("a page with endless words can't hold up the window", () => {
-  const began = performance.now();
+  // Not by the clock: the computer may be busy.
+  const began = process.cpuUsage();
   told([ab("snapshot", `- ${"a".repeat(100_000)} ref=ex`)]);
-  expect(performance.now() - began).toBeLessThan(500);
+  expect(process.cpuUsage(began).user).toBeLessThan(500_000);
 });

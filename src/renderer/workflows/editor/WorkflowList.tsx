@@ -8,6 +8,7 @@ import { changeWorkflows, useSetting } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
 import { Switch } from "../../ui/Controls";
 import { List, Row } from "../../ui/List";
+import { oneAtATime } from "../../ui/oneAtATime";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { ImportMenu } from "./ImportMenu";
@@ -40,13 +41,17 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
 
   const load = useCallback(async () => {
     try {
-      setEntries(await qm.workflows.definitions(folder));
-      setError("");
+      const next = await qm.workflows.definitions(folder);
+      // Agents report all the time, which mostly changes nothing here.
+      setEntries((now) => (JSON.stringify(now) === JSON.stringify(next) ? now : next));
     } catch (failure) {
       setError(errText(failure));
     }
   }, [folder]);
-  useEffect(() => void load(), [load]);
+  useEffect(() => {
+    void load();
+    return qm.onWorkflows(oneAtATime(load));
+  }, [load]);
 
   const start: OpenBuilder = async (first, editing) => {
     setStarting(true);
@@ -100,7 +105,10 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
             runs={runs}
             starting={starting}
             onBuilder={start}
-            onChanged={load}
+            onChanged={() => {
+              setError("");
+              return load();
+            }}
             onError={setError}
           />
         ) : (

@@ -11,6 +11,7 @@ import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { useDraft, useFold } from "./drafts";
+import { EditsFreely, useEditsFreely } from "./EditsFreely";
 import { FoldButton } from "./GateCard";
 import { NoteField, NoteOpener, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
@@ -64,6 +65,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const [draft, change] = useDraft(id, `${round.n} ${plan.sentBack ?? 0} ${plan.waitedMs ?? 0}`);
   const { note, noting, asking } = draft;
   const answers = { ...draft.picks, ...draft.answers };
+  const editsFreely = useEditsFreely(run.agent);
   const { busy, error, send } = useAnswer(id);
   const cardKeys = useCardKeys(String(submittedAt));
 
@@ -139,6 +141,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           )}
         </p>
       )}
+      {editsFreely && <EditsFreely name={agentName} />}
       {folded ? (
         <div className="summary">
           <div className="goal">

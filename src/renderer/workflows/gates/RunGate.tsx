@@ -1,16 +1,17 @@
 import type { RunStep } from "../../../shared/workflows/definition";
 import { qm } from "../../ui/qm";
 import { skipCheck } from "./CheckGate";
+import { EditsFreely, useEditsFreely } from "./EditsFreely";
 import { GateCard, gistOf } from "./GateCard";
 import { canSkip, notNow, SKIP_TIP, StepBody, type StepGateProps } from "./StepGate";
 
-function wordsFor({ kind, run }: RunStep, name: string): string {
+function wordsFor({ kind, run }: RunStep, name: string, editsFreely: boolean): string {
   switch (kind) {
     case "audit":
       return `a reviewer reads ${name}'s branch against the plan when you press Run audit. Nothing starts before that.`;
     case "plan":
     case "work":
-      return `${name} is waiting. It starts this step when you press Run, and edits nothing before that.`;
+      return `${name} is waiting. It starts this step when you press Run${editsFreely ? "." : ", and edits nothing before that."}`;
     default:
       return `the app runs ${run ? `\`${run}\` ` : "the check "}in ${name}'s worktree when you press Run. Nothing has run yet.`;
   }
@@ -20,7 +21,8 @@ function wordsFor({ kind, run }: RunStep, name: string): string {
 export function RunGate({ id, about, agentName, run, step }: StepGateProps) {
   const isAudit = step.kind === "audit";
   const isAgents = step.kind === "plan" || step.kind === "work";
-  const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName)}`;
+  const editsFreely = useEditsFreely(run.agent);
+  const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName, editsFreely)}`;
 
   const begin = (comment: string | undefined) => {
     if (isAudit) return qm.finishAudit(run.agent);
@@ -47,6 +49,7 @@ export function RunGate({ id, about, agentName, run, step }: StepGateProps) {
       ]}
     >
       <StepBody run={run} step={step} sentence={sentence} />
+      {isAgents && editsFreely && <EditsFreely name={agentName} />}
     </GateCard>
   );
 }
