@@ -118,6 +118,22 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test.each([
+  ["alone", []],
+  ["with another behind it", ["say two"]],
+])("a message that is just being said when its agent moves to another account is heard there: %s", async (_, more) => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  const sent = ["say one", ...more].map(send);
+  await sent[0];
+  const moved = office.ask("accounts:switch-all", "second", true, [id]);
+  await Promise.all(sent);
+  expect(await moved).toMatchObject([{ state: "continued" }]);
+  for (const text of ["say one", ...more]) await office.until(() => prompts().some((prompt) => prompt.includes(text)));
+  await atRest();
+  expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
+});
+
 test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
   const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
   await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
