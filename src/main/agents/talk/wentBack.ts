@@ -5,6 +5,10 @@ import { unspaced } from "../../../shared/words";
 import { onTheClock } from "../../base/clock";
 import type { Stint } from "../program/stint";
 
+/** What hooks, such as the app's own, tell with a message, and its pictures: they go along with it. */
+const goesAlong = (item: ChatItem) =>
+  item.kind === "told" || item.kind === "image" || (item.kind === "note" && item.event === "hook");
+
 const words = (text: string) => unspaced(unwrapPasted(text));
 
 /** The first message of what was taken out; nothing when something else was said since. */
@@ -12,7 +16,7 @@ export function takenOut(items: readonly ChatItem[], wentBack: Stint["wentBack"]
   if (!wentBack) return undefined;
   const { texts, to, at } = wentBack;
   const known = new Set(texts.map(words));
-  const talk = items.filter(({ kind }) => kind !== "queue");
+  const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
   const last = talk.findLastIndex((item) => item.kind !== "user" || !known.has(words(item.text)));
   const from = to ? talk.findIndex(({ id }) => id === to) : last + 1;
   const left = from < 0 ? [] : talk.slice(from);

@@ -33,7 +33,9 @@ async function find(path: string, uuid: string): Promise<{ message: Json; isCut:
  * is taken out of the file: a line is added that follows the one before the message, and the program's own word for where
  * it goes on.
  */
-export async function goBackBefore(path: string, uuid: string): Promise<boolean> {
+export async function goBackBefore(path: string, id: string): Promise<boolean> {
+  // One with a picture has several parts, whose places stand behind its own id.
+  const [uuid = ""] = id.split(":");
   const found = await find(path, uuid).catch(() => undefined);
   const parentUuid = textOf(found?.message.parentUuid);
   if (!found || !parentUuid) return false;
