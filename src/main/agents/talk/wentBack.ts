@@ -1,13 +1,9 @@
 // What the person took out of a conversation by a stop or a rewind, as far as its file still ends with that.
-import type { ChatItem } from "../../../shared/chat";
+import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { unspaced } from "../../../shared/words";
 import { onTheClock } from "../../base/clock";
 import type { Stint } from "../program/stint";
-
-/** What hooks, such as the app's own, tell with a message, and its pictures: they go along with it. */
-const goesAlong = (item: ChatItem) =>
-  item.kind === "told" || item.kind === "image" || (item.kind === "note" && item.event === "hook");
 
 const words = (text: string) => unspaced(unwrapPasted(text));
 
