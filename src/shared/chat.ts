@@ -84,6 +84,10 @@ export type ChatItem =
   | ToldItem
   | SubagentReportItem;
 
+/** What stands behind a message and came with it: its pictures, and what hooks told, such as the app's own. */
+export const goesAlong = (item: ChatItem): boolean =>
+  item.kind === "told" || item.kind === "image" || (item.kind === "note" && item.event === "hook");
+
 /** What a window gets of one agent's conversation. */
 export interface ChatSnapshot {
   sessionId: string;

@@ -118,6 +118,22 @@ test("a message that a hook of the person's refuses comes back to them, and the 
   expect(prompts()).toEqual(["say one", "wait 3000", "say two"]);
 });
 
+test.each([
+  ["alone", []],
+  ["with another behind it", ["say two"]],
+])("a message that is just being said when its agent moves to another account is heard there: %s", async (_, more) => {
+  const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
+  const sent = ["say one", ...more].map(send);
+  await sent[0];
+  const moved = office.ask("accounts:switch-all", "second", true, [id]);
+  await Promise.all(sent);
+  expect(await moved).toMatchObject([{ state: "continued" }]);
+  for (const text of ["say one", ...more]) await office.until(() => prompts().some((prompt) => prompt.includes(text)));
+  await atRest();
+  expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
+});
+
 test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
   const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
   await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
@@ -170,6 +186,18 @@ test("a shell command that waited comes back to the person when its program brea
     await office.ready(id);
   }
   expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "refused"]);
+});
+
+test("a shell command that a stop let run comes back to the person when its program breaks down", async () => {
+  await hire();
+  await send('call Bash {"command":"sleep 60","description":"Wait"}');
+  await office.until(() => activity() === "running");
+  await send("!sleep 30");
+  await office.ask("chat:interrupt", id);
+  await office.until(async () => (await office.screen(id)).includes("! sleep 30"));
+  await pause(1_000);
+  process.kill(office.agents.pidOf(id)!, "SIGKILL");
+  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "stop"]);
 });
 
 test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {

@@ -87,9 +87,8 @@ export async function becameOf(
     if (stands()) return "stands";
     const waited = steadyNow() - since;
     if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
-    // One that hangs has it before it. Where no hook gets through, a picture may have other words in the conversation.
-    const isAwake = stint.lastOutput > at && stint.heard.some((prompt) => prompt.at < at);
-    if (waited >= SWALLOWED_MS) return isAwake ? "swallowed" : "taken";
+    // One that hangs has it before it, and a fork's conversation may not be known yet.
+    if (waited >= SWALLOWED_MS) return stint.lastOutput > at && !record.forkOf ? "swallowed" : "taken";
     await pause(LOOK_MS);
   }
   return "taken";

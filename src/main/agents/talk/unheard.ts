@@ -112,7 +112,12 @@ export function createUnheard(
     const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
     if (!late.length) return [];
     const items = await itemsOf(record);
-    const lost = late.filter(({ text, at }) => !queued.includes(text) && !isIn(items, text, onTheClock(at)));
+    // A shell command that has left the queue counts once it has run.
+    const ran = items.filter(({ kind }) => kind !== "queue");
+    const waits = new Set(queued.map(unspaced));
+    const lost = late.filter(
+      ({ text, at }) => !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(at)),
+    );
     return lost.flatMap(({ text, at, giveBack }) => {
       const isShell = text.startsWith("!");
       const isStopped = interrupt !== undefined && interrupt.at >= at;

@@ -6,9 +6,12 @@ import { takenOut } from "./wentBack";
 const at = Date.now() - 5_000;
 const user = (id: string, text: string, later = 0): ChatItem => ({ kind: "user", id, text, at: at + later });
 const answer: ChatItem = { kind: "assistant", id: "answer", text: "Done.", at };
+const told: ChatItem = { kind: "told", id: "told", at };
+const hook: ChatItem = { kind: "note", id: "hook", at, text: "UserPromptSubmit hook: On main", event: "hook" };
 const stopped = { texts: ["fix it", "and that"], at: steadyNow() - 3_000 };
 test.each<[string, ChatItem[], object, string | undefined]>([
   ["what was stopped", [user("1", "fix it"), answer, user("2", "fix it"), user("3", "and\nthat")], stopped, "2"],
+  ["what was stopped, with what hooks told about it", [answer, user("1", "fix it"), told, hook], stopped, "1"],
   ["nothing that was answered", [user("1", "fix it"), answer], stopped, undefined],
   ["nothing that was said again since", [answer, user("1", "fix it"), user("2", "fix it", 4_000)], stopped, undefined],
   ["nothing that was said before it", [answer, user("1", "go on"), user("2", "fix it")], stopped, "2"],

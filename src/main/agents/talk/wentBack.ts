@@ -1,5 +1,5 @@
 // What the person took out of a conversation by a stop or a rewind, as far as its file still ends with that.
-import type { ChatItem } from "../../../shared/chat";
+import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { unspaced } from "../../../shared/words";
 import { onTheClock } from "../../base/clock";
@@ -12,7 +12,7 @@ export function takenOut(items: readonly ChatItem[], wentBack: Stint["wentBack"]
   if (!wentBack) return undefined;
   const { texts, to, at } = wentBack;
   const known = new Set(texts.map(words));
-  const talk = items.filter(({ kind }) => kind !== "queue");
+  const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
   const last = talk.findLastIndex((item) => item.kind !== "user" || !known.has(words(item.text)));
   const from = to ? talk.findIndex(({ id }) => id === to) : last + 1;
   const left = from < 0 ? [] : talk.slice(from);

@@ -53,7 +53,9 @@ const talk = (texts: string[]) =>
   texts.flatMap((text, at): ChatItem[] => {
     if (text === "A") return [{ kind: "note", id: `${at}`, at: 1, text, event: "compact" }];
     const reply: ChatItem = { kind: "assistant", id: `${at}r`, at: START + at, text: "ok" };
-    return [{ kind: "user", id: `${at}`, at: START + at, text }, ...(text.endsWith("!") ? [] : [reply])];
+    // All that follows a stopped one is what a hook told along with it.
+    const hook: ChatItem = { kind: "note", id: `${at}h`, at: START + at, text: "On main", event: "hook" };
+    return [{ kind: "user", id: `${at}`, at: START + at, text }, text.endsWith("!") ? hook : reply];
   });
 
 const go = "go on";

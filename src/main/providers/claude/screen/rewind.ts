@@ -1,5 +1,5 @@
 // Going back to an earlier message: /rewind opens a list of them, which names each by its first line.
-import type { UserItem } from "../../../../shared/chat";
+import { goesAlong, type UserItem } from "../../../../shared/chat";
 import type { RewindList, RewindTarget, ScreenIo } from "../../provider";
 import { claudeKeys, DOWN, ENTER, ESC, UP } from "../keys";
 import { clearBox } from "./box";
@@ -53,7 +53,7 @@ function listed({ items, startedAt }: RewindTarget): UserItem[] {
   // A conversation that was taken up again begins with its last summary.
   const from = items.findLastIndex((item) => item.kind === "note" && item.event === "compact" && item.at < startedAt);
   // A message that was stopped before anything came of it went back into the box.
-  const talk = items.filter(({ kind }) => kind !== "queue" && kind !== "told");
+  const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
   const last = talk.findLast((item) => item.kind !== "user" || item.at < startedAt);
   const to = last ? items.indexOf(last) : -1;
   return items.slice(from + 1, to + 1).filter((item) => item.kind === "user");

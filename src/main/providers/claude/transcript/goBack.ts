@@ -1,7 +1,7 @@
 // What the person took back, by a stop or a rewind, stays in the conversation's file. The program knows better only
 // until it ends: resumed, it goes on from the newest line, and the model hears all of that again.
 import { randomUUID } from "node:crypto";
-import { closeSync, openSync } from "node:fs";
+import { closeSync, fstatSync, openSync } from "node:fs";
 import { appendFile } from "node:fs/promises";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
@@ -10,13 +10,16 @@ import { type Json, parseJson, recordOf, textOf } from "../json";
 /** Marks the line from which a conversation goes on: none of the program's own has it. */
 export const GOES_ON = "goesOnFrom";
 
-async function find(path: string, uuid: string): Promise<Json | undefined> {
+/** The line with that id, and whether a program that was killed left one behind it that it had only begun. */
+async function find(path: string, uuid: string): Promise<{ message: Json; isCut: boolean } | undefined> {
   const handle = openSync(path, "r");
   try {
-    for (const lines of linesBefore(handle, endOfLines(handle))) {
+    const end = endOfLines(handle);
+    const isCut = end < fstatSync(handle).size;
+    for (const lines of linesBefore(handle, end)) {
       const near = lines.filter(({ text }) => text.includes(uuid)).map(({ text }) => recordOf(parseJson(text)));
-      const found = near.find((record) => record.uuid === uuid);
-      if (found) return found;
+      const message = near.find((record) => record.uuid === uuid);
+      if (message) return { message, isCut };
       await nextTurn();
     }
     return undefined;
@@ -30,11 +33,13 @@ async function find(path: string, uuid: string): Promise<Json | undefined> {
  * is taken out of the file: a line is added that follows the one before the message, and the program's own word for where
  * it goes on.
  */
-export async function goBackBefore(path: string, uuid: string): Promise<boolean> {
-  const message = await find(path, uuid).catch(() => undefined);
-  const parentUuid = textOf(message?.parentUuid);
-  if (!message || !parentUuid) return false;
-  const { cwd, sessionId, version, gitBranch } = message;
+export async function goBackBefore(path: string, id: string): Promise<boolean> {
+  // One with a picture has several parts, whose places stand behind its own id.
+  const [uuid = ""] = id.split(":");
+  const found = await find(path, uuid).catch(() => undefined);
+  const parentUuid = textOf(found?.message.parentUuid);
+  if (!found || !parentUuid) return false;
+  const { cwd, sessionId, version, gitBranch } = found.message;
   const end = {
     parentUuid,
     isSidechain: false,
@@ -52,6 +57,6 @@ export async function goBackBefore(path: string, uuid: string): Promise<boolean>
     gitBranch,
   };
   const leaf = { type: "last-prompt", lastPrompt: "", leafUuid: end.uuid, sessionId };
-  await appendFile(path, `${JSON.stringify(end)}\n${JSON.stringify(leaf)}\n`);
+  await appendFile(path, `${found.isCut ? "\n" : ""}${JSON.stringify(end)}\n${JSON.stringify(leaf)}\n`);
   return true;
 }
