@@ -9,16 +9,16 @@ import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { GO_ON } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { clipped, oneLine } from "../../../shared/words";
-import { onTheClock, steadyNow } from "../../base/clock";
+import { steadyNow } from "../../base/clock";
 import { fewAtOnce } from "../../base/fewAtOnce";
 import { BLANK } from "../../providers/screen";
 import { type Agent, doing, isAtRest, isAwake, isBusy, seemsAtRest } from "../agent";
 import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
-import type { Entered, Stint } from "../program/stint";
 import { lastLines } from "../program/terminal";
 import type { Control } from "../talk/control";
-import { isIn, type Unheard } from "../talk/unheard";
+import type { Unheard } from "../talk/unheard";
+import { takenOut } from "../talk/wentBack";
 import type { Roster } from "./roster";
 
 const AT_ONCE = 3;
@@ -72,26 +72,19 @@ export function createMoving(
     if (!stint || isAtRest(agent)) return true;
     // A stopped turn makes room for what is queued, and a subagent that stops counts as done.
     if (record.parent || (await unheard.waits(agent))) return true;
-    const { entered } = stint;
+    const back: string[] = [];
     // What the person writes in its terminal stays there.
-    control.interrupt(agent, stint.draft ? undefined : (texts) => void sayAgain(agent, stint, texts, entered));
+    control.interrupt(agent, stint.draft ? undefined : (texts) => void back.push(...texts));
     const isOver = await soon(() => agent.stint !== stint || isAtRest(agent), STOP_MS);
     // The person stopped nothing: what its program still has to give back is said again to the next.
     if (isOver) stint.interrupt = undefined;
-    return isOver;
-  }
-
-  /**
-   * A turn that was stopped as it began gives its message back. What its conversation has is there for the next program
-   * to go on with; the rest is said again.
-   */
-  async function sayAgain({ record }: Agent, stint: Stint, texts: readonly string[], entered: readonly Entered[]) {
-    stint.wentBack = undefined;
-    const items = await providerOf(record).transcript.readAll(record);
-    for (const text of texts) {
-      const { at } = entered.findLast((one) => one.text === text) ?? stint.interrupt ?? { at: steadyNow() };
-      if (!isIn(items, text, onTheClock(at))) mailbox.fromPerson(record.id, text);
+    if (back.length) {
+      const items = await providerOf(record).transcript.readAll(record);
+      // Where the conversation still ends with what was given back, the next program goes on with that.
+      if (isOver && takenOut(items, stint.wentBack)) stint.wentBack = undefined;
+      else for (const text of back) mailbox.fromPerson(record.id, text);
     }
+    return isOver;
   }
 
   /** Why its new program can't be talked to yet; nothing once its input box shows. */
