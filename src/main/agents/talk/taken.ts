@@ -70,6 +70,16 @@ export async function allArrive({ entered }: Stint, record: AgentRecord, { trans
 }
 
 /**
+ * It tells of no message yet: as long as the person's hooks for a new session run, those wait without a word. So it began
+ * to work with this one, or hasn't told of the one before it either.
+ */
+async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
+  if (entered.rested && provider.screen.looksWorking(stint.screen())) return true;
+  const before = stint.entered.findLast((one) => one !== entered && !isCommand(one.text));
+  return before !== undefined && !(await isTaken(stint, record, provider, before));
+}
+
+/**
  * What became of a text that the box shows no more. "stands": it was only covered. "swallowed": nothing tells of it. Of a
  * command nothing ever does at once.
  */
@@ -88,7 +98,9 @@ export async function becameOf(
     const waited = steadyNow() - since;
     if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
     // One that hangs has it before it, and a fork's conversation may not be known yet.
-    if (waited >= SWALLOWED_MS) return stint.lastOutput > at && !record.forkOf ? "swallowed" : "taken";
+    const mayTell = stint.lastOutput > at && !record.forkOf;
+    if (waited >= SWALLOWED_MS)
+      return mayTell && !(await isSilent(stint, record, provider, entered)) ? "swallowed" : "taken";
     await pause(LOOK_MS);
   }
   return "taken";
