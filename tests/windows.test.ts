@@ -126,7 +126,7 @@ test("what is done in one window shows in the other one", async () => {
   // They stand open in this project since they were last used.
   await other.locator("#terminal-drawer button[aria-label^='New terminal']").first().click();
   await expect.poll(() => shells(page).count()).toBe(before + 1);
-  expect(await shells(other).count()).toBe(before + 1);
+  await expect.poll(() => shells(other).count()).toBe(before + 1);
 
   await other.getByRole("tab", { name: "Code" }).click();
   await ask((qm, id) => qm.code.write(id, "news.txt", "one"), id);

@@ -48,7 +48,7 @@ export function countCells({
       const { isPicture } = look(sign);
       if (room > 0) {
         if (sign === JOINER) return cell(JOINS, room, true);
-        if (sign === AS_PICTURE) return cell(kind, kind === PICTURE ? 2 : room, true);
+        if (sign === AS_PICTURE) return cell(kind, 2, true);
         if (width === 0) return cell(kind, room, true);
         if ((kind === JOINS && isPicture) || (kind === PICTURE && isTone(sign))) return cell(PICTURE, 2, true);
         if (kind === HALF_FLAG && isFlag(sign)) return cell(PLAIN, 2, true);

@@ -367,11 +367,13 @@ describe("what the person says", () => {
     const { id } = await hire();
     const program = await office.standins.run(1);
     await ready(id);
+    const before = office.of("agent-event").length;
     for (const text of ["work", "then this"]) await office.ask("chat:send", id, text);
     program.done();
     await program.until(({ prompts }) => prompts.length === 2);
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("Wait until it finishes its turn.");
-    const doing = office.of("agent-event").flatMap(([event]) => (event.type === "activity" ? event.activity : []));
+    const events = office.of("agent-event").slice(before);
+    const doing = events.flatMap(([event]) => (event.type === "activity" ? event.activity : []));
     expect(doing).not.toContain("idle");
   });
 

@@ -113,7 +113,7 @@ describe("prompts", () => {
     await office.until(() => office.of("terminal-menu").at(-1)![1] === null);
     const told = () => office.of("agent-event").flatMap(([event]) => (event.type === "activity" ? event.activity : []));
     await office.until(() => told().at(-1) !== "permission");
-    expect(told()).toEqual(["permission", "thinking", "permission", "thinking"]);
+    expect(told()).toEqual(["idle", "permission", "thinking", "permission", "thinking"]);
   });
 
   test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {

@@ -58,6 +58,11 @@ const hears = (text: string) => office.until(() => prompts().at(-1)?.includes(te
 const activity = () => office.agents.turnOf(id)?.activity;
 const atRest = () => office.until(() => activity() !== "thinking");
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
+/** On a busy machine what its program runs as it starts still counts as a command that it left running. */
+const sleep = () => {
+  const asked = () => office.ask("agent:sleep", id).then(() => true);
+  return office.until(() => asked().catch(() => false));
+};
 /** Keys of the person in the agent's terminal. */
 async function press(...keys: string[]) {
   for (const key of keys) {
@@ -354,7 +359,7 @@ test("a long shell command runs, and what is said behind one that stands in the 
 
 test("an agent whose program was killed before it wrote down a message starts all the same", async () => {
   await hire();
-  await office.ask("agent:sleep", id);
+  await sleep();
   await office.until(() => !office.agents.running().includes(id));
   const { cwd, sessionId } = office.agents.byId(id)!;
   const folder = join(root, ".claude", "projects", cwd.replace(/[^a-zA-Z0-9]/g, "-"));
@@ -466,7 +471,7 @@ test("a turn that a usage limit cut off goes on later, also when the program end
   await office.ask("menu:answer", id, waits, menuKey(menu!));
   await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
   expect(office.agents.awake()[0]?.idle).toBe(false);
-  await office.ask("agent:sleep", id);
+  await sleep();
   await office.until(() => office.agents.byId(id)?.unheard?.join() === "continue");
   await office.ask("wake-agent", id);
   await hears("continue");

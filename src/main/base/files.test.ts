@@ -9,7 +9,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import { open } from "node:fs/promises";
+import { type FileHandle, open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -35,14 +35,18 @@ test("a record is replaced whole, with its mode, in folders made on the way", ()
 
 test("the disk is asked for a record at once, and once more for all that was written right after", async () => {
   const handle = await open(dir);
-  const sync = vi.spyOn(Object.getPrototypeOf(handle), "sync");
+  const asked: string[] = [];
+  const sync = vi.spyOn(Object.getPrototypeOf(handle), "sync").mockImplementation(async function (this: FileHandle) {
+    asked.push(readFileSync(this.fd, "utf8"));
+  });
   await handle.close();
+  // What other tests of this process wrote may still be on its way to the disk.
+  const own = () => asked.filter((text) => text.startsWith('"mine'));
   const file = join(dir, "store.json");
-  for (let n = 0; n < 50; n++) writeJson(file, n);
-  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(1));
-  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(2), 5_000);
-  writeJson(file, "last");
-  await vi.waitFor(() => expect(sync).toHaveBeenCalledTimes(3), 5_000);
+  for (let n = 1; n <= 50; n++) writeJson(file, `mine ${n}`);
+  await expect.poll(own).toEqual([expect.anything(), '"mine 50"']);
+  writeJson(file, "mine at last");
+  await expect.poll(own).toEqual([expect.anything(), '"mine 50"', '"mine at last"']);
   sync.mockRestore();
 });
 

@@ -13,13 +13,14 @@ export async function isWorkTree(dir: string): Promise<boolean> {
   const folders = gitProgram() && (await gitFolders(dir));
   if (folders && (await isCheckout(folders))) return true;
   const answer = await git(dir, "rev-parse", "--is-inside-work-tree").catch((error) => {
-    if (error instanceof GitError && error.code !== null && !NO_REPOSITORY.test(error.stderr)) throw error;
+    if (error instanceof GitError && REFUSES.test(error.stderr)) throw error;
     return "";
   });
   return answer === "true";
 }
 
-const NO_REPOSITORY = /^fatal: not a git repository/m;
+/** A git that can't even begin, as on a Mac without its tools, says nothing of the folder. */
+const REFUSES = /^fatal: (?!not a git repository)/m;
 
 /** Whether HEAD is a commit. */
 export const hasCommits = async (dir: string): Promise<boolean> => (await headCommit(dir)) !== null;

@@ -4,7 +4,8 @@ import { afterEach, describe, expect, it, vi } from "vitest";
 import { branchDiff, changes } from "./changes";
 import { commitAll, stage } from "./commit";
 import { discardFile } from "./discard";
-import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { gitBehind, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { useGit } from "./git";
 import { commitDetail, history } from "./history";
 import { mergeInto } from "./merge";
 import { plainWords } from "./sentences";
@@ -13,6 +14,7 @@ import { worktreeFor } from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000 });
 afterEach(() => {
+  useGit(null);
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
   removeTempFolders();
@@ -135,12 +137,20 @@ describe("what git refuses", () => {
   it("in a folder of somebody else's brings no agent into it unless the person asks for that", async () => {
     const repo = newRepo();
     repo.commit("base");
+    // The computer's own settings may trust every folder.
+    for (const [name, value] of Object.entries({ GIT_CONFIG_GLOBAL: "/dev/null", GIT_CONFIG_NOSYSTEM: "1" }))
+      vi.stubEnv(name, value);
     vi.stubEnv("GIT_TEST_ASSUME_DIFFERENT_OWNER", "1");
     vi.spyOn(process, "geteuid").mockReturnValue(process.geteuid!() + 1);
     await expect(hire(repo)).rejects.toThrow(
       `Somebody else owns this repository, so git doesn't work there. If you trust it, run git config --global --add safe.directory ${repo.dir}`,
     );
     expect(await worktreeFor({ repoPath: repo.dir, name: "fox", rootDir: tempFolder(), inPlace: true })).toBeNull();
+  });
+
+  it("because it isn't installed whole keeps nobody from a folder without a repository", async () => {
+    useGit(gitBehind("echo 'xcode-select: note: No developer tools were found.' >&2; exit 1"));
+    expect(await worktreeFor({ repoPath: tempFolder(), name: "fox", rootDir: tempFolder() })).toBeNull();
   });
 
   it("because a key's passphrase can't be typed is said, and nobody is asked on the terminal of the start", async () => {

@@ -22,16 +22,21 @@ const withBlank = (rows: readonly Row[]): readonly Row[] => {
   return last && isBlank(last) ? rows : [...rows, newRow()];
 };
 
-/** The pad as it is now. Rows that say the same stay the same, and with them the keyboard, also in the blank one. */
-function renewed(before: readonly Row[], after: readonly PadRow[]): readonly Row[] {
+/** The pad as it is now. Rows that say the same stay the same, and with them the keyboard, also in a blank one. */
+export function renewed(before: readonly Row[], after: readonly PadRow[]): readonly Row[] {
   const left = [...before];
   const rows = after.map((row) => {
     const text = padFromRows([row]);
     const at = left.findIndex((one) => padFromRows([one]) === text);
     return at < 0 ? newRow(row) : left.splice(at, 1)[0]!;
   });
-  const blank = left.findLast(isBlank);
-  return blank ? [...rows, blank] : withBlank(rows);
+  // One may have been begun or emptied just now. When others went, only the last is there to type into.
+  const blanks = left.every(isBlank) ? left : left.filter(isBlank).slice(-1);
+  for (const blank of blanks) {
+    const above = before[before.indexOf(blank) - 1];
+    rows.splice(blank === before.at(-1) ? rows.length : rows.indexOf(above!) + 1, 0, blank);
+  }
+  return withBlank(rows);
 }
 
 interface Typed {

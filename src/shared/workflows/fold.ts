@@ -15,7 +15,7 @@ export interface RunFold {
   version(): number;
   /** The runs that the events after that version are about, dropped ones too; undefined for one that never was. */
   changedSince(version: number): string[] | undefined;
-  /** Whether that commit is attached to any run. */
+  /** The id of the run that the commit is attached to. */
   runWith(sha: string): string | undefined;
   /** The run that a branch head belongs to. */
   ownerOf(agentId: string, head?: string): Run | undefined;

@@ -37,6 +37,8 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
   const [entries, setEntries] = useState<readonly WorkflowEntry[]>();
   const [picked, setPicked] = useState(initial);
   const [error, setError] = useState("");
+  /** Why the list didn't come; it does as soon as that is over. */
+  const [unread, setUnread] = useState("");
   const [starting, setStarting] = useState(false);
 
   const load = useCallback(async () => {
@@ -44,8 +46,9 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
       const next = await qm.workflows.definitions(folder);
       // Agents report all the time, which mostly changes nothing here.
       setEntries((now) => (JSON.stringify(now) === JSON.stringify(next) ? now : next));
+      setUnread("");
     } catch (failure) {
-      setError(errText(failure));
+      setUnread(errText(failure));
     }
   }, [folder]);
   useEffect(() => {
@@ -91,9 +94,9 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
         </List>
       </div>
       <div className="workflow-detail">
-        {error && (
+        {(error || unread) && (
           <p className="wrong" role="alert">
-            {error}
+            {error || unread}
           </p>
         )}
         {shown ? (
