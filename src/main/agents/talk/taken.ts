@@ -49,7 +49,8 @@ async function isRecorded(stint: Stint, record: AgentRecord, { transcript }: Ask
 export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
   const { at } = entered;
   const isIts = isOf(stint, entered);
-  if (stint.heard.some((prompt) => prompt.at >= at && isIts(prompt.text))) return true;
+  // Without hooks only the conversation has its words.
+  if (stint.heard.some((prompt) => prompt.at >= at && prompt.text && isIts(prompt.text))) return true;
   return steadyNow() - at >= SILENT_MS && isRecorded(stint, record, provider, entered);
 }
 
@@ -74,6 +75,9 @@ export async function allArrive({ entered }: Stint, record: AgentRecord, { trans
  * to work with this one, or hasn't told of the one before it either.
  */
 async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
+  // Without hooks a new conversation is known late.
+  const begins = ({ text, sessionId }: Entered) => /^\/clear$/i.test(text) && sessionId === record.sessionId;
+  if (stint.entered.some(begins)) return true;
   if (entered.rested && provider.screen.looksWorking(stint.screen())) return true;
   const before = stint.entered.findLast((one) => one !== entered && !isCommand(one.text));
   return before !== undefined && !(await isTaken(stint, record, provider, before));
