@@ -327,6 +327,18 @@ describe("what the person says", () => {
     expect(program.prompts).toEqual(["first", "second"]);
   });
 
+  test("is said once to the next program when this one ends without having taken any of its keys", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    program.deaf(9);
+    office.agents.mailbox.fromPerson(id, "hello");
+    await program.until(({ typed }) => /hello[^\r]*(?:\r[^\r]*){3}hello[^\r]*\r/.test(typed()));
+    program.exit(1);
+    expect(await office.until(() => office.agents.byId(id)?.unheard)).toEqual(["hello"]);
+  });
+
   test("is said once, whenever a restart comes in between", async () => {
     office = await openOffice();
     const delays = [0, 100, 200, 300];

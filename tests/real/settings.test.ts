@@ -139,6 +139,19 @@ test.each([
   expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
 });
 
+test("what is said while the person's hooks for a new session still run is heard once", async () => {
+  const slow = { matcher: "startup", hooks: [{ type: "command", command: "sleep 5" }] };
+  await hire({ settings: { hooks: { SessionStart: [slow] } } });
+  for (const text of ["say one", "say two"]) await send(text);
+  await hears("say two");
+  await atRest();
+  expect(
+    prompts()
+      .join("\n")
+      .match(/say \w+/g),
+  ).toEqual(["say one", "say two"]);
+});
+
 test("a message that a slow hook of the person's still holds is taken back with the others", async () => {
   const slow = { hooks: [{ type: "command", command: "sleep 1" }] };
   await hire({ settings: { hooks: { UserPromptSubmit: [slow] } } });
@@ -287,7 +300,9 @@ test("a stop gives back what it stopped, not what an earlier one left in the con
 });
 
 test("what was taken back by a stop or a rewind isn't heard again after a new start", async () => {
-  await hire();
+  // It stands behind the message in the conversation.
+  const tells = { hooks: [{ type: "command", command: "echo On main" }] };
+  await hire({ settings: { hooks: { UserPromptSubmit: [tells] } } });
   const isBack = (text: string) => office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
   const startAgain = async () => {
     const pid = office.agents.pidOf(id);

@@ -138,6 +138,8 @@ export interface Entered {
   at: number;
   sessionId: string;
   bytes: number;
+  /** The program did nothing then. */
+  rested: boolean;
   /** The way back for the person's words. */
   giveBack?: GiveBack;
 }

@@ -49,7 +49,8 @@ async function isRecorded(stint: Stint, record: AgentRecord, { transcript }: Ask
 export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
   const { at } = entered;
   const isIts = isOf(stint, entered);
-  if (stint.heard.some((prompt) => prompt.at >= at && isIts(prompt.text))) return true;
+  // Without hooks only the conversation has its words.
+  if (stint.heard.some((prompt) => prompt.at >= at && prompt.text && isIts(prompt.text))) return true;
   return steadyNow() - at >= SILENT_MS && isRecorded(stint, record, provider, entered);
 }
 
@@ -67,6 +68,19 @@ export async function allArrive({ entered }: Stint, record: AgentRecord, { trans
     if (!others[0] || (await told(others[0])).filter((words) => !words).length >= others.length) return;
     await pause(LOOK_MS);
   }
+}
+
+/**
+ * It tells of no message yet: as long as the person's hooks for a new session run, those wait without a word. So it began
+ * to work with this one, or hasn't told of the one before it either.
+ */
+async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
+  // Without hooks a new conversation is known late.
+  const begins = ({ text, sessionId }: Entered) => /^\/clear$/i.test(text) && sessionId === record.sessionId;
+  if (stint.entered.some(begins)) return true;
+  if (entered.rested && provider.screen.looksWorking(stint.screen())) return true;
+  const before = stint.entered.findLast((one) => one !== entered && !isCommand(one.text));
+  return before !== undefined && !(await isTaken(stint, record, provider, before));
 }
 
 /**
@@ -88,7 +102,9 @@ export async function becameOf(
     const waited = steadyNow() - since;
     if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
     // One that hangs has it before it, and a fork's conversation may not be known yet.
-    if (waited >= SWALLOWED_MS) return stint.lastOutput > at && !record.forkOf ? "swallowed" : "taken";
+    const mayTell = stint.lastOutput > at && !record.forkOf;
+    if (waited >= SWALLOWED_MS)
+      return mayTell && !(await isSilent(stint, record, provider, entered)) ? "swallowed" : "taken";
     await pause(LOOK_MS);
   }
   return "taken";

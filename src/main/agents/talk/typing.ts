@@ -168,17 +168,20 @@ async function submit(
   // What shows now was typed behind that Enter: a busy program has come to it by now.
   if (what.entered && !held) return "later";
   if (what.entered && (await isTaken(stint, record, provider, what.entered))) {
+    note(stint, what.entered);
     await ui.clearBox(io);
     return "typed";
   }
   const { sessionId } = record;
-  const entered = { text, at: steadyNow(), sessionId, bytes: transcript.length(record), giveBack: what.giveBack };
+  const entered = {
+    ...{ text, at: steadyNow(), sessionId, bytes: transcript.length(record), giveBack: what.giveBack },
+    rested: !ui.looksWorking(io.screen()),
+  };
   io.write(submitKey);
   what.isEntered = true;
   what.entered = entered;
   stint.submittedAt = entered.at;
-  stint.submitted = [...stint.submitted, text].slice(-MAX_SUBMITTED);
-  stint.entered = [...stint.entered, entered].slice(-MAX_SUBMITTED);
+  note(stint, entered);
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
@@ -193,7 +196,7 @@ async function submit(
         if (became === "taken") return "typed";
         // What stood under a menu that has gone gets its Enter after all.
         if (became !== "stands") {
-          stint.submitted = stint.submitted.slice(0, -1);
+          forget(stint, entered);
           return became === "menu" ? became : "later";
         }
       }
@@ -204,9 +207,24 @@ async function submit(
     // It was taken up, and what has been drawn since shows it all the same.
     const heardAt = stint.heard.at(-1)?.at ?? 0;
     if (heardAt > stint.submittedAt && stint.lastOutput > heardAt) return "typed";
-    if (enters === MAX_ENTERS) return "later";
+    if (enters === MAX_ENTERS) {
+      forget(stint, entered);
+      return "later";
+    }
     io.write(submitKey);
   }
+}
+
+function note(stint: Stint, entered: Entered): void {
+  stint.submitted = [...stint.submitted, entered.text].slice(-MAX_SUBMITTED);
+  stint.entered = [...stint.entered, entered].slice(-MAX_SUBMITTED);
+}
+
+/** The program didn't take it. Whoever says it again would be heard twice by the next program, should this one end. */
+function forget(stint: Stint, entered: Entered): void {
+  const at = stint.submitted.lastIndexOf(entered.text);
+  stint.submitted = stint.submitted.filter((_, place) => place !== at);
+  stint.entered = stint.entered.filter((one) => one !== entered);
 }
 
 /** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
