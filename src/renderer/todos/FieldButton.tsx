@@ -1,4 +1,5 @@
 import { type ReactNode, useRef, useState } from "react";
+import { openAndFocus } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 
 interface FieldButtonProps {
@@ -24,7 +25,6 @@ export function FieldButton(props: FieldButtonProps) {
     setOpen(false);
     if (many && text.trim()) onEnter(text.trim());
   };
-  const toButton = () => requestAnimationFrame(() => button.current?.focus());
 
   if (!open)
     return (
@@ -48,10 +48,11 @@ export function FieldButton(props: FieldButtonProps) {
         const text = event.key === "Enter" ? field.value.trim() : "";
         if (text) onEnter(text);
         if (text && many) field.value = "";
-        else {
-          setOpen(false);
-          toButton();
-        }
+        else
+          openAndFocus(
+            () => setOpen(false),
+            () => button.current,
+          );
       }}
     />
   );
