@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { endsWithUs } from "./endsWithUs";
 import { findBrowser } from "./find";
+import { createLinks, type PassLinkOn } from "./links";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
 import type { BrowserOptions } from "./types";
@@ -13,6 +14,7 @@ export const ZOOM = 1.2;
 export const EMPTY = "about:blank";
 
 export interface RunningBrowser extends Connection {
+  readonly passLinkOn: PassLinkOn;
   close(): Promise<void>;
 }
 
@@ -173,6 +175,7 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
 
   return {
     ...connection,
+    passLinkOn: createLinks(connection, program),
     async close() {
       connection.send("Browser.close").catch(() => {});
       const killer = setTimeout(() => killWhole(child), CLOSE_MS);
