@@ -1,5 +1,5 @@
 import { realpathSync } from "node:fs";
-import { isAbsolute, relative, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
 
 /** Whether a path is the folder itself or lies below it, by their text alone. */
 export function isInside(folder: string, path: string): boolean {
@@ -11,11 +11,13 @@ export function isInside(folder: string, path: string): boolean {
 export const isBelow = (folder: string, path: string): boolean =>
   relative(folder, path) !== "" && isInside(folder, path);
 
-/** The folder without links on the way there; as it stands when it can't be found. */
+/** The folder, or file, without links on the way there, also when it isn't there yet, or any more. */
 export function realFolder(folder: string): string {
   try {
-    return realpathSync(folder);
+    // The system itself also knows how a name is written on a disk that ignores case.
+    return realpathSync.native(folder);
   } catch {
-    return folder;
+    const above = dirname(folder);
+    return above === folder ? folder : join(realFolder(above), basename(folder));
   }
 }
