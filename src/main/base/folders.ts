@@ -1,4 +1,5 @@
 import { realpathSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, sep } from "node:path";
 
 /** Whether a path is the folder itself or lies below it, by their text alone. */
@@ -21,3 +22,18 @@ export function realFolder(folder: string): string {
     return above === folder ? folder : join(realFolder(above), basename(folder));
   }
 }
+
+/**
+ * The path of something that is there, as its names are written on the disk. A Mac's finds it under other spellings, too,
+ * and what is kept by its path would be kept twice.
+ */
+export async function asWritten(path: string): Promise<string> {
+  const above = dirname(path);
+  if (above === path) return path;
+  const folder = await asWritten(above);
+  const name = basename(path);
+  const names = await readdir(folder).catch(() => [name]);
+  return join(folder, names.includes(name) ? name : (names.find((other) => plain(other) === plain(name)) ?? name));
+}
+
+const plain = (name: string) => name.normalize().toLowerCase();
