@@ -33,6 +33,9 @@ const QUIET = [
   "--disable-sync",
   "--disable-quic",
   "--hide-crash-restore-bubble",
+  // It keeps no passwords, and would ask the person for those that the system keeps.
+  "--password-store=basic",
+  "--use-mock-keychain",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
 ];
@@ -55,8 +58,6 @@ const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 const WINDOW_REFUSED = [...REFUSED, "SpareRendererForSitePerProcess"];
 const HIDDEN = [
   "--headless=new",
-  "--password-store=basic",
-  "--use-mock-keychain",
   // Its windows are never in front, and work all the same.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",

@@ -23,6 +23,9 @@ export function realFolder(folder: string): string {
   }
 }
 
+/** What all spellings have in common that a Mac's disk takes for one name. */
+export const unspelled = (path: string): string => path.normalize().toLowerCase();
+
 /**
  * The path of something that is there, as its names are written on the disk. A Mac's finds it under other spellings, too,
  * and what is kept by its path would be kept twice.
@@ -33,7 +36,8 @@ export async function asWritten(path: string): Promise<string> {
   const folder = await asWritten(above);
   const name = basename(path);
   const names = await readdir(folder).catch(() => [name]);
-  return join(folder, names.includes(name) ? name : (names.find((other) => plain(other) === plain(name)) ?? name));
+  return join(
+    folder,
+    names.includes(name) ? name : (names.find((other) => unspelled(other) === unspelled(name)) ?? name),
+  );
 }
-
-const plain = (name: string) => name.normalize().toLowerCase();
