@@ -315,7 +315,6 @@ export interface PrepareInput {
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;
   agentToken: string;
-  permissionTimeoutSec: number;
   platform: string;
   rules: PermissionRules;
   /** Folders outside its own that the agent may read. */
@@ -361,7 +360,6 @@ export interface PromptOrigin {
 /** What an event source tells the app, and asks of it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
-  permissionTimeoutMs: number;
   onEvent(event: AgentEvent): void;
   /** Whether the program asks before it edits a file. */
   onHooks(agentId: string, on: boolean): void;

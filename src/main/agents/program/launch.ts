@@ -17,8 +17,6 @@ import type { Unheard } from "../talk/unheard";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 
-/** How long a permission request is held for the person. */
-export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
@@ -178,7 +176,6 @@ export function createLauncher(
         hookUrl: source.url,
         mcpUrl,
         agentToken: token,
-        permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
         platform: process.platform,
         rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
         folders: all(parts, "folders"),

@@ -19,7 +19,6 @@ const input = (more: Partial<PrepareInput> = {}): PrepareInput => ({
   hookUrl: "http://127.0.0.1:1/hook",
   mcpUrl: "http://127.0.0.1:2/mcp",
   agentToken: "secret",
-  permissionTimeoutSec: 300,
   platform: "linux",
   rules: { allow: [], ask: [], deny: [] },
   folders: [],
@@ -35,7 +34,7 @@ describe("launch files", () => {
       expect(statSync(file).mode & 0o777).toBe(0o600);
     }
     expect(settings.statusLine.command).not.toContain("secret");
-    expect(settings.hooks.PermissionRequest[0].hooks[0].timeout).toBe(330);
+    expect(settings.hooks.PermissionRequest[0].hooks[0].timeout).toBeGreaterThan(7 * 24 * 3_600);
     expect(settings.hooks.Stop[0].hooks[0]).toMatchObject({
       type: "http",
       timeout: 5,

@@ -23,8 +23,11 @@ const OBSERVED = [
   "StopFailure",
 ];
 const OBSERVE_TIMEOUT_SEC = 5;
-/** The program waits this much longer for a permission than the app holds it. */
-const PERMISSION_GRACE_SEC = 30;
+/**
+ * It waits for the person, who may be away for days. Without an answer its own menu would take the card's place, where the
+ * same digits mean something else. More than 24 days are too long for a timer.
+ */
+const PERMISSION_TIMEOUT_SEC = 2_000_000;
 /** Making a subagent's worktree may take its time, and then its answer is waited for. */
 const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
@@ -69,7 +72,7 @@ interface Had {
 }
 
 function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hooks }: Had) {
-  const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
+  const { hookUrl, agentToken, platform, folders } = input;
   const rules = {
     ...input.rules,
     allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
@@ -80,7 +83,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hoo
   return {
     hooks: {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
-      PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
+      PermissionRequest: hook(PERMISSION_TIMEOUT_SEC),
     },
     // The person's settings may switch hooks off, and with them all that tells what the agent does. That is undone where
     // it wakes none of theirs.
