@@ -383,6 +383,9 @@ export function Composer(props: ComposerProps) {
     before.current = { focus, focusTick };
     // Of several chats side by side another one is meant.
     if (!visible || (focusTick === undefined && !wanted)) return;
+    const { text } = box.state.getState();
+    // Who comes to an agent that asks comes to answer, whatever stands in the box. Who is writing goes on.
+    const writes = () => (wanted ? !isEmpty(box.parts()) : box.state.getState().text !== text);
     const call = () => {
       const typed = takeKeys(agentId);
       if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
@@ -394,7 +397,7 @@ export function Composer(props: ComposerProps) {
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");
       if (inUse?.dataset.agent === agentId && inUse !== chat) return;
       // There digits lead to the answers, and what is typed goes into the box all the same.
-      const asked = isEmpty(box.parts()) && cardsIn(chat)[0];
+      const asked = !writes() && cardsIn(chat)[0];
       if (asked) asked.contains(focusedElement()) || toCard(asked);
       else (editor.current ?? line.current)?.focus();
     };
