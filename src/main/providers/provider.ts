@@ -311,6 +311,10 @@ export interface PrepareInput {
   /** Where it works, and the config folder of its login when it isn't the program's own. */
   cwd: string;
   configDir?: string;
+  /** The first checkout of its repository. */
+  checkout?: string;
+  /** The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was opened. */
+  part?: { here: string; opened: string };
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;
