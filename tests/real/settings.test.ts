@@ -486,6 +486,17 @@ test("auto mode without its checks is left by the key that the program has for t
   await say("say next");
 });
 
+test("a long command that the terminal alone asks about is asked, read and answered in the window", async () => {
+  await hire();
+  await office.ask("chat:set-mode", id, "plan");
+  const command = Array.from({ length: 40 }, (_, n) => `touch ${n}.txt`).join("\n");
+  await send(`call Bash ${JSON.stringify({ command, description: "Make files" })}`);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(menu!.context).toContain(command);
+  await office.ask("menu:answer", id, menu!.options.indexOf("Yes"), menuKey(menu!));
+  await office.until(() => existsSync(join(office.project, "39.txt")));
+});
+
 test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {
   const login = {
     accessToken: "stand-in",
