@@ -6,6 +6,7 @@ import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { useLayout } from "../../state/layout";
 import { qm } from "../../ui/qm";
 import { keysOf, typingIn } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
@@ -380,12 +381,13 @@ export function Composer(props: ComposerProps) {
   useEffect(() => {
     const wanted = focus !== before.current.focus;
     const picked = before.current.focusTick === undefined;
+    // Who comes to an agent that asks comes to answer, whatever stands in the box. Who is writing goes on.
+    const comes = !wanted && focusTick !== before.current.focusTick && useLayout.getState().comes;
     before.current = { focus, focusTick };
     // Of several chats side by side another one is meant.
     if (!visible || (focusTick === undefined && !wanted)) return;
     const { text } = box.state.getState();
-    // Who comes to an agent that asks comes to answer, whatever stands in the box. Who is writing goes on.
-    const writes = () => (wanted ? !isEmpty(box.parts()) : box.state.getState().text !== text);
+    const writes = () => (comes ? box.state.getState().text !== text : !isEmpty(box.parts()));
     const call = () => {
       const typed = takeKeys(agentId);
       if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
