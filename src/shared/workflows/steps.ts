@@ -184,8 +184,10 @@ function isOut(run: Run, { startedAt, commits, steps }: Round, { id, kind }: Run
 /** What the round's log says of a step that is neither a check nor an audit. */
 function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   const entries = entriesFor(round, step.id);
-  const last = entries.at(-1)?.state;
-  if (last === "declined") return "failed";
+  const word = entries.at(-1);
+  const last = word?.state;
+  const wentOut = isLanding(step.kind) && run.landed && run.landed.t > (word?.t ?? 0);
+  if (last === "declined" && !wentOut) return "failed";
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
   if (isLanding(step.kind)) {

@@ -29,7 +29,7 @@ export function createNoticePushes({ workflows, agents, landed, askForPr }: Noti
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.landing.atLanding(id, head);
+    const isReady = isMerged && run?.stands !== "base" && workflows.landing.atLanding(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }

@@ -80,7 +80,10 @@ export async function agentWithGit({
     base: "qm/fox",
     cwd: join(home, "cub"),
   };
-  const byId = (id: string) => [agent, cub].find((each) => each.id === id);
+  /** Works beside it. */
+  const owl: AgentRecord = { ...agent, id: "owl", name: "owl", branch: "qm/owl", base: "main", cwd: join(home, "owl") };
+  const agents = [agent, cub, owl];
+  const byId = (id: string) => agents.find((each) => each.id === id);
   const started = () =>
     createLanded({
       ...{ workflows: engine, held, attachCommits, finishLinked, byId },
@@ -99,7 +102,7 @@ export async function agentWithGit({
     push: () => {},
   });
   const server = await startMcpServer({
-    agentForToken: (token) => /^(fox|cub)-token$/.exec(token)?.[1] ?? null,
+    agentForToken: (token) => /^(fox|cub|owl)-token$/.exec(token)?.[1] ?? null,
     hook(id, event, payload) {
       asked.push(event);
       return hook(id, event, payload);
@@ -156,6 +159,7 @@ export async function agentWithGit({
     reviewed,
     finished,
     landed,
+    agents,
     /** As the app has it after its next start. */
     startedAnew: started,
     byId,
