@@ -1,6 +1,7 @@
 // The decisions that wait for the person, as a message can make them: how each is named and asked for, and what the words mean.
 // What comes of an answer stands in `personAnswers.ts`, for the window's cards as well: the first one from either place counts.
 import { Refusal } from "../../shared/refusal";
+import { alongWith } from "../../shared/workflows/along";
 import { isLanding } from "../../shared/workflows/definition";
 import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
 import { heldBy } from "../../shared/workflows/landing";
@@ -68,14 +69,19 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
     const { kind, optional } = stepOf(run.workflow, step)!;
     const landing = isLanding(kind);
     // What goes out is what the person was told of: a commit makes it another decision.
-    const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
+    const along = alongWith(run, kind, workflows.core.mine(agentId), workflows.core.ctx);
+    const upTo = landing ? `:${along.read}` : "";
     return gate(`step:${runId}:${step}:${round.steps.length}${upTo}`, {
       label: `the step "${name}"${at > 0 ? ` of "${run.title}"` : ""}, ${toRun ? "which waits for your Run" : "waiting for approval"}`,
       replies: [
         {
           verb: "approve",
           usage: "approve CODE",
-          does: toRun ? "Run it now" : landing ? "let it be pushed" : "approve the work",
+          does: toRun
+            ? "Run it now"
+            : landing
+              ? `let it be pushed${along.said && `. ${along.said.slice(0, -1)}`}`
+              : "approve the work",
         },
         toRun
           ? { verb: "changes", usage: "changes CODE: why not", does: "not now, with your reason" }

@@ -1,6 +1,7 @@
 // What lies on a branch together leaves it together. Whoever lets work out, holds it back or asks about it goes by this:
 // which tasks' work it is, and whether the person let each of them.
-import { isLanding, type LandingKind, type RunWorkflow } from "./definition";
+import { listed } from "../words";
+import { isLanding, type LandingKind, type RunWorkflow, type StepKind } from "./definition";
 import { latestRound, type Run } from "./run";
 import { approvedFor, endsBy, type StepCtx, type StepView, stepStates } from "./steps";
 
@@ -29,11 +30,27 @@ export const unletBelow = (run: Run, runs: readonly Run[], ctxFor: CtxFor, by: L
     .sort((a, b) => a.startedAt - b.startedAt);
 
 /** What the person reads of such a task: "Door", which you refused */
-export function named(run: Run, ctx: StepCtx): string {
-  const landing = stepStates(run, ctx).find(({ kind }) => isLanding(kind));
-  const state = run.status === "stopped" ? "ended" : landing?.state === "failed" ? "refused" : landing?.state;
-  const word = state === "ended" || state === "refused" || state === "skipped" ? `you ${state}` : "waits for you";
+function named(run: Run, ctx: StepCtx): string {
+  const landing = stepStates(run, ctx).find(({ kind }) => isLanding(kind))?.state;
+  const said = run.status === "stopped" ? "ended" : landing === "failed" ? "refused" : landing;
+  const word = said === "ended" || said === "refused" || said === "skipped" ? `you ${said}` : "waits for you";
   return `"${run.title}", which ${word}`;
+}
+
+/** What else the person lets go with that step, and what they said of it before. */
+export interface Along {
+  /** A sentence, or empty. */
+  said: string;
+  /** Names what they have read about: an answer is for nothing else. */
+  read: string;
+}
+
+export function alongWith(run: Run, kind: StepKind, runs: readonly Run[], ctxFor: CtxFor): Along {
+  const below = isLanding(kind) ? unletBelow(run, runs, ctxFor, kind) : [];
+  return {
+    said: below.length > 0 ? `This takes along ${listed(below.map((other) => named(other, ctxFor(other))))}.` : "",
+    read: [latestRound(run).commits.at(-1)?.sha ?? "", ...below.map(({ id }) => id)].join(" "),
+  };
 }
 
 /** The person's word is missing on it, reached or not. */
