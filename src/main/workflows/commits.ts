@@ -1,22 +1,23 @@
 // To which task a commit belongs: each is attached by the moment at which it was made. What a subagent did belongs to whom it
 // works for, once it is merged there.
 import type { Commit } from "../../shared/workflows/fold";
-import { latestRound, type Round, type Run } from "../../shared/workflows/run";
+import { latestRound, type Round, type Run, type RunCommit } from "../../shared/workflows/run";
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 export interface Commits {
-  /** `made` is when its work was first committed. */
-  commit(agentId: string, sha: string, subject: string, at?: number, made?: number): void;
+  commit(agentId: string, sha: string, subject: string, at?: number, more?: Told): void;
   /** These are on the agent's branch: notes which of its tasks lie there. */
   onBranch(agentId: string, commits: readonly Commit[]): void;
 }
 
-interface NewCommit {
+/** What there may be to tell of a commit besides; `made` is when its work was first committed. */
+type Told = Pick<RunCommit, "byPerson"> & { made?: number };
+
+interface NewCommit extends Told {
   sha: string;
   subject: string;
   at: number;
-  made?: number;
 }
 
 /** A commit so soon after a task that the app began from one goes on with it. */
@@ -27,22 +28,21 @@ const SECOND = 999;
 export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commits {
   const { deps, append, mine } = core;
 
-  function attach(run: Run, round: Round, { sha, subject, at, made }: NewCommit, flagged = false): void {
+  function attach(run: Run, round: Round, { at, ...commit }: NewCommit, flagged = false): void {
     // Made in the very second of an approval, it counts as made after it: nobody has read it.
     const approved = round.steps.filter(({ state, t }) => state === "approved" && t >= at && t <= at + SECOND);
     const t = Math.max(at, ...approved.map((entry) => entry.t));
-    const more = { ...(flagged && { flagged }), ...(made !== undefined && { made }) };
-    append({ k: "commit", t, run: run.id, round: round.n, sha, subject, ...more });
+    append({ k: "commit", t, run: run.id, round: round.n, ...commit, ...(flagged && { flagged }) });
   }
 
   /** A run of its own for what belongs to no task. */
-  function begin(agentId: string, { sha, subject, at, made }: NewCommit): void {
+  function begin(agentId: string, { at, ...commit }: NewCommit): void {
     const who = deps.who(agentId);
     if (!who) return;
     const run = core.newRunId();
     append(
-      { k: "begin", t: at, run, agent: agentId, ...who, title: subject, auto: true },
-      { k: "commit", t: at, run, round: 1, sha, subject, ...(made !== undefined && { made }) },
+      { k: "begin", t: at, run, agent: agentId, ...who, title: commit.subject, auto: true },
+      { k: "commit", t: at, run, round: 1, ...commit },
       { k: "done", t: at, run },
     );
     link(run, agentId);
@@ -78,11 +78,11 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
   }
 
   return {
-    commit(agentId, sha, subject, at = deps.now(), made) {
+    commit(agentId, sha, subject, at = deps.now(), more = {}) {
       const had = core.runWith(sha);
       const before = had === undefined ? undefined : core.byId(had);
       if (had !== undefined && !before?.above?.includes(agentId)) return;
-      add(agentId, { sha, subject, at, made });
+      add(agentId, { sha, subject, at, ...more });
       const isLeft = before?.rounds.some(({ commits }) => commits.some((commit) => core.runWith(commit.sha) === had));
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },

@@ -29,7 +29,7 @@ import { createWorkflows } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { joinGit } from "./git";
-import { syncRunCommits } from "./git/commitLog";
+import { createCommitLog } from "./git/commitLog";
 import { createGoAhead } from "./git/goAhead";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
@@ -82,18 +82,22 @@ export function startWorkflows(app: Needs) {
   prefs.onChange(taskWaits.changed);
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  const attachAll = createCommitLog(workflows, (id, branch) => {
+    const agent = byId(id);
+    if (agent) records.change(agent, { branch });
+  });
   const attachCommits = async (id: string) => {
     const agent = byId(id);
-    if (agent) await syncRunCommits(workflows, agent);
+    if (agent) await attachAll(agent);
   };
-  const goAhead = createGoAhead({ workflows, byId, say });
+  const goAhead = createGoAhead({ workflows, byId, say, attachCommits: attachAll });
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({ workflows, held, answers, isRemote, attachCommits });
   const git = joinGit({
-    ...{ home, workflows, held, services, push, byId },
+    ...{ home, workflows, held, services, push, byId, attachCommits: attachAll },
     finishLinked: app.todos.finishLinked,
     saveAgents: () => quietly(records.persist),
     environment: environment.whole,

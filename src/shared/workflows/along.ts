@@ -49,7 +49,10 @@ export function alongWith(run: Run, kind: StepKind, runs: readonly Run[], ctxFor
   const below = isLanding(kind) ? unletBelow(run, runs, ctxFor, kind) : [];
   return {
     said: below.length > 0 ? `This takes along ${listed(below.map((other) => named(other, ctxFor(other))))}.` : "",
-    read: [latestRound(run).commits.at(-1)?.sha ?? "", ...below.map(({ id }) => id)].join(" "),
+    read: [
+      latestRound(run).commits.findLast(({ byPerson }) => !byPerson)?.sha ?? "",
+      ...below.map(({ id }) => id),
+    ].join(" "),
   };
 }
 

@@ -102,7 +102,7 @@ export type RunEvent =
   | InRound<"start", { step: string }>
   | InRound<"check", Omit<CheckRecord, "t">>
   /** Its time is the commit's own; `made` is when its work was first committed, which copies of it keep. */
-  | InRound<"commit", { sha: string; subject: string; flagged?: true; made?: number }>
+  | InRound<"commit", { sha: string; subject: string; flagged?: true; made?: number; byPerson?: true }>
   /** Where its commits are, as long as it hasn't landed. */
   | Event<"stands", { at: "branch" | Elsewhere }>
   /** The person handed its work to that agent. */

@@ -222,8 +222,8 @@ function change(run: Run, event: RunEvent): void {
       return;
     }
     case "commit": {
-      const { sha, subject, flagged } = event;
-      (round ?? latest).commits.push({ sha, subject, t, ...(flagged && { flagged }) });
+      const { sha, subject, flagged, byPerson } = event;
+      (round ?? latest).commits.push({ sha, subject, t, ...(flagged && { flagged }), ...(byPerson && { byPerson }) });
       return;
     }
     case "stands":

@@ -65,6 +65,8 @@ export interface RunCommit {
   t: number;
   /** Made outside the task. */
   flagged?: true;
+  /** The person committed it: they know of it. */
+  byPerson?: true;
 }
 
 export interface RunPlan {

@@ -91,11 +91,13 @@ export const needsApproval = ({ kind, gate, start }: RunStep): boolean =>
 
 /**
  * The last word on the step is the person's approval, given after `since` and after everything that was committed:
- * a commit takes it back, and so does whatever else is said of the step.
+ * a commit takes it back, unless it is the person's, and so does whatever else is said of the step.
  */
 export function approvedFor(round: Round, id: string, since = 0): boolean {
   const word = entriesFor(round, id).at(-1);
-  return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
+  return (
+    word?.state === "approved" && word.t > since && round.commits.every(({ t, byPerson }) => byPerson || word.t > t)
+  );
 }
 
 /** The person sent it back, and nothing was committed since: the agent is at it. */

@@ -1,8 +1,9 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
 import type { Commit } from "../../../shared/workflows/fold";
+import { hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
-import { revision, standingBase } from "../../git/repository";
+import { revision, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
 const LOG_FORMAT = "%H%x09%ct%x09%at%x09%s";
@@ -24,7 +25,12 @@ export function parseCommitLog(output: string): LoggedCommit[] {
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
 export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
   const { id, cwd, branch, base, repoPath } = agent;
-  if (!branch || !base || (!workflows.core.deps.enabled() && workflows.core.mine(id).length === 0)) return;
+  const runs = workflows.core.mine(id);
+  // In the project's own folder others commit, too: nothing is looked for there before a task could have made it.
+  if (!branch && runs.some((run) => !run.auto && run.status !== "stopped" && !hasLanded(run))) {
+    return syncOutgoing(workflows, agent);
+  }
+  if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
     .then((name) => revision(cwd, name))
     .catch(() => null);
@@ -34,6 +40,24 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
 /** The same for an agent in the project's own folder, where only a push tells which commits are new. */
 export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
   attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
+
+/** The same again, but first the record gets the name that the agent's branch has by now. */
+export const createCommitLog =
+  (workflows: Workflows, rename: (agentId: string, branch: string) => void) =>
+  async (agent: AgentRecord): Promise<void> => {
+    const { id, branch } = agent;
+    const now = branch && (await standingBranch({ ...agent, branch }));
+    if (now !== branch) rename(id, now!);
+    await syncRunCommits(workflows, { ...agent, branch: now });
+  };
+
+/** The person committed what lies in the agent's folder: they know of it. */
+export async function noteOwnCommit(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
+  if (workflows.core.mine(id).length === 0) return;
+  const [commit] = (await commitsIn(cwd, ["-1", "HEAD"])) ?? [];
+  if (commit)
+    workflows.commits.commit(id, commit.sha, commit.subject, commit.at, { made: commit.made, byPerson: true });
+}
 
 /** The commits in that range, oldest first; null when git can't tell. */
 export async function commitsIn(folder: string, range: readonly string[]): Promise<LoggedCommit[] | null> {
@@ -46,8 +70,9 @@ async function attach(workflows: Workflows, { id, cwd }: AgentRecord, range: str
   const commits = await commitsIn(cwd, range);
   if (!commits) return;
   const head = commits.at(-1)?.sha ?? "";
-  const known = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
-  for (const { sha, at, subject, made } of commits) workflows.commits.commit(id, sha, subject, at, made);
+  const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  const known = new Set(before.map(({ sha }) => sha));
+  for (const { sha, at, subject, made } of commits) workflows.commits.commit(id, sha, subject, at, { made });
   workflows.commits.onBranch(id, commits);
-  workflows.decisions.branchAt(id, head, !known.some(({ sha }) => sha === head));
+  workflows.decisions.branchAt(id, head, !commits.every(({ sha }) => known.has(sha)));
 }

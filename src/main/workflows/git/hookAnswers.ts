@@ -5,7 +5,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
-import { branchHead, checkedOutBranch, headCommit, revision, standingBase } from "../../git/repository";
+import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
@@ -199,7 +199,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
-    const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
+    const attached = agent.branch ? deps.attachCommits(deps.byId(id)!) : syncOutgoing(workflows, agent);
     const [head] = await Promise.all([headOf(agent, branch), attached]);
     // Work that a push takes to the base, here or on a remote, has landed.
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
@@ -285,8 +285,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Switched off, workflows hold nothing.
     if (!workflows.core.deps.enabled()) return {};
     for (const agent of withParents(agentId)) {
-      const { repoPath, base } = agent;
-      const now = base ? { ...agent, base: await standingBase(repoPath, base).catch(() => base) } : agent;
+      const { repoPath, base, branch } = agent;
+      const now = {
+        ...agent,
+        branch: branch && (await standingBranch({ ...agent, branch })),
+        base: base && (await standingBase(repoPath, base).catch(() => base)),
+      };
       const reason = await answer(now, event, payload);
       if (reason) return { block: blockText(reason) };
     }

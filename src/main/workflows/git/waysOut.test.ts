@@ -14,12 +14,11 @@ const commit = (what = "door") => `echo ${what} >> ${what}.ts && git add ${what}
 const HELD = /^Quillmoor: this (push|change to a branch) is held\. Not yet: /;
 
 test("refused work goes out with the next task's only when the person lets both", async () => {
-  const { engine, type, agent, head } = await agentWithGit({ workflow: PUSH });
+  const { engine, type, agent, head, attachCommits } = await agentWithGit({ workflow: PUSH });
   const { decisions, core, reports, tasks } = engine;
   const door = tasks.begin("fox", "Door");
   expect(await type(commit())).toBe("");
-  const { syncRunCommits } = await import("./commitLog");
-  await syncRunCommits(engine, agent);
+  await attachCommits(agent);
   reports.stepDone("fox");
   decisions.declineStep(door, "pr");
   decisions.deferRefused(door, "pr");
@@ -27,7 +26,7 @@ test("refused work goes out with the next task's only when the person lets both"
 
   const hinge = tasks.begin("fox", "Hinge");
   expect(await type(commit("hinge"))).toBe("");
-  await syncRunCommits(engine, agent);
+  await attachCommits(agent);
   reports.stepDone("fox");
   expect(await type("git push -q origin HEAD")).toMatch(/'Door' goes along: 'Pull request' was refused\./);
   decisions.approveStep(hinge, "pr", "approved");
