@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import type { AgentRecord } from "../../shared/agents";
 import { above } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
@@ -49,6 +50,7 @@ interface Needs extends Frame {
   asker: Asker;
   chats: ChatFollower;
   environment: ProgramEnvironment;
+  handoffNews: { on(name: "handedOver", listener: (author: AgentRecord, to: string) => void): unknown };
   /** The skills that a step may name. */
   library: { skillsNow(ids: readonly string[]): { id: string; kind: string }[] };
   playbooks: { chosenIn(project?: string): ReadonlySet<string> };
@@ -84,7 +86,9 @@ export function startWorkflows(app: Needs) {
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
   const attachAll = createCommitLog(workflows, (id, branch) => {
     const agent = byId(id);
-    if (agent) records.change(agent, { branch });
+    if (!agent) return;
+    records.change(agent, { branch });
+    push("agents");
   });
   const attachCommits = async (id: string) => {
     const agent = byId(id);
@@ -117,6 +121,10 @@ export function startWorkflows(app: Needs) {
     decided: gates.decided,
   });
   services.on("removed", workflows.tasks.agentGone);
+  app.handoffNews.on("handedOver", async (agent, to) => {
+    await attachAll(agent);
+    workflows.tasks.handOver(agent.id, to);
+  });
   services.on("removed", goAhead.forget);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);

@@ -70,7 +70,17 @@ test("no ordinary command gets unapproved work out, from whichever folder and by
   );
 
   engine.landing.allowLanding("owl", held.of("owl")!.head);
-  expect(await asOwl("git push -q origin qm/fox")).toBe("");
+  expect(await asOwl("git push -q origin qm/fox:refs/heads/let")).toBe("");
+
+  // Handed over, it goes by the other one's approval.
+  engine.tasks.handOver("fox", "owl");
+  expect(await type(commit("more"))).toBe("");
+  const own = engine.tasks.begin("owl", "Go on");
+  engine.reports.stepDone("owl");
+  expect(await asOwl(`git merge -q qm/fox && ${commit("own")} && git push -q origin HEAD`)).toMatch(HELD);
+  expect(held.of("owl")!.held).toEqual(['"Pull request" has not been approved.']);
+  engine.decisions.approveStep(own, "pr", "approved");
+  expect(await asOwl("git push -q origin HEAD")).toBe("");
 });
 
 test("another agent takes no work into the base that its task still keeps back", async () => {
