@@ -36,7 +36,7 @@ import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
 import { createPersonAnswers } from "./personAnswers";
-import { createReplyGates } from "./replyGates";
+import { askedCodes, createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
 import { skillStates } from "./skillStates";
@@ -98,12 +98,16 @@ export function startWorkflows(app: Needs) {
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
+  const saveAgents = () => quietly(records.persist);
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
-  const gates = createReplyGates({ workflows, held, answers, isRemote, attachCommits });
+  const gates = createReplyGates({
+    ...{ workflows, held, answers, isRemote, attachCommits },
+    codes: askedCodes(byId, saveAgents),
+  });
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, attachCommits: attachAll },
     finishLinked: app.todos.finishLinked,
-    saveAgents: () => quietly(records.persist),
+    saveAgents,
     environment: environment.whole,
     onEnd: quit.onEnd,
     onSwitch: prefs.onChange,
