@@ -100,8 +100,8 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
                 turn(event) {
                   // What they wrote already is most likely why.
                   const why = comment?.includes(words) ? comment : note;
-                  change({ asking: true, note: comment && !why.includes(comment) ? `${comment}\n${why}` : why });
-                  toField(event);
+                  const whole = comment && !why.includes(comment) ? `${comment}\n${why}` : why;
+                  toField(event, () => change({ asking: true, note: whole }));
                 },
               },
               step.kind === "pr" && notNow(run, step, agentName, comment),
