@@ -41,7 +41,7 @@ export function select(id: string): void {
   }
   if (waitOf(id)) showView("chat");
   showPicked(id);
-  takeFocus();
+  takeFocus(true);
 }
 
 /** The selected agent's profile card comes up; one that is open already comes anew. */
