@@ -420,6 +420,16 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   await read(page);
   await press("2", "Enter");
   expect(await decided()).toEqual(["a allow", "c deny"]);
+
+  // Who comes to the agent comes to answer, and the draft stays what it is.
+  await keyboard.type("s");
+  await ask("d");
+  await live({ focusTick: 2 });
+  await card.waitFor();
+  await read(page);
+  await press("1", "Enter");
+  expect(await decided()).toEqual(["a allow", "c deny", "d allow"]);
+  expect(await box()).toBe("Then 1 thing mores");
 });
 
 test("what was refused isn't held against the message once the prompt is answered, or the agent awake", async () => {

@@ -53,6 +53,7 @@ const expected: Record<string, object> = {
     offered: any,
     trust: { path: "/home/ann/My App", highlighted: "no" },
   },
+  "permission: a long command that the terminal alone asks about": offered("Do you want to proceed?", "No", "Yes"),
   "api key": offered("Detected a custom API key in your environment", "Yes", "No (recommended)"),
   "bypass warning": offered(expect.stringContaining("Bypass Permissions mode"), "No, exit", "Yes, I accept"),
   "added folder": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },
@@ -326,6 +327,15 @@ describe("Claude Code's screens", () => {
     expect([shownOf(""), shownOf("  enter to stay in auto mode · esc to cancel")]).toEqual([true, false]);
     // A long conversation fills it to the last line.
     expect(ui.isCut(shown(shown(screenOf("transcript view")).text.trimEnd()))).toBe(false);
+  });
+
+  test("a command of which no terminal shows the beginning isn't taken for what it shows", () => {
+    const menu = ui.genericMenu(shown(screenOf("permission: a long command that the terminal alone asks about")))!;
+    expect(menu.context.split("\n").slice(0, 3)).toEqual([
+      "[… the first 2 lines stand in the conversation …]",
+      "Make",
+      "touch file-0.txt",
+    ]);
   });
 
   test("of a list that is longer than the terminal nothing can be chosen", () => {

@@ -23,6 +23,8 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
   /(?:\benter to (?:confirm|continue|select)\b.*| to choose · )\besc to (?:cancel|close|go back|exit|disable|reject|decline)\b/i;
+/** Below a call that only the terminal asks about. */
+export const AMEND_HINT = /\btab to amend\b.*\besc to cancel\b/i;
 /** What was typed into a dialog as it came up answers nothing: Enter counts again once the arrows were used. */
 export const UNANSWERED = /^\s*Not answered yet\b/i;
 export const KEY_HINT = /\b(?:esc|enter)\b/i;
@@ -130,9 +132,9 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
-  // At its start the program draws dialogs that are longer than the terminal.
+  // What is longer than the terminal has its upper rule scrolled away.
   const last = rows.findLast((row) => !isBlank(row)) ?? "";
-  const topless = rule < 0 && (DIALOG_HINT.test(last) || TICK_HINT.test(last));
+  const topless = rule < 0 && [DIALOG_HINT, TICK_HINT, AMEND_HINT].some((hint) => hint.test(last));
   // A box whose lower rule is still to be drawn is no panel.
   if ((rule < 0 && !topless) || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
   return { from: rule + 1, rows };
