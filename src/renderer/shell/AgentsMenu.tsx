@@ -6,6 +6,7 @@ import { markRead, useAttention, useStanding } from "../state/attention";
 import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
+import { openAndFocus } from "../ui/focus";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import type { useHoverMenu } from "../ui/popups";
@@ -87,14 +88,12 @@ type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
-  const onClick = () => {
-    if (!pinned) menu.click();
-    requestAnimationFrame(() => {
-      const cells = [...wrap.current!.querySelectorAll<HTMLElement>("[data-waits], [aria-current]")];
-      const at = cells.findIndex((cell) => cell.ariaCurrent);
-      (cells[at + 1] ?? cells[0])?.focus();
-    });
+  const next = () => {
+    const cells = [...wrap.current!.querySelectorAll<HTMLElement>("[data-waits], [aria-current]")];
+    const at = cells.findIndex((cell) => cell.ariaCurrent);
+    return cells[at + 1] ?? cells[0];
   };
+  const onClick = () => openAndFocus(() => pinned || menu.click(), next);
   return (
     <button
       type="button"

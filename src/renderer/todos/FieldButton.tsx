@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { openAndFocus } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 import { takeKeys } from "../ui/typeAhead";
 
@@ -38,7 +39,6 @@ export function FieldButton(props: FieldButtonProps) {
     if (!typed?.here) return last.trim() ? onEnter(last.trim()) : undefined;
     setBegun(last);
   }, [opens]);
-  const toButton = () => requestAnimationFrame(() => button.current?.focus());
 
   if (begun === undefined)
     return (
@@ -65,10 +65,11 @@ export function FieldButton(props: FieldButtonProps) {
         // What it made may have the keyboard already.
         if (document.activeElement !== field) return;
         if (text && many) field.value = "";
-        else {
-          setBegun(undefined);
-          toButton();
-        }
+        else
+          openAndFocus(
+            () => setBegun(undefined),
+            () => button.current,
+          );
       }}
     />
   );

@@ -30,7 +30,7 @@ beforeEach(async () => {
     reminderFor: async (_agent, prompt, { isOwn }) => {
       if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
-      return prompt === "remind\n" ? "Mind the gap." : null;
+      return prompt === "remind" ? "Mind the gap." : null;
     },
   });
 });

@@ -89,7 +89,10 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         tabIndex={-1}
         aria-label={`Message ${agentName} when it is awake`}
         value={text}
-        onChange={({ target }) => box.typed(target.value, "type", target.selectionStart)}
+        onChange={({ target, nativeEvent }) => {
+          const isPaste = "inputType" in nativeEvent && /Paste|Drop/.test(String(nativeEvent.inputType));
+          box.typed(target.value, isPaste ? "paste" : "type", target.selectionStart);
+        }}
         onKeyDown={(event) => {
           if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();

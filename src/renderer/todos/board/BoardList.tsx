@@ -3,6 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { openAndFocus } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 import { List } from "../../ui/List";
 import { MenuButton } from "../../ui/Popup";
@@ -97,8 +98,10 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             event.preventDefault();
             event.stopPropagation();
             const to = event.currentTarget.value;
-            setRenaming(false);
-            requestAnimationFrame(() => end.current?.querySelector<HTMLElement>("button")?.focus());
+            openAndFocus(
+              () => setRenaming(false),
+              () => end.current?.querySelector("button"),
+            );
             if (event.key === "Enter") void change(({ renameList }, folder) => renameList(folder, name, to));
           }}
         />

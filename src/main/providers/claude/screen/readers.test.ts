@@ -397,6 +397,14 @@ describe("Claude Code's screens", () => {
     ["[Pasted text #3]", "word ".repeat(250), true],
     ["whose beginning is scrolled away, as it is long", "A text whose beginning is scrolled away, as it is long", true],
     ["a sign 👩‍👩‍ that the terminal lacks", "a sign 👩‍👩‍👧 that the terminal lacks", true],
+    ["look: [Pasted text #4 +3 lines] and say", "look: 1\n2\n3\n4 and say", true],
+    ["look: [Pasted text #4 +3 lines] and say", "look: 1\n2\n3\n4 and do", false],
+    [
+      "of a very lo[...Truncated text #3 +285 lines...] at its end",
+      `All of a very long ${"text\n".repeat(300)} at its end`,
+      true,
+    ],
+    ["#3 +285 lines...] at its end", `All of a very long ${"text\n".repeat(300)} at its end`, true],
     ["something else", "two\nlines", false],
     ["", "", false],
   ])("a box with %j holds %j: %s", (typed, text, holds) => {

@@ -77,6 +77,9 @@ export const isBlank = (line: string): boolean => line.trim() === "";
 /** Without blanks and the sides of a quote. */
 export const bare = (line: string): string => line.replace(/^[\s│┃]+|[\s│┃]+$/g, "");
 
+/** The upper rule of a box with a long text: its beginning is scrolled away, and the mark with it. */
+export const isScrolled = (rule: string): boolean => /↑ \d+ more/.test(rule);
+
 interface InputBox {
   /** The lines of its two rules. */
   top: number;
@@ -101,8 +104,7 @@ function findBox(lines: readonly string[]): InputBox | null {
   const rows = lines.slice(top + 1, bottom);
   const [first, ...more] = rows;
   if (top < 0 || first === undefined || isOverlayTop(lines[top]!)) return null;
-  // A long text has its beginning scrolled away, and the mark with it.
-  const scrolled = /↑ \d+ more/.test(lines[top]!);
+  const scrolled = isScrolled(lines[top]!);
   const shell = SHELL_PROMPT.test(first) && lines.slice(bottom).some((line) => SHELL_HINT.test(line));
   if (!scrolled && !shell && (!PROMPT.test(first) || MENU_LIKE.test(first))) return null;
   if (more.some((row) => /^\S/.test(row))) return null;
