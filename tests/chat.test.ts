@@ -92,7 +92,13 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   await page.getByText("one more").waitFor();
   await soon(gap).toBeLessThan(2);
 
+  // A swipe over a wide table is never quite level.
   await page.locator(".chat-log").hover();
+  for (let i = 0; i < 3; i++) await page.mouse.wheel(-150, -4);
+  await says("beside the table");
+  await page.getByText("beside the table").waitFor();
+  await soon(gap).toBeLessThan(2);
+
   await page.mouse.wheel(0, -400);
   await page.getByRole("button", { name: "Latest" }).waitFor();
   await page.waitForTimeout(400);

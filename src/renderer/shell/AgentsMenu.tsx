@@ -3,7 +3,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { markRead, useAttention, useStanding } from "../state/attention";
-import type { Mark } from "../state/finished";
+import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
 import { IconButton, OutlineIcon } from "../ui/Icons";
@@ -60,7 +60,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : word}</small>}
+          {ask ? <small className="ask">{ask}</small> : <small>{isNews(activity, mark) ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>

@@ -23,11 +23,13 @@ interface BoardListProps extends Omit<RowsProps, "todos" | "placed"> {
   onPickList(ids: readonly string[]): void;
   onPlace(id: string, place: number): void;
   onAdd(title: string): void;
+  /** It was just named: its first task is typed next. */
+  begins?: { id: string };
 }
 
 /** One list of the board, drawn in full. */
 export function BoardList(props: BoardListProps) {
-  const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, ...rows } = props;
+  const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, begins, ...rows } = props;
   return (
     <section
       className="todo-list"
@@ -41,7 +43,7 @@ export function BoardList(props: BoardListProps) {
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>
-        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} many>
+        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} many opens={begins}>
           Add a task
         </FieldButton>
         {finished.length > 0 && (
