@@ -83,6 +83,23 @@ test("no ordinary command gets unapproved work out, from whichever folder and by
   expect(await asOwl("git push -q origin HEAD")).toBe("");
 });
 
+test("work that an agent merged by itself is known to be there, and goes out with nobody's push of the base", async () => {
+  const { engine, agent, type, project, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const run = engine.tasks.begin("fox", "Door");
+  const stands = () => engine.core.byId(run)?.stands;
+  expect(await type(`${commit()} && git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await attachCommits(agent);
+  expect(stands()).toBe("base");
+  expect(await type("git worktree add -q -b qm/owl ../owl main~1")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl("git push origin main")).toMatch(HELD);
+  // What stands on the base is no matter of this one's.
+  expect(await asOwl(`git merge -q main && ${commit("own")} && git push -q origin HEAD`)).toBe("");
+  project.git("reset", "-q", "--hard", "HEAD~1");
+  await attachCommits(agent);
+  expect(stands()).toBeUndefined();
+});
+
 test("another agent takes no work into the base that its task still keeps back", async () => {
   const { engine, held, type, head, project } = await agentWithGit({ workflow: LAND });
   engine.tasks.begin("fox", "Door");
