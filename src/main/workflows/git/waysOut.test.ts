@@ -14,7 +14,7 @@ const commit = (what = "door") => `echo ${what} >> ${what}.ts && git add ${what}
 const HELD = /^Quillmoor: this (push|change to a branch) is held\. Not yet: /;
 
 test("refused work goes out with the next task's only when the person lets both", async () => {
-  const { engine, type, agent, head, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const { engine, type, agent, head, project, attachCommits } = await agentWithGit({ workflow: PUSH });
   const { decisions, core, reports, tasks } = engine;
   const door = tasks.begin("fox", "Door");
   expect(await type(commit())).toBe("");
@@ -25,7 +25,9 @@ test("refused work goes out with the next task's only when the person lets both"
   tasks.done("fox");
 
   const hinge = tasks.begin("fox", "Hinge");
-  expect(await type(commit("hinge"))).toBe("");
+  // Written anew on what others did, it is the same work.
+  project.commit("Others", { "others.ts": "1\n" });
+  expect(await type(`git rebase -q main && ${commit("hinge")}`)).toBe("");
   await attachCommits(agent);
   reports.stepDone("fox");
   expect(await type("git push -q origin HEAD")).toMatch(/'Door' goes along: 'Pull request' was refused\./);
