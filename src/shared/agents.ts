@@ -94,6 +94,8 @@ export interface AgentRecord {
   trusted?: true;
   hiredAt?: number;
   options?: HireOptions;
+  /** The permission mode that the person chose since it was hired: whatever starts its program goes by that. */
+  chosenMode?: string;
   /** The agent that it works for: this one is a subagent. */
   parent?: string;
   task?: string;

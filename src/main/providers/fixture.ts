@@ -21,6 +21,7 @@ export const plainApp: EventOptions = {
   isAllowed: () => false,
   blockEdit: () => null,
   writesUnasked: () => false,
+  isPast: () => false,
   unasked: () => null,
   onCompact: ignore,
   reminderFor: () => null,

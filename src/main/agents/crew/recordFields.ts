@@ -21,6 +21,7 @@ const FIELDS: Tests<AgentRecord> = {
     goesOnLater: flag,
     hooksOff: flag,
     timetable: flag,
+    chosenMode: text,
     parent: text,
     task: text,
     forkOf: text,
