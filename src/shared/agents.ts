@@ -96,6 +96,8 @@ export interface AgentRecord {
   options?: HireOptions;
   /** The permission mode that the person chose since it was hired: whatever starts its program goes by that. */
   chosenMode?: string;
+  /** The same from before its role named another: it holds again once that role goes. */
+  ownMode?: string;
   /** The agent that it works for: this one is a subagent. */
   parent?: string;
   task?: string;

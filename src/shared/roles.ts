@@ -80,13 +80,9 @@ export const BUILT_IN_ROLES: readonly Role[] = [
 /** The roles that are hired together to start a project, by id. */
 export const STARTER_CREW: readonly string[] = ["explorer", "tester", "reviewer"];
 
-/**
- * An agent's options once it takes a new job, or none: what the old job brought goes, how it is run stays. `mode` is the
- * permission mode that didn't come with the old one: it holds until a role names another.
- */
-export function withRole(options: HireOptions, role: Role | null, mode?: string): HireOptions {
-  const { role: _role, instructions: _instructions, permissionMode: _mode, ...others } = options;
-  const kept = { ...others, ...(mode !== undefined && { permissionMode: mode }) };
+/** An agent's options once it takes a new job, or none: what the old job brought goes, how it is run stays. */
+export function withRole(options: HireOptions, role: Role | null): HireOptions {
+  const { role: _role, instructions: _instructions, permissionMode: _mode, ...kept } = options;
   if (!role) return kept;
   const { model, ...brought } = role.options;
   return { ...kept, ...brought, ...(model && { model }), role: role.title };

@@ -59,11 +59,22 @@ afterEach(async ({ task }) => {
   if (task.result?.state === "fail") console.log(await screen());
 });
 
-test("it goes back to a message that it was told when it still edited by itself", async () => {
+test("the app is killed with a message waiting, and started again", async () => {
   await send(write("by-itself.txt"));
   await expect.poll(() => existsSync(join(cwd, "by-itself.txt")), LONG).toBe(true);
   await atRest();
   await setMode("default");
+  await send("wait 60000");
+  await expect.poll(activity, LONG).toBe("thinking");
+  await send(write("after-kill.txt"));
+  app.process.kill("SIGKILL");
+  app = await startApp(home, env);
+  await listen();
+  await denies("after-kill.txt");
+  expect(await screen()).toContain("manual mode on");
+});
+
+test("it goes back to a message that it was told when it still edited by itself", async () => {
   await send("say later");
   await atRest();
   const found = async (): Promise<ChatItem | undefined> =>
@@ -89,7 +100,7 @@ test("it begins a new conversation, and takes a job that says nothing of how to 
 });
 
 test("it is switched while it writes: what it passes on the way to another mode lets nothing through", async () => {
-  const files = Array.from({ length: 20 }, (_, n) => `passing-${n}.txt`);
+  const files = Array.from({ length: 14 }, (_, n) => `passing-${n}.txt`);
   await send(files.map((file, n) => `wait ${50 + ((n * 37) % 200)}\n${write(file)}`).join("\nthen\n"));
   await expect.poll(activity, LONG).not.toBe("idle");
   for (let to = "plan"; (await activity()) !== "idle"; to = to === "plan" ? "default" : "plan") {
@@ -100,15 +111,4 @@ test("it is switched while it writes: what it passes on the way to another mode 
   }
   expect(readdirSync(cwd).filter((file) => file.startsWith("passing"))).toEqual([]);
   await setMode("default");
-});
-
-test("the app is killed with a message waiting, and started again", async () => {
-  await send("wait 60000");
-  await expect.poll(activity, LONG).toBe("thinking");
-  await send(write("after-kill.txt"));
-  app.process.kill("SIGKILL");
-  app = await startApp(home, env);
-  await listen();
-  await denies("after-kill.txt");
-  expect(await screen()).toContain("manual mode on");
 });

@@ -46,12 +46,13 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     return options;
   }
 
-  /** The mode that it was hired in, unless its role brought that along: without the role it begins as new agents do. */
-  async function ownMode({ repoPath, options = {} }: AgentRecord): Promise<string | undefined> {
+  /** The mode that the person chose for it: what came with its role goes with that. */
+  async function ownMode({ repoPath, options = {}, ...record }: AgentRecord): Promise<string | undefined> {
     const { role, permissionMode: mode } = options;
+    if (record.chosenMode !== undefined || !mode) return record.chosenMode ?? mode;
     const known = role ? await deps.rolesIn(repoPath) : [];
     const brought = known.some(({ title, options }) => title === role && options.permissionMode === mode);
-    return mode && brought ? deps.preferences().defaults.permissionMode || undefined : mode;
+    return brought ? (record.ownMode ?? (deps.preferences().defaults.permissionMode || undefined)) : mode;
   }
 
   function mayRelaunch(agent: Agent) {
@@ -86,12 +87,11 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     async setRole(agent, role) {
       mayRelaunch(agent);
-      const mode = await ownMode(agent.record);
+      const own = await ownMode(agent.record);
       mayRelaunch(agent);
-      // What the person chose since it was hired holds, too, until a role names another.
-      const chosenMode = role?.options.permissionMode ? undefined : agent.record.chosenMode;
-      const options = withRole(agent.record.options ?? {}, role, mode);
-      roster.change(agent, { options, chosenMode });
+      const options = withRole(agent.record.options ?? {}, role);
+      const brings = options.permissionMode !== undefined;
+      roster.change(agent, { options, chosenMode: brings ? undefined : own, ownMode: brings ? own : undefined });
       launcher.relaunch(agent);
       return options;
     },

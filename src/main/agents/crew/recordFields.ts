@@ -22,6 +22,7 @@ const FIELDS: Tests<AgentRecord> = {
     hooksOff: flag,
     timetable: flag,
     chosenMode: text,
+    ownMode: text,
     parent: text,
     task: text,
     forkOf: text,

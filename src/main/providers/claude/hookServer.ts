@@ -8,7 +8,7 @@ import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopba
 import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
-import { createHeldRequests, type HeldRequests } from "./heldRequests";
+import { createHeldRequests, type HeldRequests, PLANS } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
@@ -30,8 +30,6 @@ const OWN_MENUS: Record<string, string> = {
   AskUserQuestion: "has a question for you",
 };
 
-/** With that tool the program switches to planning. */
-const PLANS = "EnterPlanMode";
 const COMMANDS = /^(?:Bash|PowerShell|WebFetch)$|^mcp__/;
 
 /** What the program is told back; null for nothing. */
