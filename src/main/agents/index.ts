@@ -26,7 +26,7 @@ import { createWatch } from "./doing/screenWatch";
 import { startSweep } from "./doing/sweep";
 import { createTurns } from "./doing/turns";
 import { allowedMode, createModes } from "./modes";
-import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./program/launch";
+import { createLauncher } from "./program/launch";
 import { fromAgentProgram, peerPids } from "./program/peers";
 import { createProcesses, type Processes } from "./program/processes";
 import { createRenew } from "./program/renew";
@@ -218,7 +218,6 @@ export function createAgents(given: AgentsDeps): Agents {
   const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
     agentForToken: forToken,
-    permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent(event) {
       const mode = event.type === "activity" && !event.subagentId ? event.mode : undefined;
       if (mode) withAgent(event.agentId, (agent) => modes.shows(agent, mode));

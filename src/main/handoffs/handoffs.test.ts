@@ -28,12 +28,13 @@ const all = ["ann", "bob", "lone"].map((id) => agent(id)).concat(agent("placeles
 
 let hired: HireRequest[];
 let mail: string[][];
+let heirs: string[][];
 let state: Detection["state"];
 /** The author's, and the one that new agents get. */
 let mode: string | undefined;
 let usual: string;
 beforeEach(() => {
-  [hired, mail, state] = [[], [], "ready"];
+  [hired, mail, heirs, state] = [[], [], [], "ready"];
   [mode, usual] = [undefined, ""];
 });
 
@@ -52,6 +53,7 @@ const handoffs = createHandoffs({
   providers: [claudeProgram, lonely],
   providerOf: ({ provider }) => (provider === "agy" ? lonely : claudeProgram),
   detect: async () => ({ state }),
+  handedOver: (author, to) => void heirs.push([author.id, to]),
   preferences: () => ({
     ...DEFAULT_PREFS,
     roleModels: { Reviewer: "opus" },
@@ -62,6 +64,7 @@ const handoffs = createHandoffs({
 test("a new agent that carries on starts where the author stopped; a reviewer only reads", async () => {
   expect(await handoffs.send("ann", { hire: "claude" }, "continue", "mind\nthe tax")).toMatchObject({ id: "newcomer" });
   await handoffs.review("ann", "new");
+  expect(heirs).toEqual([["ann", "newcomer"]]);
   expect(hired).toMatchObject([
     { folder: "/shop", from: "qm/ann", base: "develop", options: { account: "" } },
     {

@@ -1,5 +1,6 @@
 import type { MouseEvent } from "react";
 import { Labelled } from "../../ui/Controls";
+import { openAndFocus } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 
 interface NoteFieldProps {
@@ -11,10 +12,10 @@ interface NoteFieldProps {
   onChange(text: string): void;
 }
 
-/** Gives the keyboard to the field that opens on the same card. */
-export function toField({ currentTarget }: MouseEvent): void {
+/** Opens a field on the card of the button that was pressed, and gives it the keyboard. */
+export function toField({ currentTarget }: MouseEvent, open: () => void): void {
   const card = currentTarget.closest(".gate");
-  requestAnimationFrame(() => card?.querySelector("textarea")?.focus());
+  openAndFocus(open, () => card?.querySelector("textarea"));
 }
 
 /** A few words of the person's. The field takes the keyboard only when they open it, not when its card comes again. */
@@ -28,14 +29,7 @@ export const NoteField = ({ label, onChange, ...field }: NoteFieldProps) => (
 
 /** Opens such a field; it stands beside the card's answers, and is none of them. */
 export const NoteOpener = ({ words, onOpen }: { words: string; onOpen(): void }) => (
-  <button
-    type="button"
-    className="filter note-opener"
-    onClick={(event) => {
-      onOpen();
-      toField(event);
-    }}
-  >
+  <button type="button" className="filter note-opener" onClick={(event) => toField(event, onOpen)}>
     <OutlineIcon name="plus" size={12} />
     {words}
   </button>
