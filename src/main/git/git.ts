@@ -5,6 +5,7 @@ import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
+import { readNames } from "./names";
 import { elsewhere, type GitProgram, parseGitVersion } from "./program";
 
 let program: GitProgram | null = null;
@@ -45,7 +46,7 @@ export class GitError extends Error {
 
 interface GitOptions {
   timeoutMs?: number;
-  input?: string;
+  input?: string | Uint8Array;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
   /** Added to git's environment. */
@@ -66,11 +67,15 @@ export function gitRun(cwd: string, args: readonly string[], options?: GitOption
 }
 
 /** The same for contents that need not be text. */
-export function gitBytes(cwd: string, args: readonly string[]): Promise<RunResult<Buffer>> {
-  return attempt(cwd, args, () =>
-    run(gitBin(), args, { cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES, encoding: "buffer" }),
-  );
+export function gitBytes(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> {
+  const env = { ...gitProcessEnv(), ...options?.env };
+  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES, encoding: "buffer" });
+  return attempt(cwd, args, start, options?.undo);
 }
+
+/** The names of files that git prints with `-z`; `writeNames` writes them back. */
+export const gitNames = async (cwd: string, args: readonly string[], options?: GitOptions): Promise<string[]> =>
+  pieces(readNames((await gitBytes(cwd, args, options)).stdout));
 
 async function attempt<R>(
   cwd: string,

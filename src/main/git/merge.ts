@@ -7,13 +7,13 @@ import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { asWritten } from "./commit";
-import { isMerging } from "./conflicts";
+import { isMerging, unmerged } from "./conflicts";
 import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { named } from "./lists";
 import { notWork } from "./notWork";
 import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
-import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
 export class NothingToMerge extends Refusal {
@@ -263,7 +263,7 @@ async function attempt(
       await forgetBegun(note);
       return null;
     }
-    const conflicted = await differing(top, "--diff-filter=U");
+    const conflicted = await unmerged(top).catch(() => []);
     const trouble = await undo(error).then(
       () => undefined,
       (trouble) => trouble,
