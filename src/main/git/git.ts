@@ -161,10 +161,16 @@ export const SAID_BETTER = new RegExp(
   "m",
 );
 
-/** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
-const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
+/** The command itself, what git is at, and what it advises after a hook refused a merge: that is taken back by then. */
+const SAYS_NOTHING = /^(?:Command failed|Auto-merging |Not committing merge; use 'git commit')/;
 
-/** What git printed when it refused: the first lines and the last ones, since a hook tells first what it is at. */
+/** So many lines of it are passed on: its last ones say most. */
+const LINES = 1_000;
+
+/** A reason behind what it is the reason of: several lines stand for themselves. */
+export const because = (what: string, why: string): string => `${what}:${why.includes("\n") ? "\n" : " "}${why}`;
+
+/** All that git and its hooks printed when it refused. */
 export function gitSaid(error: unknown): string {
   const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
   if (NO_COMMITTER.test(stderr)) {
@@ -176,13 +182,13 @@ export function gitSaid(error: unknown): string {
   }
   const allow = NOT_OWNED.exec(stderr)?.[1];
   if (allow) return `Somebody else owns this repository, so git doesn't work there. If you trust it, run ${allow}`;
-  const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
+  // The hook of a push speaks on the one, and git on the other.
+  const said = [`${stdout}\n${stderr}`, reasonOf(error)].find((text) => text.trim()) ?? "";
   const rows = stripVTControlCharacters(said)
     .split("\n")
-    .map((row) => row.trim())
+    .map((row) => row.trimEnd())
     .filter((row) => row && !SAYS_NOTHING.test(row));
-  if (rows.length > 4) rows.splice(2, rows.length - 4, "…");
-  return rows.join(" ") || "git gave no reason.";
+  return rows.slice(-LINES).join("\n").trim() || "git gave no reason.";
 }
 
 /** The git in use, for the settings. */

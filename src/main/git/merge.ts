@@ -8,7 +8,7 @@ import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { asWritten } from "./commit";
 import { isMerging, unmerged } from "./conflicts";
-import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
+import { because, GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { named } from "./lists";
 import { notWork } from "./notWork";
@@ -177,18 +177,20 @@ async function mergeNow(
   if (!failure) return from;
   const { error, conflicted, edits, trouble } = failure;
   if (trouble) {
-    throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
+    throw new Refusal(because(`The merge did not go through, and ${repo} could not be put back`, gitSaid(trouble)));
   }
   const why = conflicted.length
     ? inConflict(conflicted, base)
-    : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+    : because(`The merge did not go through, and ${base} is unchanged`, gitSaid(error));
   // There was none before, so it came meanwhile: from a hook that also writes elsewhere, or from the person.
   const edited = (await ownWork(repo)).map((line) => line.slice("?? ".length));
   const notes = [
     edits && "What was edited in the merged files meanwhile is in git's stash.",
     edited.length && `What was edited meanwhile stands as it is: ${named(edited)}.`,
   ].filter(Boolean);
-  throw new Refusal(notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(" ") : why);
+  throw new Refusal(
+    notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(why.includes("\n") ? "\n" : " ") : why,
+  );
 }
 
 const inConflict = (paths: string[], base: string): string =>
