@@ -179,6 +179,25 @@ test("a base that was renamed opens no gate", async () => {
   expect(merges.project.git("log", "-1", "--format=%s", "trunk").trim()).toBe("Start");
 });
 
+test("what an agent takes in from a remote is no work of its own, wherever its own was pushed", async () => {
+  const { engine, agent, type, project } = await agentWithGit();
+  const run = engine.tasks.begin("fox", "Door");
+  engine.plans.decide(run, "released");
+  // The person's own branch stays behind.
+  for (const name of ["one", "two", "three"]) project.commit(`Others' ${name}`, { [name]: "1\n" });
+  project.git("push", "-q", "origin", "main");
+  project.git("reset", "-q", "--hard", "HEAD~3");
+  const subjects = async () => {
+    await syncRunCommits(engine, agent);
+    const all = engine.core.runs().flatMap(({ rounds }) => rounds.flatMap(({ commits }) => commits));
+    return all.map(({ subject }) => subject);
+  };
+  expect(await type("git merge -q --ff-only origin/main")).toBe("");
+  expect(await subjects()).toEqual([]);
+  expect(await type(`${commit()} && git push -q --no-verify origin HEAD:feature`)).toBe("");
+  expect(await subjects()).toEqual(["door"]);
+});
+
 test("a subagent's commits are a run of its own until they are merged into its agent's task", async () => {
   const { engine, agent, byId, type, head } = await agentWithGit();
   const run = engine.tasks.begin("fox", "Paint the door");
