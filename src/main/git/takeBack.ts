@@ -120,8 +120,8 @@ const STASHED = "Edited during a merge that was refused";
 const ANYBODY = ["-c", "user.name=Quillmoor", "-c", "user.email=quillmoor@localhost"];
 
 /** Keeps both as `git stash` does, which can't where a file took a folder's place. */
-async function stash(top: string, { staged, there }: Trees): Promise<string> {
-  const message = ["-m", STASHED];
+export async function stash(top: string, { staged, there }: Trees, about = STASHED): Promise<string> {
+  const message = ["-m", about];
   const head = ["-p", "HEAD"];
   const index = await git(top, ...ANYBODY, "commit-tree", staged, ...head, ...message);
   const edits = await git(top, ...ANYBODY, "commit-tree", there, ...head, "-p", index, ...message);

@@ -168,7 +168,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!held) return null;
     const moved = baseIn(agent, others);
     if (moved && !place.own) {
-      await takeOut(String(payload.cwd), place.gitDir, moved).catch((error) => console.error("a held merge:", error));
+      await takeOut(String(payload.cwd), place.gitDir, moved, head).catch((error) =>
+        console.error("a held merge:", error),
+      );
     }
     return held;
   }
