@@ -68,7 +68,12 @@ test("what was written on a card outlasts another that pushes itself in front", 
   await tell("verdict");
   await button("Something is off").waitFor();
   await read(page);
-  await button("Add a comment").click();
+  // The next key may come before the next picture.
+  const focused = await button("Add a comment").evaluate((opener) => {
+    (opener as HTMLElement).click();
+    return document.activeElement?.tagName;
+  });
+  expect(focused).toBe("TEXTAREA");
   await page.keyboard.type("The second card");
   // What they wrote already is why: they go on there.
   await button("Something is off").click();

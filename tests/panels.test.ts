@@ -162,6 +162,18 @@ test("what is typed while a terminal opens waits for it", async () => {
   expect(await page.getByRole("textbox", { name: "Message ann" }).inputValue()).toBe("");
 });
 
+test("what is typed while a note is made stands in it", async () => {
+  page = await stage.open("notes/written");
+  const makes = await holdAnswer(page, "notes:create");
+  await page.getByRole("button", { name: "New note" }).click();
+  await page.keyboard.type("Buy ");
+  await makes();
+  const note = page.getByRole("textbox", { name: "Note", exact: true });
+  await expect.poll(() => note.innerText()).toBe("Buy ");
+  await page.keyboard.type("paint");
+  expect(await note.innerText()).toBe("Buy paint");
+});
+
 test("what is typed after a switch belongs to the agent that was switched to, also when the panel was hidden", async () => {
   page = await stage.open("window/three");
   const box = (name: string) => page.locator(`[aria-label="Chat with ${name}"] .cm-content`);

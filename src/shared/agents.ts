@@ -132,6 +132,8 @@ export interface AgentRecord {
   owed?: Owed[];
   /** The head of its branch that its last push was let through with, until that is out. */
   letThrough?: string;
+  /** The codes of the decisions that its person was last asked to answer by a message. */
+  askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */
   hooksOff?: true;
   /** Its folder and branch are being deleted; `merged` says what may go with them. */

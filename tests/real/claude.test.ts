@@ -83,7 +83,6 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     hookUrl: hooks.url,
     mcpUrl: "",
     agentToken: TOKEN,
-    permissionTimeoutSec: 300,
     platform: process.platform,
     rules: { allow: [], ask: [], deny: [] },
     folders: [],

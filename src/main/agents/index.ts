@@ -25,7 +25,7 @@ import { createFigures } from "./doing/figures";
 import { createWatch } from "./doing/screenWatch";
 import { startSweep } from "./doing/sweep";
 import { createTurns } from "./doing/turns";
-import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./program/launch";
+import { createLauncher } from "./program/launch";
 import { fromAgentProgram, peerPids } from "./program/peers";
 import { createProcesses, type Processes } from "./program/processes";
 import { createRenew } from "./program/renew";
@@ -214,7 +214,6 @@ export function createAgents(given: AgentsDeps): Agents {
   const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
     agentForToken: forToken,
-    permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
     onEvent: turns.onEvent,
     onHooks(id, on) {
       const record = roster.byId(id)?.record;

@@ -1,8 +1,8 @@
 import { lstat, rm, utimes } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { isRecord } from "../../shared/clean";
+import { allProcesses } from "../base/allProcesses";
 import { readJson, writeJson } from "../base/files";
-import { run } from "../base/run";
 import type { Stop } from "../base/timers";
 import { gitOk } from "./git";
 import { differences, incoming } from "./incoming";
@@ -62,8 +62,7 @@ export async function settleBegun(top: string, note: string): Promise<string | n
 
 /** Git may have outlived the app. */
 async function isUnderWay({ command }: Begun): Promise<boolean> {
-  const list = await run("ps", ["-A", "-o", "command="]).catch(() => null);
-  return list?.stdout.includes(command) ?? false;
+  return (await allProcesses("command")).includes(command);
 }
 
 async function takeBack(top: string, { from }: Begun, note: string): Promise<string> {

@@ -33,6 +33,7 @@ const handlers = createGitRequests({
   setBase: (id, base) => {
     agents.get(id)!.base = base;
   },
+  committed: async () => {},
   merged: async ({ id }, head) => void landed.push([id, head]),
   identityFor: async (folder) => identities.get(folder) ?? {},
   listFolderFiles: async () => ["walked"],

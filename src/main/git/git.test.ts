@@ -5,7 +5,7 @@ import { Refusal } from "../../shared/refusal";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, useGit } from "./git";
 import { dropOldLocks } from "./oldLocks";
-import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
+import { elsewhere, parseGitVersion, resolveGit, withGitOnPath } from "./program";
 import { plainWords } from "./sentences";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -48,6 +48,12 @@ describe("choosing a git", () => {
     });
     expect(withGitOnPath(env, git, ":")).toMatchObject({ PATH: "/app/git/bin:/bin", PREFIX: "/app/git" });
     expect(withGitOnPath(env, { ...git, source: "system" }, ":")).toBe(env);
+  });
+
+  it("leaves out what belongs to the place that the app was started from", () => {
+    const kept = { PATH: "/bin", LANG: "C", COLORTERM: "truecolor", GIT_SSH: "mine" };
+    const terminal = { TERM_PROGRAM: "Apple_Terminal", TERM_SESSION_ID: "1", ITERM_SESSION_ID: "2", TMUX: "3" };
+    expect(elsewhere({ ...kept, ...terminal, GIT_DIR: "/hook" })).toEqual(kept);
   });
 
   it("tells the version of the git in use", async () => {

@@ -100,11 +100,20 @@ describe("a page of history", () => {
     expect(all.filter((hash) => hashes.includes(hash))).toEqual(wanted);
   });
 
-  it("finds a commit by its id, and says when a search takes too long", async () => {
+  it("says when a search takes too long", async () => {
+    const slow = newRepo();
+    slow.commit("start");
+    // Git waits there for names that never come.
+    const names = join(slow.dir, "names");
+    execFileSync("mkfifo", [names]);
+    slow.git("config", "mailmap.file", names);
+    await expect(searchHashes(slow.dir, "x", 50)).rejects.toThrow("The search took too long");
+  });
+
+  it("finds a commit by its id", async () => {
     const page = { limit: 50, skip: 0, search: hashes[2]!.slice(0, 7) };
     expect((await inPlaceHistory(repo.dir, page)).commits.map(({ hash }) => hash)).toEqual([hashes[2]]);
     expect((await history(repo.dir, "main", page)).commits.map(({ hash }) => hash)).toEqual([hashes[2]]);
-    await expect(searchHashes(repo.dir, "x", 1)).rejects.toThrow("The search took too long");
     expect(await inPlaceHistory(newRepo().dir, page)).toEqual({ commits: [], total: 0, more: false });
   });
 

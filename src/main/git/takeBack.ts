@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
 import { copyFile, lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { asWritten, unspelled } from "../base/folders";
 import { git, gitBytes, gitNames, gitOk, gitRun } from "./git";
 import { differences, type Incoming, type Merged, marked, untrackedIn } from "./incoming";
 import { writeNames } from "./names";
@@ -94,7 +95,7 @@ async function treeOf(top: string, among: string[]): Promise<string> {
     if (input.length) await gitRun(top, ["update-index", ...how, "-z", "--stdin"], { env, input });
   };
   try {
-    const entries = await Promise.all(paths.map((path) => entryAt(top, path)));
+    const entries = await entriesAt(top, paths);
     const isThere = (_: string, at: number) => entries[at]?.isFile() || entries[at]?.isSymbolicLink();
     await update(
       ["--force-remove"],
@@ -158,8 +159,9 @@ export async function writtenBy({ files }: Pick<Merged, "files">, top: string): 
     all.set(file.path, { ...file, blobs: [...file.blobs, ...(all.get(file.path)?.blobs ?? [])] });
   }
   const written: Written = { byMerge: [], edited: [], stash };
-  for (const file of all.values()) {
-    const entry = await entryAt(top, file.path);
+  const entries = await entriesAt(top, [...all.keys()]);
+  for (const [at, file] of [...all.values()].entries()) {
+    const entry = entries[at] ?? null;
     if (file.change === "A" ? !entry : !changed.has(file.path)) continue;
     const inside = entry?.isDirectory() && !file.repository ? await filesIn(top, [file.path]) : [];
     const others = inside.filter((path) => !all.has(path));
@@ -175,6 +177,15 @@ async function entryAt(top: string, path: string): Promise<Stats | null> {
   const look = (at: string) => lstat(writeNames(join(top, at))).catch(() => null);
   for (let at = dirname(path); at !== "."; at = dirname(at)) if (!(await look(at))?.isDirectory()) return null;
   return look(path);
+}
+
+/** The same of many. Where the disk ignores case, a file that only got another spelling would else lie at both names. */
+async function entriesAt(top: string, paths: readonly string[]): Promise<(Stats | null)[]> {
+  const seen = new Set<string>();
+  const twice = new Set(paths.map(unspelled).filter((path) => seen.size === seen.add(path).size));
+  const isThere = async (path: string) =>
+    !twice.has(unspelled(path)) || (await asWritten(join(top, path))).endsWith(`/${path}`);
+  return Promise.all(paths.map(async (path) => ((await isThere(path)) ? entryAt(top, path) : null)));
 }
 
 /** Git deletes a file before it writes the new one, and may have come only so far with that, there or on its way back. */

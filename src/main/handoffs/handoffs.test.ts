@@ -28,9 +28,10 @@ const all = ["ann", "bob", "lone"].map((id) => agent(id)).concat(agent("placeles
 
 let hired: HireRequest[];
 let mail: string[][];
+let heirs: string[][];
 let state: Detection["state"];
 beforeEach(() => {
-  [hired, mail, state] = [[], [], "ready"];
+  [hired, mail, heirs, state] = [[], [], [], "ready"];
 });
 
 const handoffs = createHandoffs({
@@ -47,12 +48,14 @@ const handoffs = createHandoffs({
   providers: [claudeProgram, lonely],
   providerOf: ({ provider }) => (provider === "agy" ? lonely : claudeProgram),
   detect: async () => ({ state }),
+  handedOver: (author, to) => void heirs.push([author.id, to]),
   preferences: () => ({ ...DEFAULT_PREFS, roleModels: { Reviewer: "opus" } }),
 });
 
 test("a new agent that carries on starts where the author stopped; a reviewer only reads", async () => {
   expect(await handoffs.send("ann", { hire: "claude" }, "continue", "mind\nthe tax")).toMatchObject({ id: "newcomer" });
   await handoffs.review("ann", "new");
+  expect(heirs).toEqual([["ann", "newcomer"]]);
   expect(hired).toMatchObject([
     { folder: "/shop", from: "qm/ann", base: "develop", options: { account: "" } },
     {

@@ -17,12 +17,15 @@ export interface HandoffsDeps {
   providerOf(agent: AgentRecord): AgentProvider;
   detect(provider: AgentProvider): Promise<Detection>;
   preferences(): Preferences;
+  /** The other agent goes on with that one's work. */
+  handedOver(author: AgentRecord, to: string): void;
 }
 
 /** An agent with a branch of its own. */
 type Author = AgentRecord & { branch: string; base: string };
 
-export function createHandoffs({ agents, providers, providerOf, detect, preferences }: HandoffsDeps) {
+export function createHandoffs(deps: HandoffsDeps) {
+  const { agents, providers, providerOf, detect, preferences, handedOver } = deps;
   /** The author of a branch; `what` can't be done without one. */
   function authorOf(id: string, what: string): Author {
     const author = agents.byId(id);
@@ -75,6 +78,7 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
         const why = `${receiver.name} cannot use the message box yet, so it could not answer.`;
         throw new Refusal(`${why} Connect it in Settings first.`);
       }
+      if (kind === "continue") handedOver(author, receiver.id);
       tell(author, receiver, handoffText({ ...workOf(author), kind, note, fresh: hired !== null }));
       return hired;
     },

@@ -5,7 +5,6 @@ const ignore = () => {};
 
 export const plainApp: EventOptions = {
   agentForToken: () => null,
-  permissionTimeoutMs: 60_000,
   onEvent: ignore,
   onHooks: ignore,
   onPermission: ignore,

@@ -313,11 +313,14 @@ export interface PrepareInput {
   /** Where it works, and the config folder of its login when it isn't the program's own. */
   cwd: string;
   configDir?: string;
+  /** The first checkout of its repository. */
+  checkout?: string;
+  /** The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was opened. */
+  part?: { here: string; opened: string };
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;
   agentToken: string;
-  permissionTimeoutSec: number;
   platform: string;
   rules: PermissionRules;
   /** Folders outside its own that the agent may read. */
@@ -363,7 +366,6 @@ export interface PromptOrigin {
 /** What an event source tells the app, and asks of it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
-  permissionTimeoutMs: number;
   onEvent(event: AgentEvent): void;
   /** Whether the program asks before it edits a file. */
   onHooks(agentId: string, on: boolean): void;

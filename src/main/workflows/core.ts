@@ -1,4 +1,5 @@
 import { Refusal } from "../../shared/refusal";
+import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
 import { lanesOf } from "../../shared/workflows/lanes";
@@ -61,7 +62,8 @@ export interface Core extends RunLog {
   nextLeft(run: Run): NextStep | undefined;
   /**
    * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
-   * for, else the newest, if it ends that way. Nobody's gate stands before it where there is none.
+   * for, else the newest whose work is still on its branch, of those that end that way. Nobody's gate stands before it where
+   * there is none.
    */
   taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
 }
@@ -98,8 +100,10 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
       return step && { ...shape(step), start: waitsToBegin(next) };
     },
-    taskOf: (agentId, by, head) =>
-      [log.ownerOf(agentId, head), log.mine(agentId)[0]].find((run) => run && endsBy(run) === by),
+    taskOf(agentId, by, head) {
+      const runs = log.mine(agentId);
+      return [log.ownerOf(agentId, head), runs[0], ...runs.filter(isLeft)].find((run) => run && endsBy(run) === by);
+    },
   };
 }
 

@@ -182,7 +182,7 @@ test("what was added to a task goes out after the first of it was pushed, on a w
   expect([push("a2"), engine.core.byId(run)?.status]).toEqual([null, "done"]);
 });
 
-test("what an earlier task left on the branch goes out with a later one, and is asked for no more", () => {
+test("what earlier tasks left on the branch goes out on the person's word on a later one, and is asked for no more", () => {
   const { engine, run: door } = begun([
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
@@ -198,7 +198,7 @@ test("what an earlier task left on the branch goes out with a later one, and is 
   engine.decisions.approveStep(window, "pr", "approved");
   engine.landing.landing("fox", "b1", { by: "pr" });
   expect([engine.core.byId(door)?.landed, engine.core.byId(window)?.landed]).toMatchObject([
-    { head: "b1", how: "anyway", held: ['"Pull request" has not been approved.'] },
+    { head: "b1", how: "checked" },
     { head: "b1", how: "checked" },
   ]);
   expect(waits()).toEqual([]);

@@ -103,7 +103,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       const by = heldBy(entry);
       if (allow) {
         held.clear(agentId);
-        landing.allowLanding(agentId, entry.head, by);
+        landing.allowLanding(agentId, entry.head, by, entry.also);
       } else held.decline(agentId);
       push("landing");
       return texts.heldAnswer(allow, by);

@@ -1,5 +1,6 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
+import { isLeft } from "../../shared/workflows/along";
 import { namedSkills, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
 import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
@@ -29,6 +30,8 @@ export interface Tasks {
   stopAll(): void;
   /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
   agentGone(agentId: string): void;
+  /** The other agent goes on with what its tasks left: that one's own task answers for it there. */
+  handOver(agentId: string, to: string): void;
   trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
   planRequired(run: Run): boolean;
   planWanted(agentId: string): boolean;
@@ -217,6 +220,10 @@ export function createTasks(core: Core): Tasks {
           endRun(run.id, "The agent was removed.");
         }
       }
+    },
+
+    handOver(agentId, to) {
+      for (const run of mine(agentId).filter(isLeft)) append({ k: "handed", t: deps.now(), run: run.id, to });
     },
 
     trouble(agentId, { label, command, error }) {

@@ -27,7 +27,7 @@ import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } fro
 import { close, open } from "./open";
 import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
-import { subagentsOf } from "./subagentRecords";
+import { subagentsNow, subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
 import { activityOf, useWorld } from "./world";
 
@@ -43,7 +43,7 @@ export function select(id: string): void {
   }
   if (waitOf(id)) showView("chat");
   showPicked(id);
-  takeFocus();
+  takeFocus(true);
 }
 
 /** The selected agent's profile card comes up; one that is open already comes anew. */
@@ -220,7 +220,7 @@ export async function endsToo(
   const [commands, subagents] = await Promise.all([
     count(qm.listProcs),
     count(async (id) => {
-      const known = await subagentsOf(id);
+      const known = await subagentsNow(id);
       return known.filter((info) => subagentState(info, Date.now()) === "working" && isEnding(info));
     }),
   ]);

@@ -91,11 +91,13 @@ export const needsApproval = ({ kind, gate, start }: RunStep): boolean =>
 
 /**
  * The last word on the step is the person's approval, given after `since` and after everything that was committed:
- * a commit takes it back, and so does whatever else is said of the step.
+ * a commit takes it back, unless it is the person's, and so does whatever else is said of the step.
  */
 export function approvedFor(round: Round, id: string, since = 0): boolean {
   const word = entriesFor(round, id).at(-1);
-  return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
+  return (
+    word?.state === "approved" && word.t > since && round.commits.every(({ t, byPerson }) => byPerson || word.t > t)
+  );
 }
 
 /** The person sent it back, and nothing was committed since: the agent is at it. */
@@ -184,8 +186,10 @@ function isOut(run: Run, { startedAt, commits, steps }: Round, { id, kind }: Run
 /** What the round's log says of a step that is neither a check nor an audit. */
 function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   const entries = entriesFor(round, step.id);
-  const last = entries.at(-1)?.state;
-  if (last === "declined") return "failed";
+  const word = entries.at(-1);
+  const last = word?.state;
+  const wentOut = isLanding(step.kind) && run.landed && run.landed.t > (word?.t ?? 0);
+  if (last === "declined" && !wentOut) return "failed";
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
   if (isLanding(step.kind)) {

@@ -2,6 +2,7 @@
 import type { PermissionCard, PermissionDecision } from "../../../shared/events";
 import { Refusal } from "../../../shared/refusal";
 import { showUnseen } from "../../../shared/unseen";
+import { inShort } from "../../../shared/waits";
 import { activityEvent } from "../agent";
 import { shownTo } from "../crew/family";
 import type { Roster } from "../crew/roster";
@@ -86,7 +87,7 @@ export function createPermissions(
       if (!agent) return;
       if (agent === asker) return;
       lent.set(card.id, seen.agentId);
-      push("agent-event", activityEvent(agent, "permission", seen.detail));
+      push("agent-event", activityEvent(agent, "permission", inShort(seen)));
     },
     settled(id) {
       cards.delete(id);

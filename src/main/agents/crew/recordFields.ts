@@ -38,6 +38,7 @@ const FIELDS: Tests<AgentRecord> = {
   shellLines: listOf(text),
   shellTyped: listOf(recordOf({ begins: text, at: number })),
   unheard: listOf(text),
+  askedCodes: listOf(text),
   owed: listOf(recordOf({ from: text, text })),
   removing: recordOf({ merged: (value) => flag(value) || text(value) }),
 };

@@ -14,11 +14,10 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { LaunchPart } from "../services";
 import type { Unheard } from "../talk/unheard";
+import { inRepository } from "./inRepository";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 
-/** How long a permission request is held for the person. */
-export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
@@ -165,29 +164,25 @@ export function createLauncher(
     else await rm(file, { force: true });
   }
 
-  function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
+  async function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
     const source = deps.eventsOf(provider);
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
     source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
-    return provider
-      .prepare({
-        dir: launchFolder(home, agent.record.id),
-        cwd: agent.record.cwd,
-        configDir: agent.record.configDir,
-        hookUrl: source.url,
-        mcpUrl,
-        agentToken: token,
-        permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
-        platform: process.platform,
-        rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
-        folders: all(parts, "folders"),
-      })
-      .then((files) => ({
-        ...files,
-        env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env },
-      }));
+    const files = await provider.prepare({
+      dir: launchFolder(home, agent.record.id),
+      cwd: agent.record.cwd,
+      configDir: agent.record.configDir,
+      ...(await inRepository(agent.record)),
+      hookUrl: source.url,
+      mcpUrl,
+      agentToken: token,
+      platform: process.platform,
+      rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
+      folders: all(parts, "folders"),
+    });
+    return { ...files, env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env } };
   }
 
   const environmentOf = async (

@@ -21,7 +21,7 @@ interface Held {
   reportRunning(): void;
 }
 
-type Told = Pick<EventOptions, "permissionTimeoutMs" | "onEvent" | "onPermission" | "onPermissionSettled">;
+type Told = Pick<EventOptions, "onEvent" | "onPermission" | "onPermissionSettled">;
 
 export interface HeldRequests {
   /** Begins to hold a request; `tell` puts it before the person. */
@@ -95,13 +95,11 @@ export function createHeldRequests(told: Told): HeldRequests {
 
       const settle = (decision?: "allow" | "deny") => {
         if (!held.delete(id)) return;
-        clearTimeout(timer);
         told.onPermissionSettled(id);
         reply(decision);
         if (decision === "allow") reportRunning();
         if (decision === "deny") tell({ ...about, activity: "thinking" });
       };
-      const timer = setTimeout(settle, told.permissionTimeoutMs);
       const toolUseId = textOf(payload.tool_use_id) ?? takeCall(agentId, payload);
       held.set(id, { agentId, subagentId, toolUseId, tool, detail, settle, reportRunning });
       return {

@@ -12,7 +12,6 @@ import { startHookServer } from "./hookServer";
 let hooks: EventHandle;
 let seen: string[];
 let cards: PermissionCard[];
-const HOLD_MS = 1_500;
 
 beforeEach(async () => {
   seen = [];
@@ -21,7 +20,6 @@ beforeEach(async () => {
   hooks = await startHookServer({
     ...plainApp,
     agentForToken: (token) => ({ "token-a": "a", "token-b": "b", "token-a2": "a" })[token] ?? null,
-    permissionTimeoutMs: HOLD_MS,
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
@@ -32,7 +30,7 @@ beforeEach(async () => {
     reminderFor: async (_agent, prompt, { isOwn }) => {
       if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
-      return prompt === "remind\n" ? "Mind the gap." : null;
+      return prompt === "remind" ? "Mind the gap." : null;
     },
   });
 });
@@ -131,8 +129,11 @@ describe("a held permission", () => {
   }
   const empty = { status: 200, body: "" };
 
-  test("is decided by the person", async () => {
+  test("is decided by the person, however long that takes", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
     const { reply, card } = await ask();
+    vi.advanceTimersByTime(20 * 24 * 3_600_000);
+    vi.useRealTimers();
     hooks.decide(card.id, { option: 1 });
     expect(hooks.hasPending("a")).toBe(true);
     hooks.decide(card.id, "allow");
@@ -148,7 +149,6 @@ describe("a held permission", () => {
     ["its tool ran", () => post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t1" }))],
     ["the turn ended", () => post("/hook", hook("Stop"))],
     ["it was answered in the terminal", () => hooks.dismiss("a")],
-    ["nobody decided", () => {}],
     ["the program gave up", ({ request }) => request.destroy()],
     ["the app ends", () => hooks.close()],
   ])("ends without an answer when %s", async (_why, finish) => {
@@ -158,7 +158,7 @@ describe("a held permission", () => {
     await post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t0" }));
     expect(hooks.hasPending("a")).toBe(true);
     await finish(asked);
-    await vi.waitFor(() => expect(hooks.hasPending("a")).toBe(false), 2 * HOLD_MS);
+    await vi.waitFor(() => expect(hooks.hasPending("a")).toBe(false));
     expect([empty, "ECONNRESET"]).toContainEqual(await asked.reply);
     hooks.decide(asked.card.id, "allow");
     hooks.dismiss("a");

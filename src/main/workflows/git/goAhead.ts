@@ -5,18 +5,19 @@ import { auditSettled } from "../../../shared/workflows/landing";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
-import { syncOutgoing, syncRunCommits } from "./commitLog";
 
 interface GoAheadDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
+  /** Attaches the agent's new commits to its tasks. */
+  attachCommits(agent: AgentRecord): Promise<void>;
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
   say(agentId: string, text: string, stands?: () => boolean): void;
 }
 
 export type GoAhead = ReturnType<typeof createGoAhead>;
 
-export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
+export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDeps) {
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
@@ -58,7 +59,7 @@ export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
   async function askForPr(agentId: string): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
-    await (agent.branch ? syncRunCommits(workflows, agent) : syncOutgoing(workflows, agent));
+    await attachCommits(agent);
     await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
   }
 

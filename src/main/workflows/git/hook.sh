@@ -119,10 +119,15 @@ case $qm_name-$1 in
     hold 'this commit'
     ;;
   pre-push-*)
-    case $qm_input in *' refs/heads/'*)
-      ask git-push "$(branches '^refs/heads/' push)"
-      hold 'this push'
+    # Work goes out by a tag, too. While workflows are off nothing can be held, and the hook of git's refs isn't there.
+    case $qm_input in
+      *' refs/heads/'*) qm_moved=1 ;;
+      *' refs/'*) [ -f "${0%/*}/reference-transaction" ] && qm_moved=1 ;;
     esac
+    if [ "$qm_moved" ]; then
+      ask git-push "$(branches '^refs/' push)"
+      hold 'this push'
+    fi
     ;;
   reference-transaction-prepared)
     qm_moves=

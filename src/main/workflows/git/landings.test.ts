@@ -43,7 +43,7 @@ test("no push of the agent's work goes out before the person lets it, whatever i
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
   expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
-  expect(await type("git push -q origin HEAD:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
+  expect(await type("git push -q origin origin/main:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
 
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");

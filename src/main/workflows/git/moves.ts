@@ -27,7 +27,7 @@ const commitIn = (value = ""): string | undefined =>
 export function movesIn({ refs, olds, news }: Record<string, unknown>): Move[] {
   const [from, to] = [texts(olds), texts(news)];
   return texts(refs).flatMap((ref, at) =>
-    ref.startsWith(HEADS) || ref.startsWith(REMOTES) ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
+    ref.startsWith("refs/") ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
   );
 }
 

@@ -1,6 +1,7 @@
 import type { MouseEvent } from "react";
 import { counted } from "../../../shared/words";
 import { Labelled } from "../../ui/Controls";
+import { openAndFocus } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 
 interface NoteFieldProps {
@@ -13,10 +14,10 @@ interface NoteFieldProps {
   onChange(text: string): void;
 }
 
-/** Gives the keyboard to the field that opens on the same card. */
-export function toField({ currentTarget }: MouseEvent): void {
+/** Opens a field on the card of the button that was pressed, and gives it the keyboard. */
+export function toField({ currentTarget }: MouseEvent, open: () => void): void {
   const card = currentTarget.closest(".gate");
-  requestAnimationFrame(() => card?.querySelector("textarea")?.focus());
+  openAndFocus(open, () => card?.querySelector("textarea"));
 }
 
 export const isTooLong = (text: string, max: number): boolean => text.trim().length > max;
@@ -41,14 +42,7 @@ export const NoteField = ({ label, max, onChange, ...field }: NoteFieldProps) =>
 
 /** Opens such a field; it stands beside the card's answers, and is none of them. */
 export const NoteOpener = ({ words, onOpen }: { words: string; onOpen(): void }) => (
-  <button
-    type="button"
-    className="filter note-opener"
-    onClick={(event) => {
-      onOpen();
-      toField(event);
-    }}
-  >
+  <button type="button" className="filter note-opener" onClick={(event) => toField(event, onOpen)}>
     <OutlineIcon name="plus" size={12} />
     {words}
   </button>

@@ -99,11 +99,12 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       type="button"
       className="btn"
       disabled={busy}
-      onClick={(event) => {
-        fold(false);
-        change({ asking: true });
-        toField(event);
-      }}
+      onClick={(event) =>
+        toField(event, () => {
+          fold(false);
+          change({ asking: true });
+        })
+      }
     >
       Request changes
     </button>

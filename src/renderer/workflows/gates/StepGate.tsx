@@ -1,6 +1,8 @@
+import { alongWith } from "../../../shared/workflows/along";
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
-import { latestRound, type Run } from "../../../shared/workflows/run";
+import type { Run } from "../../../shared/workflows/run";
 import { NOTE_MAX } from "../../../shared/workflows/texts";
+import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { qm } from "../../ui/qm";
 import { useDraft } from "./drafts";
@@ -12,10 +14,17 @@ export interface StepGateProps extends GateProps {
   step: RunStep;
 }
 
+interface StepBodyProps extends Pick<StepGateProps, "run" | "step"> {
+  sentence: string;
+  /** What else the answer lets go. */
+  along?: string;
+}
+
 /** What the card says of the step: the task, what the step is for, and what the answer does. */
-export const StepBody = ({ run, step, sentence }: Pick<StepGateProps, "run" | "step"> & { sentence: string }) => (
+export const StepBody = ({ run, step, sentence, along }: StepBodyProps) => (
   <>
     <p className="whole">{run.title}</p>
+    {along && <p className="along">{along}</p>}
     {step.brief && <LateMarkdown text={step.brief} agentId={run.agent} />}
     <p className="known">{sentence}</p>
   </>
@@ -56,7 +65,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
   const yes = (byPerson && step.confirm) || (toRun ? "Run" : "Approve");
   const no = (byPerson && step.reject) || "Send back";
   const words = note.trim();
-  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
+  const along = alongWith(run, step.kind, useRunsOf(run.agent), useCtxFor());
 
   return (
     <GateCard
@@ -91,15 +100,15 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
           : [
               {
                 words: yes,
-                send: () => qm.workflows.approveStep(run.id, step.id, "approved", comment, newest),
+                send: () => qm.workflows.approveStep(run.id, step.id, "approved", comment, along.read),
               },
               {
                 words: no,
                 turn(event) {
                   // What they wrote already is most likely why.
                   const why = comment?.includes(words) ? comment : note;
-                  change({ asking: true, note: comment && !why.includes(comment) ? `${comment}\n${why}` : why });
-                  toField(event);
+                  const whole = comment && !why.includes(comment) ? `${comment}\n${why}` : why;
+                  toField(event, () => change({ asking: true, note: whole }));
                 },
               },
               step.kind === "pr" && notNow(run, step, agentName, comment),
@@ -112,7 +121,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
             ]
       }
     >
-      <StepBody run={run} step={step} sentence={sentence} />
+      <StepBody run={run} step={step} sentence={sentence} along={along.said} />
     </GateCard>
   );
 }

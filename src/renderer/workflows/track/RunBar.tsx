@@ -1,11 +1,12 @@
 import { type ReactNode, useRef, useState } from "react";
+import { alongWith } from "../../../shared/workflows/along";
 import { asksYouButNever, isLanding, type RunStep } from "../../../shared/workflows/definition";
-import { latestRound, type Run } from "../../../shared/workflows/run";
+import type { Run } from "../../../shared/workflows/run";
 import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
 import { failedPush } from "../../../shared/workflows/trouble";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Track } from "../../state/runs/track";
-import { statesOf } from "../../state/workflows";
+import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
 import { findAll } from "../../ui/focus";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -113,9 +114,9 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   useEsc(card, onClose, true);
   const turn = turnOf(run, step, view);
   const [line, text] = wordsOf(agentName)[turn];
-  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
+  const along = alongWith(run, step.kind, useRunsOf(run.agent), useCtxFor());
   // It asks something else as soon as the task goes on.
-  const readFirst = useReadFirst([ending, step.id, turn, newest, ...left].join("\n"));
+  const readFirst = useReadFirst([ending, step.id, turn, along.read, ...left].join("\n"));
 
   const button = (words: string, look: string, request: () => Promise<unknown>): ReactNode => (
     <button
@@ -159,6 +160,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         <small>{line}</small>
       </header>
       <p>{text}</p>
+      {turn === "answer" && along.said && <p className="warning">{along.said}</p>}
       {turn === "report" && asksYouButNever(step) && (
         <p className="warning">
           Its brief asks for your approval, but the step never asks you: press Mark done when you are satisfied.
@@ -169,7 +171,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         {turn === "answer" && (
           <>
             {button(step.confirm ?? "Approve", "primary", () =>
-              qm.workflows.approveStep(run.id, step.id, "approved", undefined, newest),
+              qm.workflows.approveStep(run.id, step.id, "approved", undefined, along.read),
             )}
             {button(step.reject ?? "Send back", "", () => qm.workflows.approveStep(run.id, step.id, "changes"))}
           </>

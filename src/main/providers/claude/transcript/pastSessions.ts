@@ -7,6 +7,7 @@ import { parseAgentMail } from "../../../../shared/mail";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { parseSubagentPrompt } from "../../../../shared/subagents";
 import { oneLine } from "../../../../shared/words";
+import { realFolder } from "../../../base/folders";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import { parseJson, recordOf, textOf } from "../json";
 import { textsOf } from "./parse";
@@ -84,7 +85,7 @@ export async function history(
   all = false,
 ): Promise<PastSession[]> {
   const own = projectSlug(await realpath(folder));
-  const worktrees = `${projectSlug(worktreeRoot)}-`;
+  const worktrees = `${projectSlug(realFolder(worktreeRoot))}-`;
   const logins = new Set([undefined, ...configDirs].map((configDir) => projectsDir(configDir)));
   const troubles: unknown[] = [];
   const note = (error: unknown) => void troubles.push(error);
