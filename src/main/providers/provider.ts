@@ -144,6 +144,8 @@ export interface TranscriptReader {
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
+  /** The branch on which the newest of it was said; undefined where nobody noted one. */
+  branchOf(agent: AgentRecord): string | undefined;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume goes on from before that message of the person's; false where that can't be done. */

@@ -227,7 +227,8 @@ export function createTasks(core: Core): Tasks {
     },
 
     trouble(agentId, { label, command, error }) {
-      const run = openRun(agentId);
+      // A task that is done may still have its push ahead.
+      const run = openRun(agentId) ?? mine(agentId).find((one) => one.status === "done" && core.left(one) > 0);
       if (!run) return;
       const t = deps.now();
       const last = run.troubles.at(-1);

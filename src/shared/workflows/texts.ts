@@ -7,10 +7,12 @@ import type { PlanAnswer } from "./events";
 import type { RunPlan } from "./run";
 import type { NextStep } from "./steps";
 
-const NOTE_MAX = 500;
+/** The most of what should change, or of a note on a plan, that an agent is told; and of a comment on any other answer. */
+export const NOTE_MAX = 2_000;
+export const COMMENT_MAX = 500;
 
 function said(note: string | undefined): string {
-  const words = note?.trim().slice(0, NOTE_MAX);
+  const words = note?.trim().slice(0, COMMENT_MAX);
   return words ? ` They said: ${words}` : "";
 }
 

@@ -27,6 +27,7 @@ const FIELDS: Tests<AgentRecord> = {
     task: text,
     forkOf: text,
     cloneOf: text,
+    earlier: text,
     group: text,
     letThrough: text,
   },

@@ -134,7 +134,8 @@ export function createLauncher(
     const goesOn = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person has the last word.
-    const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
+    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
     const args = provider.args({
@@ -312,6 +313,11 @@ const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: N
   parts.flatMap((part) => part[name] ?? []);
 
 /** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
+const earlierWork = ({ earlier, branch }: AgentRecord): string =>
+  earlier && earlier !== branch
+    ? `What was committed earlier in this conversation lies on the branch ${earlier}, not in your folder, which is a new one.`
+    : "";
+
 const openingText = (pieces: string[]): string =>
   pieces
     .filter((piece) => piece.trim())

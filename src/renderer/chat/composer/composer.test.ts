@@ -217,7 +217,7 @@ test("a burst of typing is one step back, a paste its own", () => {
 
 describe("suggestions", () => {
   const command = (name: string, description = "", args = false) => ({ name, description, source: "built-in", args });
-  const files = ["src/cart/total.ts", "src/a b.ts", "README.md"];
+  const files = ["src/cart/total.ts", "src/a b.ts", "README.md", "total.ts"];
   const offer = {
     commands: [command("compact"), command("clear"), command("review", "clear words"), command("model", "", true)],
     paths: [...foldersOf(files), ...files],
@@ -234,6 +234,7 @@ describe("suggestions", () => {
     ["a /b c|", []],
     ["see @README.md|", []],
     ["see @READ|ME.md, and", []],
+    ["see @total.ts|", ["@total.ts ", "@src/cart/total.ts "]],
   ])("%s", (text, inserts) => {
     expect(at(text).map((one) => one.insert)).toEqual(inserts);
   });

@@ -5,6 +5,7 @@ import { asksYouButNever, isLanding, type RunStep } from "../../../shared/workfl
 import { isOpenWork, lanesOf } from "../../../shared/workflows/lanes";
 import type { Run } from "../../../shared/workflows/run";
 import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
+import { failedPush } from "../../../shared/workflows/trouble";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Track } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
@@ -76,16 +77,16 @@ interface StepWaysProps {
   onClose(): void;
 }
 
-type Turn = "run" | "answer" | "early" | "back" | "read" | "land" | "push" | "report" | "agent" | "app";
+type Turn = "run" | "answer" | "early" | "back" | "read" | "land" | "push" | "unpushed" | "report" | "agent" | "app";
 
 /** Whose turn it is at the step. */
-function turnOf({ kind, by }: RunStep, view: StepView): Turn {
+function turnOf(run: Run, { kind, by }: RunStep, view: StepView): Turn {
   if (view.toRun) return "run";
   if (asksForWord(view)) return "answer";
   if (view.early) return "early";
   if (view.state === "running" && (isLanding(kind) || kind === "audit")) return "back";
   if (kind === "merge") return "land";
-  if (kind === "pr") return "push";
+  if (kind === "pr") return failedPush(run, view) ? "unpushed" : "push";
   if (kind === "check" || kind === "audit") return view.state === "waiting" ? "read" : "app";
   return kind === "work" && by !== "person" ? "report" : "agent";
 }
@@ -98,6 +99,10 @@ const wordsOf = (name: string, open: string): Record<Turn, [line: string, text: 
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
   land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
+  unpushed: [
+    "the push failed",
+    `Its conversation says why. Put that right, or tell ${name} how, and have it push again.`,
+  ],
   report: [
     `${name}'s step`,
     `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
@@ -111,7 +116,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   const [ending, setEnding] = useState(false);
   const { busy, error, send } = useAnswer(`bar-${run.id}`);
   useEsc(card, onClose, true);
-  const turn = turnOf(step, view);
+  const turn = turnOf(run, step, view);
   const ctxFor = useCtxFor();
   const open = lanesOf(run, ctxFor(run)).flatMap(({ title, steps }) => (steps.some(isOpenWork) ? title : []));
   const [line, text] = wordsOf(agentName, listed(open.map((title) => `"${title}"`)))[turn];
@@ -182,7 +187,8 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
           button("Let it go now", "", () =>
             qm.workflows.approveStep(run.id, step.id, "approved", undefined, along.read),
           )}
-        {view.approved && button("Tell the agent to push", "primary", () => qm.workflows.nudgePush(run.id))}
+        {(view.approved || turn === "unpushed") &&
+          button("Tell the agent to push", "primary", () => qm.workflows.nudgePush(run.id))}
         {turn === "report" && button("Mark done", "primary", () => qm.workflows.closeStep(run.id, step.id))}
         {step.kind === "work" &&
           step.by !== "person" &&
