@@ -97,7 +97,7 @@ const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
   unpushed: [
     "the push failed",
-    `Its conversation says why. Put that right, or tell ${name} how, and have it push again.`,
+    `Put that right, or tell ${name} how, and have it push again.`,
   ],
   report: [
     `${name}'s step`,
@@ -113,6 +113,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   const { busy, error, send } = useAnswer(`bar-${run.id}`);
   useEsc(card, onClose, true);
   const turn = turnOf(run, step, view);
+  const failed = failedPush(run, view);
   const [line, text] = wordsOf(agentName)[turn];
   const along = alongWith(run, step.kind, useRunsOf(run.agent), useCtxFor());
   // It asks something else as soon as the task goes on.
@@ -159,6 +160,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         <strong>{step.name}</strong>
         <small>{line}</small>
       </header>
+      {failed && <p className="warning">{failed}</p>}
       <p>{text}</p>
       {turn === "answer" && along.said && <p className="warning">{along.said}</p>}
       {turn === "report" && asksYouButNever(step) && (
