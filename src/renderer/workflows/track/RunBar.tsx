@@ -95,10 +95,7 @@ const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
   land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
-  unpushed: [
-    "the push failed",
-    `Put that right, or tell ${name} how, and have it push again.`,
-  ],
+  unpushed: ["the push failed", `Put that right, or tell ${name} how, and have it push again.`],
   report: [
     `${name}'s step`,
     `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
