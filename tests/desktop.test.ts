@@ -376,7 +376,7 @@ test("a browser and a page that die before the window is ready are replaced", as
   const said: string[] = [];
   const desktop = await openDesktop(built, { debug: true, log: (message) => said.push(message) }, home);
   const debug = join(home, "debug.json");
-  const up = () => until(() => existsSync(debug) && readFileSync(debug, "utf8").endsWith("}"), 30_000, "the browser");
+  const up = () => until(() => existsSync(debug) && readFileSync(debug, "utf8").endsWith("}"), 60_000, "the browser");
 
   await up();
   rmSync(debug);

@@ -94,6 +94,10 @@ export interface AgentRecord {
   trusted?: true;
   hiredAt?: number;
   options?: HireOptions;
+  /** The permission mode that the person chose since it was hired: whatever starts its program goes by that. */
+  chosenMode?: string;
+  /** The same from before its role named another: it holds again once that role goes. */
+  ownMode?: string;
   /** The agent that it works for: this one is a subagent. */
   parent?: string;
   task?: string;

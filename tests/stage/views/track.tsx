@@ -104,6 +104,14 @@ export const scenes: Record<string, Scene> = {
   "refused-long": bar(task([...upTo(3), step("s3", "declined", { note: "later" })], long(6))),
   plan: bar(task([plan])),
   working: bar(task(planned)),
+  added: bar(task([...built, step("review"), { k: "item", title: "Refunds onto a card" }]), ["What"]),
+  notices: bar({
+    ...task([...built, step("review")], {
+      ...standard,
+      missing: { id: "release", why: 'Step 3 ("build"): "kind" must be one of plan, work, pr, merge.' },
+    }),
+    stands: "base",
+  }),
   round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),
   trouble: bar(task([plan, { k: "plan", state: "changes" }, ...planned, push])),
   refused: bar(task([...built, step("review", "declined", { note: "later" })])),

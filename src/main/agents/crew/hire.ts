@@ -257,7 +257,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       return names.reserve(source.repoPath, undefined, async (name) => {
         const at = { repoPath: source.repoPath, name, rootDir };
         const worktree = source.branch ? await createWorktree({ ...at, from: source.branch }) : null;
-        const { account, configDir, provider, options } = source;
+        const { account, configDir, provider, options, chosenMode, ownMode } = source;
         const record: AgentRecord = {
           id: randomUUID(),
           name,
@@ -270,6 +270,8 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
           started: false,
           hiredAt: Date.now(),
           options: { ...options, ...(model && { model }) },
+          ...(chosenMode !== undefined && { chosenMode }),
+          ...(ownMode !== undefined && { ownMode }),
           forkOf: source.sessionId,
           cloneOf: source.id,
         };

@@ -21,6 +21,8 @@ const FIELDS: Tests<AgentRecord> = {
     goesOnLater: flag,
     hooksOff: flag,
     timetable: flag,
+    chosenMode: text,
+    ownMode: text,
     parent: text,
     task: text,
     forkOf: text,

@@ -12,6 +12,7 @@ import type { AgentProvider, Environment } from "../../providers/provider";
 import { type Agent, isAwake, seemsAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
 import type { Unheard } from "../talk/unheard";
 import { inRepository } from "./inRepository";
@@ -141,7 +142,7 @@ export function createLauncher(
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
-      options: { ...record.options, ...(agent.keptMode && { permissionMode: agent.keptMode }) },
+      options: { ...record.options, permissionMode: startMode(record) },
       houseRules,
       pluginDirs: all(parts, "plugins"),
       allowTools,
@@ -201,7 +202,6 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
-      keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -225,13 +225,6 @@ export function createLauncher(
     const said = screen.lastLine(stint.screen());
     if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
-  }
-
-  function keepMode(agent: Agent, { prompts }: Stint) {
-    const { record, mode } = agent;
-    // Before its program has shown one, the mode is that of the program before.
-    const switched = prompts.firstMode && mode !== prompts.firstMode;
-    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
   }
 
   function asleep(agent: Agent, lastLine?: string) {

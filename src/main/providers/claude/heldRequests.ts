@@ -40,6 +40,11 @@ export interface HeldRequests {
   has(agentId: string): boolean;
 }
 
+/** With that tool the program switches to planning. */
+export const PLANS = "EnterPlanMode";
+const PLANS_FIRST =
+  "Wants to plan first. It changes no files until you approve its plan; commands that Auto finds safe run without you.";
+
 const MAX_CALLS = 50;
 /** Whose call it is, and which. Short, for one may carry a whole file. */
 const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
@@ -106,7 +111,9 @@ export function createHeldRequests(told: Told): HeldRequests {
         settle,
         tell() {
           tell({ ...about, activity: "permission", tool, detail });
-          const card = { id, agentId, sessionId, tool, detail: wholeCall(tool, payload.tool_input) };
+          const words =
+            tool === PLANS ? { title: PLANS_FIRST, detail: "" } : { detail: wholeCall(tool, payload.tool_input) };
+          const card = { id, agentId, sessionId, tool, ...words };
           told.onPermission({ ...card, ...(subagentId && { subagentId }), ...(toolUseId && { toolUseId }) });
         },
       };

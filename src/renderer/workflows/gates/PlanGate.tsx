@@ -11,6 +11,7 @@ import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
+import { TaskNotices } from "../TaskNotices";
 import { useDraft, useFold } from "./drafts";
 import { EditsFreely, useEditsFreely } from "./EditsFreely";
 import { FoldButton } from "./GateCard";
@@ -159,6 +160,9 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         </div>
       ) : (
         <dl className="read fade-below">
+          <dd className="whole">
+            <TaskNotices run={run} />
+          </dd>
           {readback.questions.map((question, i) => {
             const added = question.source === "check";
             return (

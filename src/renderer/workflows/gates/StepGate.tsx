@@ -5,6 +5,7 @@ import { NOTE_MAX } from "../../../shared/workflows/texts";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { qm } from "../../ui/qm";
+import { TaskNotices } from "../TaskNotices";
 import { useDraft } from "./drafts";
 import { type GateAnswer, GateCard, type GateProps, gistOf } from "./GateCard";
 import { isTooLong, NoteField, toField } from "./NoteField";
@@ -24,6 +25,7 @@ interface StepBodyProps extends Pick<StepGateProps, "run" | "step"> {
 export const StepBody = ({ run, step, sentence, along }: StepBodyProps) => (
   <>
     <p className="whole">{run.title}</p>
+    <TaskNotices run={run} />
     {along && <p className="along">{along}</p>}
     {step.brief && <LateMarkdown text={step.brief} agentId={run.agent} />}
     <p className="known">{sentence}</p>
