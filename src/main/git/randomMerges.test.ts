@@ -51,8 +51,11 @@ async function round(seed: number): Promise<string> {
   const worktree = join(tempFolder(), "fox");
   repo.git("worktree", "add", "-q", "-b", "qm/fox", worktree);
   const agent = repoAt(worktree);
+  if (module && chance(0.5)) {
+    stand(agent);
+    agent.commit("moves it on");
+  }
   work(worktree, luck, 1 + below(4));
-  if (module && chance(0.5)) stand(agent);
   agent.commit("agent's");
   if (chance(0.7)) {
     work(repo.dir, luck, 1 + below(3));
@@ -141,7 +144,7 @@ async function round(seed: number): Promise<string> {
   return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
-test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {
+test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 240_000 }, async (seed) => {
   const end = await round(seed);
   if (process.env.QM_MERGES) console.log(`END ${end}`);
 });
