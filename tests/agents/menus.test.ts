@@ -221,6 +221,8 @@ describe("prompts", () => {
     await ready(id);
     await office.ask("chat:set-mode", id, "plan");
     expect(office.of("agent-event").at(-1)).toMatchObject([{ type: "mode", mode: "plan" }]);
+    await office.ask("chat:cycle-mode", id);
+    expect(office.agents.modeOf(id)).toBe("auto");
     await office.ask("chat:set-mode", id, "dontAsk");
     const second = await office.standins.run(2);
     expect(second.option("--permission-mode")).toBe("dontAsk");

@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { asksFirst, type Doing, isLooser, MODES, modeInfo } from "../../shared/modes";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
-import type { ScreenIo } from "../providers/provider";
+import type { AgentProvider, ScreenIo } from "../providers/provider";
 import type { Agent } from "./agent";
 import { isRunning, type Roster, type RunningAgent } from "./crew/roster";
 import type { AgentsParts } from "./deps";
@@ -15,6 +15,8 @@ import type { Stint } from "./program/stint";
 /** How long a busy program may take to show what the person did. */
 const BY_HAND_MS = 10_000;
 const MAX_TRIES = 3;
+/** How long it may take to show what one key did. */
+const SHOWS_MS = 1_000;
 const LOOK_MS = 20;
 /** A program waits five seconds for the answer about a call. */
 const HOLD_MS = 4_000;
@@ -24,6 +26,8 @@ export interface Modes {
   shows(agent: Agent, mode: string): void;
   /** Presses the keys that lead to a mode of the person's choice; false when it isn't reached. */
   press(agent: Agent, io: ScreenIo, mode: string): Promise<boolean>;
+  /** Presses the key for its program's next mode. */
+  cycle(agent: Agent, io: ScreenIo): Promise<void>;
   /** The mode of the person's choice, also for its next program. */
   choose(agent: Agent, mode: string): void;
   /** The same, for one that runs as soon as nothing is in the way. */
@@ -91,6 +95,29 @@ export function createModes(
     stint.keyboard.take(go).then(done, done);
   }
 
+  /** Presses such keys while nothing is asked, which they would answer. */
+  async function unasked<T>(
+    agent: RunningAgent,
+    io: ScreenIo,
+    leadsTo: string,
+    press: (ui: AgentProvider["screen"]) => Promise<T>,
+  ): Promise<T> {
+    const { record, stint } = agent;
+    const provider = providerOf(record);
+    const { screen: ui } = provider;
+    stint.mode.leadsTo = leadsTo;
+    try {
+      const source = eventsOf(provider);
+      for (const end = steadyNow() + HOLD_MS; source?.mayAsk(record.id) && steadyNow() < end; ) await io.sleep(LOOK_MS);
+      if (source?.hasPending(record.id) || ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+      return await press(ui);
+    } finally {
+      stint.mode.leadsTo = undefined;
+      const shown = ui.readMode(stint.screen());
+      if (shown) modes.shows(agent, shown);
+    }
+  }
+
   const modes: Modes = {
     shows(agent, mode) {
       if (!isRunning(agent) || agent.stint.mode.leadsTo) return;
@@ -115,23 +142,23 @@ export function createModes(
     },
     async press(agent, io, mode) {
       if (!isRunning(agent)) return false;
-      const { screen: ui } = providerOf(agent.record);
-      const now = agent.stint.mode;
-      now.leadsTo = mode;
-      now.hand = { at: 0, rewinds: false };
-      try {
-        const source = eventsOf(providerOf(agent.record));
-        const { id } = agent.record;
-        for (let waited = 0; source?.mayAsk(id) && waited < HOLD_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        if (source?.hasPending(id) || ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+      agent.stint.mode.hand = { at: 0, rewinds: false };
+      return unasked(agent, io, mode, async (ui) => {
         const isThere = await ui.setMode(io, mode);
         if (isThere) modes.choose(agent, mode);
         return isThere;
-      } finally {
-        now.leadsTo = undefined;
-        const shown = ui.readMode(agent.stint.screen());
-        if (shown) modes.shows(agent, shown);
-      }
+      });
+    },
+    async cycle(agent, io) {
+      if (!isRunning(agent)) return;
+      const { nextMode } = await io.bound();
+      await unasked(agent, io, allowedMode(agent) ?? "default", async (ui) => {
+        const before = ui.readMode(io.screen());
+        byHand(agent.stint);
+        io.write(nextMode);
+        for (let waited = 0; ui.readMode(io.screen()) === before && waited < SHOWS_MS; waited += LOOK_MS)
+          await io.sleep(LOOK_MS);
+      });
     },
     choose(agent, mode) {
       if (modeInfo(mode).id === allowedMode(agent)) return;
@@ -148,7 +175,7 @@ export function createModes(
     },
     async isPast(agent, whats, mode) {
       const { stint } = agent;
-      for (let waited = 0; stint?.mode.leadsTo && waited < HOLD_MS; waited += LOOK_MS) await pause(LOOK_MS);
+      for (const end = steadyNow() + HOLD_MS; stint?.mode.leadsTo && steadyNow() < end; ) await pause(LOOK_MS);
       const to = stint?.mode.leadsTo;
       // On the way it passes through other modes.
       if (to) return whats.some((what) => asksFirst(to, what));

@@ -13,7 +13,7 @@ import { type Agent, activityEvent, becomes, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
 import type { AgentsParts } from "../deps";
 import type { Turns } from "../doing/turns";
-import { byHand, type Modes } from "../modes";
+import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
 import { allArrive } from "./taken";
@@ -216,15 +216,7 @@ export function createControl(
       }
       return taken.length ? taken : shown;
     },
-    async cycleMode({ stint, record }) {
-      const { screen: ui } = providerOf(record);
-      await stint?.keyboard.take(async (io) => {
-        const { nextMode } = await io.bound();
-        if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
-        byHand(stint);
-        io.write(nextMode);
-      });
-    },
+    cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {
       const { stint, record } = agent;
       if (!stint) throw new Refusal("That agent is not running.");
