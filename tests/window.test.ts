@@ -463,3 +463,32 @@ test("after the graphics card was reset the office is drawn anew", async () => {
   await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 60_000 }).toBe(false);
   await page.locator(".stage canvas").waitFor();
 });
+
+test("what an agent asks is answered from every tab, by mouse and by key", async () => {
+  page = await stage.open("window/tabs", "narrow");
+  await page.locator(".preview-tab, [role=tab][aria-label^=Preview][aria-selected=true]").first().waitFor();
+  const answers = page.getByRole("dialog").locator(".need-panel");
+  await page.locator(".head-compact").getByRole("button", { name: "permission" }).click();
+  await answers.waitFor();
+  await page.keyboard.press("Escape");
+  await answers.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+j");
+  await answers.waitFor();
+});
+
+test("who clicks an agent that waits is on its card, sees that, and stays there with the answer key", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".agents-menu > button").click();
+  await page.getByRole("menuitem", { name: "bob" }).click();
+  const card = page.locator(".need-panel:focus");
+  await card.waitFor();
+  expect(await card.evaluate((one) => getComputedStyle(one.parentElement!).boxShadow)).toContain("inset");
+  await page.keyboard.press("Control+j");
+  expect(await card.count()).toBe(1);
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+  await page.keyboard.press("Control+j");
+  await card.waitFor();
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+});
