@@ -492,3 +492,38 @@ test("who clicks an agent that waits is on its card, sees that, and stays there 
   await page.keyboard.press("Control+j");
   await page.locator(".composer .cm-content:focus").waitFor();
 });
+
+test("the profile card goes when one writes, and when its agent asks in a low window", async () => {
+  page = await stage.open("window/three", "narrow");
+  await page.keyboard.press("Control+Alt+1");
+  const card = page.getByRole("dialog", { name: "ann's profile" });
+  const name = page.locator(".head-compact .agent-name");
+  await name.click();
+  await card.waitFor();
+  await page.locator(".composer .cm-content:visible").focus();
+  expect(await card.count()).toBe(1);
+  await page.keyboard.type("a");
+  await card.waitFor({ state: "detached" });
+
+  await page.setViewportSize({ width: 980, height: 480 });
+  await name.click();
+  await card.waitFor();
+  await page.evaluate(() => {
+    const request = { id: "new", agentId: "agent-0", sessionId: "session-0", tool: "Bash", detail: "make clean" };
+    (window as unknown as { stage: Stage }).stage.push("permission", request);
+  });
+  await card.waitFor({ state: "detached" });
+});
+
+test("the palette has a way on after a merge conflict", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".composer .cm-content:visible").click();
+  await page.keyboard.press("Control+k");
+  await page.locator("dialog.palette input:focus").waitFor();
+  await page.keyboard.type("merge conflict");
+  await page.getByRole("option", { name: /solve-conflicts/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => asked("chat:send"))
+    .toEqual([["agent-0", "Merge main into your branch and solve the conflicts"]]);
+});
