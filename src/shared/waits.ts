@@ -41,6 +41,7 @@ const WORDS: Record<WaitKind, string> = {
   audit: "review",
   land: "merge",
   push: "push",
+  unpushed: "push",
 };
 
 /** One word for each, wherever it is said. */

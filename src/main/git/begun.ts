@@ -6,6 +6,7 @@ import { readJson, writeJson } from "../base/files";
 import type { Stop } from "../base/timers";
 import { gitOk } from "./git";
 import { differences, incoming } from "./incoming";
+import { writeNames } from "./names";
 import { dropOldLocks } from "./oldLocks";
 import { gitDirOf, headCommit, mergedCommit } from "./repository";
 import { besides, forgetMerge, stagedIn, unstageMerge, writtenBy } from "./takeBack";
@@ -81,12 +82,12 @@ async function takeBack(top: string, { from }: Begun, note: string): Promise<str
 
 /** Whether one of the files was written after the merge. When a hook refuses, git notes the merge anew. */
 async function isEditedSince(top: string, edited: string[], note: string): Promise<boolean> {
-  const timeOf = (file: string, time: "mtimeMs" | "ctimeMs") =>
+  const timeOf = (file: string | Buffer, time: "mtimeMs" | "ctimeMs") =>
     lstat(file).then(
       (entry) => entry[time],
       () => 0,
     );
   const ends = await Promise.all([note, join(dirname(note), "MERGE_HEAD")].map((file) => timeOf(file, "mtimeMs")));
-  const times = await Promise.all(edited.map((path) => timeOf(join(top, path), "ctimeMs")));
+  const times = await Promise.all(edited.map((path) => timeOf(writeNames(join(top, path)), "ctimeMs")));
   return Math.max(...times) > Math.max(...ends) + LATE_MS;
 }

@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
@@ -80,6 +80,20 @@ describe("running git", () => {
     repo.git("worktree", "add", "-q", worktree);
     renameSync(repo.dir, `${repo.dir} moved`);
     await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
+  });
+
+  it("passes on all that the hook of a push says", async () => {
+    const repo = newRepo();
+    repo.commit("first", { a: "1" });
+    repo.git("init", "-q", "--bare", "../origin.git");
+    repo.write(".git/hooks/pre-push", "#!/bin/sh\necho 'shop: 2 tests failed'; echo '  total.test.ts' >&2; exit 1\n");
+    chmodSync(join(repo.dir, ".git/hooks/pre-push"), 0o755);
+    const error = await git(repo.dir, "push", "../origin.git", "main").catch((error) => error);
+    expect(plainWords(error).split("\n")).toEqual([
+      "shop: 2 tests failed",
+      "  total.test.ts",
+      expect.stringMatching(/^error: failed to push some refs/),
+    ]);
   });
 
   it("waits for a lock, then says who holds it", async () => {

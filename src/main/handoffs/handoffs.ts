@@ -1,6 +1,7 @@
 // The person hands one agent's branch to another, or has it reviewed: the receiver gets it as mail from the author.
 import type { AgentRecord, HandoffKind, HandoffReceiver, HireOptions } from "../../shared/agents";
 import { handoffText, reviewRequest } from "../../shared/handoff";
+import { asksFirst } from "../../shared/modes";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -12,7 +13,7 @@ const REVIEWER_INSTRUCTIONS =
   "You are a code reviewer. Read and run read-only commands only; never edit files. Report concrete findings.";
 
 export interface HandoffsDeps {
-  agents: Pick<Agents, "byId" | "hiring" | "mailbox">;
+  agents: Pick<Agents, "byId" | "modeOf" | "hiring" | "mailbox">;
   providers: readonly AgentProvider[];
   providerOf(agent: AgentRecord): AgentProvider;
   detect(provider: AgentProvider): Promise<Detection>;
@@ -50,13 +51,22 @@ export function createHandoffs(deps: HandoffsDeps) {
     return program;
   }
 
+  /** It begins as the person's new agents do, but asks first where the author may not edit alone either. */
+  function modeAfter({ id }: Author, program: AgentProvider): string | undefined {
+    const mode = agents.modeOf(id);
+    if (mode && asksFirst(mode, "edits")) return program.autonomy.ask;
+    const usual = preferences().defaults.permissionMode;
+    return program.hireModes.some(({ value }) => value === usual) ? usual : undefined;
+  }
+
   /** A new agent in the author's project; one that carries on begins where the author stopped, and lands where they would. */
   function hire(author: Author, program: AgentProvider, kind: HandoffKind): Promise<AgentRecord> {
     const model = preferences().roleModels.Reviewer;
+    const mode = kind === "continue" ? modeAfter(author, program) : program.autonomy.plan;
     const options: HireOptions = {
       provider: program.id,
       account: "",
-      ...(kind !== "continue" && { permissionMode: program.autonomy.plan }),
+      ...(mode && { permissionMode: mode }),
       ...(kind === "review" && { model, instructions: REVIEWER_INSTRUCTIONS }),
     };
     const place = kind === "continue" && { from: author.branch, base: author.base };

@@ -2,7 +2,7 @@ import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
-import { lanesOf } from "../../shared/workflows/lanes";
+import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
@@ -57,6 +57,8 @@ export interface Core extends RunLog {
   ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
   lanes(run: Run): Lane[];
+  /** What is to be done first for work that was added to the run. */
+  nextAdded(run: Run): NextStep | undefined;
   /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
   left(run: Run): number;
   nextLeft(run: Run): NextStep | undefined;
@@ -79,8 +81,14 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
   });
   const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
   const log = createRunLog(file);
+  const nextAdded: Core["nextAdded"] = (run) => {
+    const lane = openLane(run, ctx(run));
+    const step = lane && stepOf(run.workflow, lane.step.id);
+    return step && { ...shape(step), item: lane.item };
+  };
   return {
     ...log,
+    nextAdded,
     append(...events) {
       log.append(...events);
       deps.changed();
@@ -97,6 +105,8 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     left: (run) => stepsLeft(states(run)).length,
     nextLeft(run) {
       const next = stepsLeft(states(run))[0];
+      const added = !next || next.early ? nextAdded(run) : undefined;
+      if (added) return added;
       const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
       return step && { ...shape(step), start: waitsToBegin(next) };
     },

@@ -143,7 +143,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     approveStep(runId, id, decision, { note } = {}) {
       const { run } = runOf(core, runId);
       refuseStopped(run);
-      const waits = states(run).some((view) => view.id === id && asksForWord(view));
+      const waits = states(run).some((view) => view.id === id && (asksForWord(view) || view.early));
       if (!waits) throw new Refusal("Nothing is waiting for approval there.");
       if (decision === "changes") reopenDone(run);
       const kind = stepOf(run.workflow, id)!.kind;

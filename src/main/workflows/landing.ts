@@ -24,7 +24,9 @@ interface LandingOptions {
   auditable?: boolean;
   /** How it leaves its branch. When absent, the task is asked that it was committed for. */
   by?: LandingKind;
-  /** The newest commits of other agents' tasks whose work goes along; `head` may be one of them. */
+  /** It is about that task alone, not about what lies below. */
+  task?: Run;
+  /** The newest commits of other tasks whose work goes along; `head` may be one of them. */
   also?: readonly string[];
 }
 
@@ -102,8 +104,8 @@ export function createLanding(
   }
 
   /** Whether workflows are switched on or not. */
-  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by } = {}) => {
-    const run = by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
+  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by, task } = {}) => {
+    const run = task ?? (by ? taskOf(agentId, by, head) : ownerOf(agentId, head));
     if (!run) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
@@ -129,7 +131,7 @@ export function createLanding(
     ];
     // An approval that the agent never reached, or whose work was sent back, isn't passed by.
     if (!blocking.some(isSentence)) blocking.push(...openApprovals(run.workflow, views).map(unapproved));
-    blocking.push(...below(run, by ?? endsBy(run)));
+    if (!task) blocking.push(...below(run, by ?? endsBy(run)));
     if (!gated && !blocking.some(isSentence) && checks.length === 0) return null;
     const goal = planOf(run);
     return {
@@ -230,11 +232,14 @@ export function createLanding(
     return [...(check ? holdsOf(check) : []), ...(run ? unasked(run, head) : [])];
   }
 
-  /** What another agent's task says to that, whose newest commit it is. */
-  function holdOf(commit: string, by?: LandingKind): string[] {
+  /** What the task says to it, whose newest commit that is: the agent takes its work along. */
+  function holdOf(agentId: string, commit: string, by?: LandingKind): string[] {
     const run = core.byId(core.runWith(commit) ?? "");
-    const reasons = (run && landing.landingHold(run.agent, commit, { by })) ?? [];
-    return reasons.map((reason) => `${run!.name}'s "${run!.title}" goes along: ${reason}`);
+    const held = run && landing.landingHold(run.agent, commit, { by, task: run });
+    const said = run && by ? whyNot(run, core.ctx(run), by) : [];
+    const reasons = held && said.length > 0 ? said : (held ?? []);
+    const whose = run?.agent === agentId ? "" : `${run?.name}'s `;
+    return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
   const landing: Landing = {
@@ -245,7 +250,7 @@ export function createLanding(
       const word = allowed.get(agentId);
       const isAllowed = (commit: string) =>
         word?.heads.includes(commit) === true && (!word.by || !by || word.by === by);
-      const others = also.filter((commit) => !isAllowed(commit)).flatMap((commit) => holdOf(commit, by));
+      const others = also.filter((commit) => !isAllowed(commit)).flatMap((commit) => holdOf(agentId, commit, by));
       const held = new Set(isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options));
       for (const reason of others) held.add(reason);
       return held.size > 0 ? [...held] : null;

@@ -5,15 +5,13 @@ import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { alongWith } from "../../shared/workflows/along";
 import type { PlanAnswer } from "../../shared/workflows/events";
-import { runDropped } from "../../shared/workflows/texts";
+import { NOTE_MAX, runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
 import { skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
-
-const NOTE_MAX = 2_000;
 
 interface RunRequestsDeps {
   workflows: Workflows;

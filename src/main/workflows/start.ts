@@ -5,6 +5,7 @@ import { above } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { troubleOf } from "../../shared/workflows/trouble";
 import type { Agents } from "../agents";
@@ -217,10 +218,13 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     pick(id, requested) {
       const project = byId(id)?.repoPath;
       if (!project) return undefined;
-      const entries = enabledHere(chosen(), project, store.list(project));
-      const entry = pickEntry(entries, requested, defaultWorkflow(chosen(), project));
+      const all = store.list(project);
+      const byDefault = defaultWorkflow(chosen(), project);
+      const entry = pickEntry(enabledHere(chosen(), project, all), requested, byDefault);
       if (!entry?.workflow) return undefined;
-      return toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
+      const missing = entry.id === requested ? undefined : missingWorkflow(all, chosen(), project, byDefault);
+      const workflow = toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
+      return { ...workflow, ...(missing && { missing }) };
     },
     enabled: () => chosen().enabled,
     noWorkflow(id) {

@@ -227,7 +227,8 @@ export function createTasks(core: Core): Tasks {
     },
 
     trouble(agentId, { label, command, error }) {
-      const run = openRun(agentId);
+      // A task that is done may still have its push ahead.
+      const run = openRun(agentId) ?? mine(agentId).find((one) => one.status === "done" && core.left(one) > 0);
       if (!run) return;
       const t = deps.now();
       const last = run.troubles.at(-1);
@@ -245,7 +246,8 @@ export function createTasks(core: Core): Tasks {
       const run = deps.enabled() ? openRun(agentId) : undefined;
       if (!run) return undefined;
       const lane = openLane(run, core.ctx(run));
-      const on = stepOn(states(run));
+      const views = states(run);
+      const on = stepOn(views);
       const now = lane?.step ?? on;
       if (!now) return undefined;
       const { brief, skills } = stepOf(run.workflow, now.id) ?? {};
@@ -253,6 +255,7 @@ export function createTasks(core: Core): Tasks {
         id: now.id,
         name: now.name,
         ...(lane ? { item: lane.item, title: lane.title } : on && waitsToBegin(on) && { waits: true }),
+        ...(lane && views.some(({ approved }) => approved) && { pushes: true }),
         ...(brief && { brief }),
         ...(skills?.length && { skills }),
       };

@@ -130,9 +130,13 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   );
 }
 
-/** The turn that was stopped is over, and a message that waited behind it has begun the next one. */
+/**
+ * The turn that was stopped is over, and a message has begun the next one. Of a turn that had not answered yet the program
+ * notes no stop.
+ */
 function wentOn(items: readonly ChatItem[], stoppedAt: number): boolean {
   const said = items.findLastIndex(({ kind }) => kind === "user");
+  if (said >= 0 && items[said]!.at > stoppedAt) return true;
   return items
     .slice(0, Math.max(said, 0))
     .some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= stoppedAt);
@@ -212,8 +216,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
     lookForAnswer(all);
-    set(({ items: old, sent, idleAt }) => ({
+    set(({ items: old, sent, idleAt, stopping }) => ({
       items: all,
+      stopping: stopping && !wentOn(all, stoppedAt),
       sent: withoutTaken(isNew ? stillToCome(old, sent) : sent, all),
       known: true,
       loading,

@@ -1,5 +1,5 @@
 // Where a run's steps stand.
-import { isLanding, type LandingKind, landingKind, type RunStep, type StepKind } from "./definition";
+import { isLanding, type LandingKind, landingKind, laneSteps, type RunStep, type StepKind } from "./definition";
 import type { CheckRecord, StepLogEntry } from "./events";
 import { latestRound, type Round, type Run } from "./run";
 
@@ -29,6 +29,8 @@ export interface StepView {
   approved?: true;
   /** A landing that still needs the person's approval, reached or not. */
   gated?: true;
+  /** A landing that only waits for work which was added to the task: the person may let it go before that. */
+  early?: true;
 }
 
 /** Work added to an open run, with its own way through the first steps. */
@@ -53,6 +55,8 @@ export interface NextStep {
   start: boolean;
   by?: "person";
   brief?: string;
+  /** The added work that it is to be done for. */
+  item?: number;
 }
 
 export const shape = ({ id, name, optional, start, kind, gate, by, brief }: RunStep): NextStep => ({
@@ -239,19 +243,42 @@ export function stepStates(run: Run, ctx: StepCtx, roundN?: number): StepView[] 
   const whole = roundN === undefined ? latestRound(run) : run.rounds.find(({ n }) => n === roundN);
   if (!run.workflow || !whole) return [];
   const round = withoutItems(whole);
+  const isAdding = hasOpenItems(run, whole);
   /** A step that isn't through yet keeps all later ones back. */
   let held = false;
   return run.workflow.steps.map((step) => {
     const mine = own(step, round, run, ctx);
-    const view = viewOf(step, mine, held, round, run);
+    const view = viewOf(step, mine, { held, isAdding }, round, run);
     held ||= view.state !== "passed" && view.state !== "skipped";
     return view;
   });
 }
 
-function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: Round, run: Run): StepView {
+/** Work that was added to an open task in that round is still to be done. */
+function hasOpenItems({ workflow, status, items }: Run, { startedAt, steps }: Round): boolean {
+  if (!workflow || status !== "open" || items.length === 0) return false;
+  const own = laneSteps(workflow).filter(({ kind }) => kind === "work");
+  const isMet = (id: string, item: number) => {
+    const state = steps.findLast((entry) => entry.step === id && entry.item === item)?.state;
+    return state === "done" || state === "skipped";
+  };
+  return items.some(({ t }, at) => t >= startedAt && own.some(({ id }) => !isMet(id, at + 2)));
+}
+
+interface Before {
+  /** A step before it isn't through. */
+  held: boolean;
+  /** Added work isn't done. */
+  isAdding: boolean;
+}
+
+function viewOf(step: RunStep, { is, tries, asks }: Own, before: Before, round: Round, run: Run): StepView {
   const { id, kind, name } = step;
   const landing = isLanding(kind);
+  const settled = landing && approvedFor(round, id);
+  // The landing belongs to all the work, unless the person lets it go before.
+  const early = landing && is === "later" && !before.held && before.isAdding && !settled;
+  const held = before.held || early;
   const auditToRun = kind === "audit" && step.start === "run" && is === "later";
   const state = ((): StepState => {
     if (is === "passed" || is === "skipped" || is === "failed") return is;
@@ -260,7 +287,6 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
     return is !== "later" || landing || kind === "approve" || auditToRun ? "waiting" : "pending";
   })();
   const waits = state === "waiting";
-  const settled = landing && approvedFor(round, id);
   const read = run.audit?.state === "done" && run.audit.findings.every(({ seen }) => seen);
   const asking = waits && (kind === "check" ? !!asks : needsApproval(step) && (landing || (kind === "audit" && read)));
   return {
@@ -272,6 +298,7 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
     ...(waits && (is === "torun" || auditToRun) && { toRun: true }),
     ...(asking && (settled ? { approved: true } : { awaiting: true })),
     ...(landing && needsApproval(step) && state !== "passed" && !settled && { gated: true }),
+    ...(early && { early }),
   };
 }
 

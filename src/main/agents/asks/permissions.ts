@@ -7,6 +7,7 @@ import { activityEvent } from "../agent";
 import { shownTo } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { byHand } from "../modes";
 import type { Attention } from "./attention";
 
 export interface Permissions {
@@ -54,6 +55,8 @@ export function createPermissions(
         ? { allow: "allowed", deny: "denied" }[decision]
         : `answered with “${cards.get(id)?.options?.[decision.option]}”`;
     answered.set(id, { decision: JSON.stringify(decision), words });
+    const asker = roster.byId(cards.get(id)?.agentId ?? "")?.stint;
+    if (asker) byHand(asker);
     if (answered.size > MAX_ANSWERED) answered.delete(answered.keys().next().value!);
     // Each ignores what it doesn't hold.
     for (const source of eventSources()) source.decide(id, decision);

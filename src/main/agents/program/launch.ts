@@ -12,6 +12,7 @@ import type { AgentProvider, Environment } from "../../providers/provider";
 import { type Agent, isAwake, seemsAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
 import type { Unheard } from "../talk/unheard";
 import { inRepository } from "./inRepository";
@@ -133,14 +134,15 @@ export function createLauncher(
     const goesOn = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person has the last word.
-    const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
+    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
-      options: { ...record.options, ...(agent.keptMode && { permissionMode: agent.keptMode }) },
+      options: { ...record.options, permissionMode: startMode(record) },
       houseRules,
       pluginDirs: all(parts, "plugins"),
       allowTools,
@@ -200,7 +202,6 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
-      keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -224,13 +225,6 @@ export function createLauncher(
     const said = screen.lastLine(stint.screen());
     if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
-  }
-
-  function keepMode(agent: Agent, { prompts }: Stint) {
-    const { record, mode } = agent;
-    // Before its program has shown one, the mode is that of the program before.
-    const switched = prompts.firstMode && mode !== prompts.firstMode;
-    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
   }
 
   function asleep(agent: Agent, lastLine?: string) {
@@ -319,6 +313,11 @@ const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: N
   parts.flatMap((part) => part[name] ?? []);
 
 /** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
+const earlierWork = ({ earlier, branch }: AgentRecord): string =>
+  earlier && earlier !== branch
+    ? `What was committed earlier in this conversation lies on the branch ${earlier}, not in your folder, which is a new one.`
+    : "";
+
 const openingText = (pieces: string[]): string =>
   pieces
     .filter((piece) => piece.trim())

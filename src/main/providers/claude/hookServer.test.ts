@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
+import { isLooser } from "../../../shared/modes";
 import { plainApp } from "../fixture";
 import type { EventHandle } from "../provider";
 import { startHookServer } from "./hookServer";
@@ -24,6 +25,8 @@ beforeEach(async () => {
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
+    // The person wants to be asked first.
+    isPast: async (_agent, whats, mode = "default") => isLooser(mode, "default", whats),
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
@@ -321,6 +324,20 @@ describe("what the program is told", () => {
     expect((await planning("/p/door.ts")).body).toContain("Wait.");
     expect((await post("/hook", edit("/home/ann/.claude/settings.json"))).body).toContain("deny");
   });
+
+  test("the person is asked where the mode of the program goes past their word, but not about its own plan", async () => {
+    const call = async (tool_name: string, tool_input: object, permission_mode: string) =>
+      (await post("/hook", { ...hook("PreToolUse", { tool_name, tool_input, transcript_path }), permission_mode }))
+        .body;
+    const ask = '"permissionDecision":"ask"';
+    expect(await call("Write", { file_path: "/p/free" }, "acceptEdits")).toContain(ask);
+    expect(await call("Bash", { command: "ls" }, "acceptEdits")).toBe("");
+    expect(await call("Bash", { command: "ls" }, "auto")).toContain(ask);
+    expect(await call("EnterPlanMode", {}, "default")).toContain(ask);
+    expect(await call("Write", { file_path: "/home/ann/.claude/plans/a-door.md" }, "acceptEdits")).toBe("");
+    expect(await call("Read", { file_path: "/p/free" }, "auto")).toBe("");
+  });
+
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     // The program marks what was typed in one go.

@@ -148,9 +148,10 @@ describe("arguments", () => {
     } as unknown as LaunchInput).join(" ");
 
   test("a new, a cloned and a known conversation", () => {
-    expect(args()).toBe("--session-id s1 --name Ann --settings set");
-    expect(args({}, { forkOf: "s0" })).toBe("--resume s0 --fork-session --name Ann --settings set");
-    expect(args({}, { forkOf: "s0", started: true })).toBe("--resume s1 --settings set");
+    const end = " --settings set --disallowedTools EnterWorktree";
+    expect(args()).toBe(`--session-id s1 --name Ann${end}`);
+    expect(args({}, { forkOf: "s0" })).toBe(`--resume s0 --fork-session --name Ann${end}`);
+    expect(args({}, { forkOf: "s0", started: true })).toBe(`--resume s1${end}`);
   });
   test("the permission mode of the agent goes before the app's, also when it is the program's default", () => {
     expect(args({ permissionMode: "plan" })).toContain("--permission-mode plan");
@@ -161,7 +162,8 @@ describe("arguments", () => {
     const lists = { pluginDirs: ["/y"], allowTools: ["Bash(ls:*)", "Read"], houseRules: "rules" };
     expect(args({ options, ...lists })).toBe(
       "--session-id s1 --name Ann --settings set --remote-control Ann --model opus --effort high " +
-        "--append-system-prompt rules\n\nbe kind --chrome --plugin-dir /y --allowedTools Bash(ls:*) Read",
+        "--append-system-prompt rules\n\nbe kind --chrome --plugin-dir /y --allowedTools Bash(ls:*) Read " +
+        "--disallowedTools EnterWorktree",
     );
   });
 });

@@ -105,6 +105,11 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
+/**
+ * It has the program go on in a folder and on a branch of its own making, where no list of changes, no merge and no removal
+ * looks: an agent has a place already.
+ */
+const ELSEWHERE = "EnterWorktree";
 /** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
 const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
 
@@ -142,7 +147,7 @@ export function launchArgs(input: LaunchInput): string[] {
     ...(options.chrome ? ["--chrome"] : []),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
-    ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),
+    ...["--disallowedTools", ELSEWHERE, ...(agent.parent ? ASKS : [])],
   ];
 }
 

@@ -52,7 +52,9 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
       !workflows.landing.landingHold(id, head, asked);
     const check = workflows.landing.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
-    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head)), isFree);
+    const task = workflows.core.byId(check.run.id);
+    const next = task && workflows.core.nextAdded(task);
+    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head), next), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */

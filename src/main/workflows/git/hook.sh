@@ -63,7 +63,7 @@ branches() {
 
 # How a merge that begins would move the checked-out branch, in git's own form; nothing when it is no merge.
 merging() {
-  qm_merged=$(env | sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
+  qm_merged=$(env | LC_ALL=C sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
   [ -n "$qm_merged" ] && qm_branch=$(git symbolic-ref -q HEAD) || return
   qm_from=${qm_input% *}
   for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done

@@ -140,8 +140,8 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return holdLanding(agent, head, "merge");
   }
 
-  const takeBack = (payload: Payload, gitDir: string, moved: Move) =>
-    takeOut(String(payload.cwd), gitDir, moved).catch((error) => console.error("a held merge:", error));
+  const takeBack = (payload: Payload, gitDir: string, moved: Move, head: string) =>
+    takeOut(String(payload.cwd), gitDir, moved, head).catch((error) => console.error("a held merge:", error));
 
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
@@ -172,7 +172,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const held = head && (await holdBase(agent, top, place.gitDir, head, others));
     if (!held) return null;
     const moved = baseIn(agent, others);
-    if (moved && !place.own) await takeBack(payload, place.gitDir, moved);
+    if (moved && !place.own) await takeBack(payload, place.gitDir, moved, head);
     return held;
   }
 
@@ -188,7 +188,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const also = found.filter(({ run }) => run.agent !== id).map(({ commit }) => commit);
     const reason = also[0] ? holdLanding(agent, also[0], "merge", also) : null;
     const moved = reason && moves.find(({ ref, to }) => to && ref.startsWith(headRef("")));
-    if (moved && !place.own) await takeBack(payload, place.gitDir, moved);
+    if (moved && !place.own) await takeBack(payload, place.gitDir, moved, also[0]!);
     return reason;
   }
 

@@ -14,7 +14,7 @@ export interface Move {
 /** An answer that comes later than this finds nobody waiting. */
 const QUICK = { timeoutMs: 5_000 };
 const HEADS = "refs/heads/";
-const REMOTES = "refs/remotes/";
+export const REMOTES = "refs/remotes/";
 
 export const headRef = (branch: string): string => HEADS + branch;
 export const branchOf = (ref: string): string => ref.slice(HEADS.length);

@@ -14,7 +14,7 @@ const commit = (what = "door") => `echo ${what} >> ${what}.ts && git add ${what}
 const HELD = /^Quillmoor: this (push|change to a branch) is held\. Not yet: /;
 
 test("refused work goes out with the next task's only when the person lets both", async () => {
-  const { engine, type, agent, head, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const { engine, type, agent, head, project, attachCommits } = await agentWithGit({ workflow: PUSH });
   const { decisions, core, reports, tasks } = engine;
   const door = tasks.begin("fox", "Door");
   expect(await type(commit())).toBe("");
@@ -25,7 +25,9 @@ test("refused work goes out with the next task's only when the person lets both"
   tasks.done("fox");
 
   const hinge = tasks.begin("fox", "Hinge");
-  expect(await type(commit("hinge"))).toBe("");
+  // Written anew on what others did, it is the same work.
+  project.commit("Others", { "others.ts": "1\n" });
+  expect(await type(`git rebase -q main && ${commit("hinge")}`)).toBe("");
   await attachCommits(agent);
   reports.stepDone("fox");
   expect(await type("git push -q origin HEAD")).toMatch(/'Door' goes along: 'Pull request' was refused\./);
@@ -81,6 +83,35 @@ test("no ordinary command gets unapproved work out, from whichever folder and by
   expect(held.of("owl")!.held).toEqual(['"Pull request" has not been approved.']);
   engine.decisions.approveStep(own, "pr", "approved");
   expect(await asOwl("git push -q origin HEAD")).toBe("");
+});
+
+test("work that an agent merged by itself is known to be there, and goes out with nobody's push of the base", async () => {
+  const { engine, agent, type, project, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const run = engine.tasks.begin("fox", "Door");
+  const stands = () => engine.core.byId(run)?.stands;
+  expect(await type(`${commit()} && git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await attachCommits(agent);
+  expect(stands()).toBe("base");
+  expect(await type("git worktree add -q -b qm/owl ../owl main~1")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl("git push origin main")).toMatch(HELD);
+  // What stands on the base is no matter of this one's.
+  expect(await asOwl(`git merge -q main && ${commit("own")} && git push -q origin HEAD`)).toBe("");
+  project.git("reset", "-q", "--hard", "HEAD~1");
+  await attachCommits(agent);
+  expect(stands()).toBeUndefined();
+});
+
+test("what another agent commits in the project's own folder goes out with that branch alone", async () => {
+  const { engine, type, project, byId } = await agentWithGit({ workflow: PUSH, inPlace: true });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(commit())).toBe("");
+  engine.commits.commit("fox", project.git("rev-parse", "HEAD").trim(), "door");
+  Object.assign(byId("owl")!, { branch: "qm/owl", base: "main" });
+  expect(await type("git worktree add -q -b qm/owl ../owl main")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl("git push -q origin main")).toMatch(HELD);
+  expect(await asOwl(`${commit("own")} && git push -q origin HEAD`)).toBe("");
 });
 
 test("another agent takes no work into the base that its task still keeps back", async () => {

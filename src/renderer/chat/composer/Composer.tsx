@@ -189,7 +189,7 @@ function Awake(props: AwakeProps) {
     } else if (event.key === "ArrowDown") offers.choose(Math.min(at + 1, found.length - 1));
     else if (event.key === "ArrowUp") offers.choose(Math.max(at - 1, 0));
     else if (event.key === "Tab" && !event.shiftKey) accept(one);
-    else if (event.key === "Enter" && !event.shiftKey && one.insert.trim() !== text.trim()) accept(one);
+    else if (event.key === "Enter" && !event.shiftKey && !one.written && one.insert.trim() !== text.trim()) accept(one);
     else return false;
     return true;
   };

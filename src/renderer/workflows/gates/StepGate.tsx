@@ -1,12 +1,14 @@
 import { alongWith } from "../../../shared/workflows/along";
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
 import type { Run } from "../../../shared/workflows/run";
+import { NOTE_MAX } from "../../../shared/workflows/texts";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { qm } from "../../ui/qm";
+import { TaskNotices } from "../TaskNotices";
 import { useDraft } from "./drafts";
 import { type GateAnswer, GateCard, type GateProps, gistOf } from "./GateCard";
-import { NoteField, toField } from "./NoteField";
+import { isTooLong, NoteField, toField } from "./NoteField";
 
 export interface StepGateProps extends GateProps {
   run: Run;
@@ -23,6 +25,7 @@ interface StepBodyProps extends Pick<StepGateProps, "run" | "step"> {
 export const StepBody = ({ run, step, sentence, along }: StepBodyProps) => (
   <>
     <p className="whole">{run.title}</p>
+    <TaskNotices run={run} />
     {along && <p className="along">{along}</p>}
     {step.brief && <LateMarkdown text={step.brief} agentId={run.agent} />}
     <p className="known">{sentence}</p>
@@ -77,7 +80,13 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
       commentable
       note={
         asking && (
-          <NoteField label="What should change?" rows={3} value={note} onChange={(next) => change({ note: next })} />
+          <NoteField
+            label="What should change?"
+            rows={3}
+            max={NOTE_MAX}
+            value={note}
+            onChange={(next) => change({ note: next })}
+          />
         )
       }
       answers={(comment) =>
@@ -85,7 +94,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
           ? [
               {
                 words: no,
-                off: !words,
+                off: !words || isTooLong(words, NOTE_MAX),
                 send: () => qm.workflows.approveStep(run.id, step.id, "changes", words),
               },
               { words: "Cancel", turn: () => change({ asking: false }) },

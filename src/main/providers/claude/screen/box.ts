@@ -39,10 +39,14 @@ export async function readBox(io: ScreenIo): Promise<string> {
 /** What takes the rows that the box shows, and those that it has scrolled away. */
 function clearKeys(screen: Screen): string {
   const lines = linesOf(screen);
-  const box = inputBox(lines)!;
+  const box = inputBox(lines);
+  if (!box) return CLEAR_LINE;
   const away = (row: number) => Number(/[↑↓] (\d+) more/.exec(lines[row]!)?.[1] ?? 0);
-  const above = away(box.top) + screen.cursor.row - box.top;
-  const below = away(box.bottom) + box.bottom - screen.cursor.row - 1;
+  // While the program draws, the cursor may be anywhere.
+  const isInside = screen.cursor.row > box.top && screen.cursor.row < box.bottom;
+  const row = isInside ? screen.cursor.row : box.bottom - 1;
+  const above = away(box.top) + row - box.top;
+  const below = away(box.bottom) + box.bottom - row - 1;
   return above + below > 1 ? clearLines(Math.min(above, MOST_LINES), Math.min(below, MOST_LINES)) : CLEAR_LINE;
 }
 
