@@ -2,6 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
+import { withoutSigns } from "../../../shared/pasted";
 import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
@@ -218,7 +219,8 @@ export function createChat(
     },
     async deliver(agent, raw) {
       const { stint } = agent;
-      const what = { text: sayable(raw) };
+      // Nobody else's words pass for the person's.
+      const what = { text: withoutSigns(sayable(raw)) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
