@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isTurnOver } from "../../shared/agents";
+import { together } from "../../shared/queue";
 import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
@@ -103,9 +104,10 @@ export function ChatView(props: ChatViewProps) {
       async onTakeBack() {
         const taken = await talk.takeBack();
         // What a view made, it has still.
-        const words = taken.split("\n").filter((line) => !messageCardFor(line));
-        if (!words.join("")) return;
-        box.add(words.join("\n"));
+        const own = (text: string) => text.split("\n").filter((line) => !messageCardFor(line));
+        const words = together(taken.map((text) => own(text).join("\n").trim()).filter(Boolean));
+        if (!words) return;
+        box.add(words);
         offerFocus(box);
       },
     }),

@@ -236,7 +236,7 @@ test("taking the queue back waits for what is still being typed, and leaves out 
     throw new Error("Answer it first.");
   });
   const refused = talk.send("two", true).catch(() => {});
-  expect([await talk.takeBack(), asked]).toEqual(["one", ["typed", "taken"]]);
+  expect([await talk.takeBack(), asked]).toEqual([["one"], ["typed", "taken"]]);
   await refused;
 });
 
@@ -252,7 +252,7 @@ test("what a program left in its queue shows until it is said again, and can be 
     ["two", true],
   ]);
   qm.chatUnqueue.mockResolvedValueOnce(["one", "two"]);
-  expect(await talk.takeBack()).toBe("one\ntwo");
+  expect(await talk.takeBack()).toEqual(["one", "two"]);
   expect(said()).toEqual(["hello"]);
 });
 
@@ -275,7 +275,7 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
     talk.onItems("s", [user("2", "one")]);
     return ["two"];
   });
-  expect(await talk.takeBack()).toBe("two");
+  expect(await talk.takeBack()).toEqual(["two"]);
   expect(said()).toEqual(["hello", "one"]);
 });
 
@@ -291,7 +291,7 @@ test("what the program queued comes back, too, though its agent seemed at rest w
     talk.onItems("s", [queue("4", "popAll", "one"), queue("5", "popAll", "two")]);
     return ["one", "two"];
   });
-  expect(await talk.takeBack()).toBe("one\ntwo");
+  expect(await talk.takeBack()).toEqual(["one", "two"]);
   expect(said()).toEqual(["hello"]);
 });
 

@@ -6,7 +6,6 @@ import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { withoutSigns } from "../../shared/pasted";
-import { together } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -93,8 +92,8 @@ export interface Talk {
   send(text: string, queued: boolean, now?: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
   stop(restore?: string): void;
-  /** Takes back all that waits; the words that were still to be had. */
-  takeBack(): Promise<string>;
+  /** Takes back all that waits; the messages that were still to be had. */
+  takeBack(): Promise<string[]>;
   /** Goes back to before that message. */
   rewind(message: UserRow): Promise<void>;
   dismissBtw(): void;
@@ -339,7 +338,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         sent: withoutTaken(sent, changes),
         unheard: unheard.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
       }));
-      return together(taken.map((text) => text.trim()));
+      return taken;
     },
     async rewind({ id, text }) {
       const before = rewinding;

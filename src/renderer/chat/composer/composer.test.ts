@@ -183,6 +183,15 @@ describe("what was pasted", () => {
     expect(sends()).toEqual(whole);
   });
 
+  test("is found again together with the words before it", () => {
+    const { write, take, search, text } = pasting();
+    write("/review this\nand\nthat");
+    take();
+    write("/review this");
+    search();
+    expect(text()).toBe("/review this\nand\nthat");
+  });
+
   test("is all of it, or nothing, where somebody typed over it", () => {
     const { write, paste, sends, text } = pasting();
     paste(log);

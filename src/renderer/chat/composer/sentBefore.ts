@@ -1,4 +1,5 @@
 // Walking back through the messages that were sent, newest first, while the draft waits aside.
+import { withoutSigns } from "../../../shared/pasted";
 
 export interface Walk {
   /** Which message shows; -1 on the draft. */
@@ -34,6 +35,6 @@ export const newer = (walk: Walk, sent: readonly string[]): Step | undefined =>
 
 /** The next older message that holds the term. */
 export function search(walk: Walk, sent: readonly string[], text: string, term: string): Step | undefined {
-  const index = sent.findIndex((message, i) => i > walk.index && message.toLowerCase().includes(term));
+  const index = sent.findIndex((message, i) => i > walk.index && withoutSigns(message).toLowerCase().includes(term));
   return index < 0 ? undefined : go(walk, sent, text, index);
 }
