@@ -51,6 +51,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   const placeOf = createPlaces();
   const leaving = createLeaving(deps);
 
+  /** There never was a task in its project. */
+  const isIdle = ({ id, repoPath }: AgentRecord) =>
+    workflows.core.mine(id).length === 0 && workflows.core.runs().every(({ project }) => project !== repoPath);
+
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
     return own && own !== "HEAD" ? own : undefined;
@@ -180,7 +184,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function holdOthers(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, branch, parent } = agent;
     const asked = movesIn(payload).filter(({ ref, to }) => to && ref !== headRef(branch ?? ""));
-    if (parent || asked.length === 0 || workflows.core.runs().length === 0) return null;
+    if (parent || asked.length === 0 || isIdle(agent)) return null;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return null;
     const moves = await standing(place.checkout.top, asked);
@@ -195,7 +199,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (pushed.length === 0 || workflows.core.runs().length === 0) return null;
+    if (pushed.length === 0 || isIdle(agent)) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
@@ -228,7 +232,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const moves = movesIn(payload).filter(
       ({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(agent.branch ?? ""),
     );
-    const place = !agent.parent && moves.length > 0 ? await placeOf(agent.cwd, payload) : undefined;
+    const place = !agent.parent && moves.length > 0 && !isIdle(agent) ? await placeOf(agent.cwd, payload) : undefined;
     if (!place?.checkout) return;
     for (const { run, commit } of await leaving.merged(agent, place.checkout.top, moves, "pr")) {
       if (!workflows.landing.landingHold(run.agent, commit, { by: "pr" })) continue;
