@@ -17,6 +17,7 @@ import {
   branchOf,
   filesBetween,
   headRef,
+  holdsLoose,
   holdsWork,
   isPartOf,
   type Move,
@@ -196,6 +197,15 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return reason;
   }
 
+  /** What is pushed from the agent's folder besides its branch: another branch, or what was committed there on none. */
+  async function foreignPush(top: string, pushed: readonly Move[], head: string | null): Promise<string | undefined> {
+    const others = pushed.filter(({ to }) => to !== head);
+    const branches = others.filter(({ ref }) => ref.startsWith(headRef("")));
+    if (branches[0]) return branchOf(branches[0].ref);
+    const tips = others.map(({ to }) => to!);
+    return tips.length > 0 && (await holdsLoose(top, tips)) ? others[0]!.ref : undefined;
+  }
+
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
@@ -209,11 +219,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
     const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
-    const foreign = answers && branch && pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
-    if (foreign && place.own) {
-      const name = branchOf(foreign.ref);
-      const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
-      return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
+    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head));
+    if (foreign) {
+      const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
+      return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const own = answers && head && (!branch || (await takesOut(top, pushed, head))) ? head : undefined;
     const tips = pushed.map(({ to }) => to!);
