@@ -23,6 +23,7 @@ export const createRenew =
       started: false,
       unheard: undefined,
       planLines: undefined,
+      atWork: undefined,
       timetable: undefined,
     });
     chats.follow(agent.record, false);
