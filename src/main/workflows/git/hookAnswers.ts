@@ -197,13 +197,21 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return reason;
   }
 
-  /** What is pushed from the agent's folder besides its branch: another branch, or what was committed there on none. */
-  async function foreignPush(top: string, pushed: readonly Move[], head: string | null): Promise<string | undefined> {
+  /**
+   * What is pushed from the agent's folder besides its branch: another branch, or what was committed there on none. In the
+   * project's own folder the person does that, too.
+   */
+  async function foreignPush(
+    top: string,
+    pushed: readonly Move[],
+    head: string | null,
+    hasFolder: boolean,
+  ): Promise<string | undefined> {
     const others = pushed.filter(({ to }) => to !== head);
     const branches = others.filter(({ ref }) => ref.startsWith(headRef("")));
     if (branches[0]) return branchOf(branches[0].ref);
     const tips = others.map(({ to }) => to!);
-    return tips.length > 0 && (await holdsLoose(top, tips)) ? others[0]!.ref : undefined;
+    return hasFolder && tips.length > 0 && (await holdsLoose(top, tips)) ? others[0]!.ref : undefined;
   }
 
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
@@ -219,7 +227,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
     const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
-    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head));
+    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
     if (foreign) {
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
