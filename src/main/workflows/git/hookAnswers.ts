@@ -17,6 +17,7 @@ import {
   branchOf,
   filesBetween,
   headRef,
+  holdsLoose,
   holdsWork,
   isPartOf,
   type Move,
@@ -50,6 +51,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   const { workflows, held, landed, push } = deps;
   const placeOf = createPlaces();
   const leaving = createLeaving(deps);
+
+  /** There never was a task in its project. */
+  const isIdle = ({ id, repoPath }: AgentRecord) =>
+    workflows.core.mine(id).length === 0 && workflows.core.runs().every(({ project }) => project !== repoPath);
 
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
@@ -180,7 +185,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function holdOthers(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, branch, parent } = agent;
     const asked = movesIn(payload).filter(({ ref, to }) => to && ref !== headRef(branch ?? ""));
-    if (parent || asked.length === 0 || workflows.core.runs().length === 0) return null;
+    if (parent || asked.length === 0 || isIdle(agent)) return null;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return null;
     const moves = await standing(place.checkout.top, asked);
@@ -192,10 +197,27 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return reason;
   }
 
+  /**
+   * What is pushed from the agent's folder besides its branch: another branch, or what was committed there on none. In the
+   * project's own folder the person does that, too.
+   */
+  async function foreignPush(
+    top: string,
+    pushed: readonly Move[],
+    head: string | null,
+    hasFolder: boolean,
+  ): Promise<string | undefined> {
+    const others = pushed.filter(({ to }) => to !== head);
+    const branches = others.filter(({ ref }) => ref.startsWith(headRef("")));
+    if (branches[0]) return branchOf(branches[0].ref);
+    const tips = others.map(({ to }) => to!);
+    return hasFolder && tips.length > 0 && (await holdsLoose(top, tips)) ? others[0]!.ref : undefined;
+  }
+
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (pushed.length === 0 || workflows.core.runs().length === 0) return null;
+    if (pushed.length === 0 || isIdle(agent)) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
@@ -205,11 +227,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
     const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
-    const foreign = answers && branch && pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
-    if (foreign && place.own) {
-      const name = branchOf(foreign.ref);
-      const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
-      return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
+    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
+    if (foreign) {
+      const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
+      return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const own = answers && head && (!branch || (await takesOut(top, pushed, head))) ? head : undefined;
     const tips = pushed.map(({ to }) => to!);
@@ -228,7 +249,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const moves = movesIn(payload).filter(
       ({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(agent.branch ?? ""),
     );
-    const place = !agent.parent && moves.length > 0 ? await placeOf(agent.cwd, payload) : undefined;
+    const place = !agent.parent && moves.length > 0 && !isIdle(agent) ? await placeOf(agent.cwd, payload) : undefined;
     if (!place?.checkout) return;
     for (const { run, commit } of await leaving.merged(agent, place.checkout.top, moves, "pr")) {
       if (!workflows.landing.landingHold(run.agent, commit, { by: "pr" })) continue;

@@ -83,6 +83,18 @@ export async function wasAt(folder: string, branch: string, commit: string): Pro
   return lines(past).includes(commit);
 }
 
+/** Whether those take out what was committed in that folder on no branch: no task knows of it. */
+export async function holdsLoose(folder: string, tips: readonly string[]): Promise<boolean> {
+  const loose = new Set(
+    lines(await git(folder, "rev-list", ...tips, "--not", "--branches", "--remotes").catch(() => "")),
+  );
+  if (loose.size === 0) return false;
+  const past = await git(folder, "log", "-g", "--no-show-signature", "--format=%H %gs", "HEAD", "--").catch(() => "");
+  return lines(past).some(
+    (line) => /^\w+ (commit|cherry-pick|revert|am|rebase)\b/.test(line) && loose.has(line.split(" ", 1)[0]!),
+  );
+}
+
 /** The files of the commit that is about to be made; `index` is the name of the one that git takes them from. */
 export async function stagedFiles(folder: string, gitDir: string, index: string): Promise<string[]> {
   const diff = ["diff", "--cached", "--name-only", "--no-renames", "--no-ext-diff", "-z"];

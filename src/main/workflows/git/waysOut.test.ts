@@ -54,6 +54,8 @@ test("no ordinary command gets unapproved work out, from whichever folder and by
     "cd ../side && git cherry-pick qm/fox && git push origin side",
     "cd ../side && git push origin side:refs/tags/v3",
     `cd ${project.dir} && git push origin qm/fox`,
+    `git checkout -q --detach main && ${commit("loose")} && git push origin HEAD:refs/for/main`,
+    "git tag loose && git checkout -q qm/fox && git push origin loose",
   ])
     expect(await type(command), command).toMatch(HELD);
   for (const command of ["git push origin qm/fox", "git merge -q qm/fox && git push origin HEAD", "git push origin v1"])

@@ -11,7 +11,15 @@ import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
 import { LandingCard } from "./LandingCard";
-import { CLEAN_MS, pushOrMerge, type StepCardLine, type StepCardSpec, stepCardOf, unseenFindings } from "./landingCard";
+import {
+  asksOf,
+  CLEAN_MS,
+  pushOrMerge,
+  type StepCardLine,
+  type StepCardSpec,
+  stepCardOf,
+  unseenFindings,
+} from "./landingCard";
 import { MoveBranch, type MovedBranch } from "./MoveBranch";
 
 const LOOK_MS = 5000;
@@ -79,9 +87,8 @@ function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hol
     );
   const unrelated = status?.unrelated ? status : undefined;
   const what = hold?.merges ? "merge" : hold ? "push" : pushOrMerge(merge);
-  const isOther = hold?.merges || what !== pushOrMerge(merge);
-  const asks = hold && isOther && (merge || !hasBranch) && { what, reasons: hold.held };
-  const spec = stepCardOf({ merge, held: !!hold, ...(asks && { asks }), working, unrelated, now });
+  const asks = asksOf(hold, merge, hasBranch);
+  const spec = stepCardOf({ merge, held: !!hold, asks, working, unrelated, now });
   if (!spec) return null;
   if (unrelated)
     return (
@@ -117,7 +124,7 @@ function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hol
       onAside={() =>
         act(async () => {
           if (hold) await qm.landingAllow(agentId, hold.head);
-          await qm.finishAside(agentId);
+          if (audit && audit.state !== "off") await qm.finishAside(agentId);
         })
       }
     />

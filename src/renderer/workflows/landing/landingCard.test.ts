@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import type { AuditFinding } from "../../../shared/workflows/events";
 import type { AuditState, MergeCheck } from "../../../shared/workflows/landing";
-import { stepCardOf } from "./landingCard";
+import { asksOf, stepCardOf } from "./landingCard";
 
 const merge = (audit: AuditState, more: Partial<MergeCheck> = {}): MergeCheck => ({
   run: { id: "r", title: "Door" },
@@ -37,6 +37,18 @@ it("asks for the person's word alone where nothing else holds a merge of the age
   expect(asks({})).toMatchObject({ tag: "LAND HELD", lines: [{ text: reasons[0] }], actions: { allow: true } });
   expect(asks({ blocking: ["One."] })?.actions).toMatchObject({ aside: true });
   expect(asks({}, done([finding()]))?.actions).toMatchObject({ seenAll: true, aside: true });
+});
+
+it("asks about other agents' work that goes along, though the agent has no task, or the person let its own", () => {
+  const hold = { agentId: "owl", head: "h", held: ["Fox's."], declined: false, also: ["h"] };
+  const own = merge({ state: "off", reason: "workflow" }, { land: "pr" });
+  for (const merge of [undefined, own]) {
+    expect(card({ held: true, merge, asks: asksOf(hold, merge, true) })).toMatchObject({
+      tag: "PUSH HELD",
+      lines: [{ text: "Fox's." }],
+      actions: { aside: true },
+    });
+  }
 });
 
 it.each<[string, Partial<Parameters<typeof stepCardOf>[0]>, string | undefined]>([

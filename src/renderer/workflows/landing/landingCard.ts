@@ -1,7 +1,7 @@
 // What an agent's branch still needs from the person before it may land: one card at the end of the conversation.
 import { counted } from "../../../shared/words";
 import type { AuditFinding, AuditFindingKind } from "../../../shared/workflows/events";
-import type { AuditState, MergeCheck } from "../../../shared/workflows/landing";
+import type { AuditState, HeldMerge, MergeCheck } from "../../../shared/workflows/landing";
 
 export interface StepCardLine {
   text: string;
@@ -53,6 +53,13 @@ const findingFiles = ({ file, files }: AuditFinding): string[] => files ?? (file
 
 export const pushOrMerge = (merge: MergeCheck | undefined): "push" | "merge" =>
   merge?.land === "pr" ? "push" : "merge";
+
+/** What git holds, where the branch's own check doesn't tell of it: other agents' work may go along. */
+export function asksOf(hold: HeldMerge | undefined, merge: MergeCheck | undefined, hasBranch: boolean): Known["asks"] {
+  const what = hold?.merges ? "merge" : "push";
+  const isOther = hold?.merges || hold?.also || what !== pushOrMerge(merge);
+  return hold && isOther && (merge || hold.also || !hasBranch) ? { what, reasons: hold.held } : undefined;
+}
 
 /** The findings that the person hasn't marked as seen. */
 export const unseenFindings = (audit: AuditState | undefined): number[] =>
