@@ -89,6 +89,9 @@ export async function startAgents(app: Needs) {
 
 type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 
+/** So many programs start side by side: with forty the window would wait for all of them. */
+const AT_ONCE = 4;
+
 /** The agents whose programs ran when the app ended a moment ago. */
 export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
   const { agents, records, lastRun, tokens } = app;
@@ -100,7 +103,13 @@ export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Prom
   await Promise.race([tokens, pause(5_000)]);
   const back = ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
   // The first window may have listed them as asleep: it is told.
-  await Promise.all(back.map(agents.wake));
+  const startNext = async (): Promise<void> => {
+    const id = back.shift();
+    if (!id) return;
+    await agents.wake(id);
+    await startNext();
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, startNext));
 }
 
 /** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */
