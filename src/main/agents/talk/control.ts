@@ -17,6 +17,7 @@ import { tellMode } from "../doing/screenWatch";
 import type { Turns } from "../doing/turns";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { toldTo } from "./said";
 import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
@@ -135,22 +136,22 @@ export function createControl(
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
         interrupt.giveBack = async (shown, stands) => {
-          // Messages that waited together began the turn together, and the window may not know yet that they did.
-          const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
+          const told = toldTo(agent.journal.said).map(({ text }) => text);
           const last = restore ? [restore] : [];
-          const fits = [last, ...said].filter((texts) => texts.length && stands(texts.join("\n")));
+          // Messages that waited together began the turn together, and the window may not know yet that they did.
+          const fits = [last, ...told.map((_, from) => told.slice(from))].filter(
+            (texts) => texts.length && stands(texts.join("\n")),
+          );
           // Of a long text the box shows only the end.
           const open = fits.length > 1 ? await unanswered(agent) : [];
           const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
           // Something else was said between them.
-          const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
+          const apart = told.filter((text) => unspaced(shown).includes(unspaced(text)));
           const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
           const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
-          stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
-          stint.wentBack = { texts: sent, at: steadyNow() };
-          stint.unsaid.push(...sent.filter(isOffices));
+          agent.journal.tell({ fate: "stopped", texts: sent, at: steadyNow() });
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
         };
@@ -174,7 +175,7 @@ export function createControl(
     async stopAgents({ stint, record }) {
       await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
-    async unqueue({ stint, record }) {
+    async unqueue({ stint, record, journal }) {
       const provider = providerOf(record);
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
@@ -192,11 +193,12 @@ export function createControl(
           if (!key) return;
           since ??= { at: Date.now(), bytes: transcript.length(record) };
           // What the key brings into the box wasn't refused.
-          stint.said = undefined;
+          journal.tell({ fate: "kept" });
           // What was queued stands in the box now.
           if (key !== keys.clearInput) io.write(key);
           else {
-            shown.push(ui.draftText(io.screen(), stint.submitted));
+            const known = journal.said.map(({ text }) => text);
+            shown.push(ui.draftText(io.screen(), known));
             // Behind the messages shell commands may wait, and are taken apart.
             if (!(await ui.clearBox(io))) return;
             await io.sleep(LOOK_MS);

@@ -15,6 +15,7 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { giveBackTo, NOBODY } from "./giveBack";
+import { due, toldTo, wentBack } from "./said";
 import { takenOut } from "./wentBack";
 
 /** How much earlier than its Enter a message may be stamped. */
@@ -37,8 +38,8 @@ export interface Unheard {
   typed(agent: Agent, text: string): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
   pressed(agent: Agent, keys: string, shown: string): void;
-  /** Finds the words of what stood without them in the queue of a program that was told all that. */
-  withWords(agent: Agent, queued: string[], told: readonly string[]): Promise<string[]>;
+  /** Finds the words of what stood without them in its program's queue. */
+  withWords(agent: Agent, queued: string[]): Promise<string[]>;
   next(agent: Agent): string | undefined;
   /** The next one has been said. */
   said(agent: Agent): void;
@@ -74,10 +75,6 @@ export function withTheirWords(
   return queued.flatMap((text) => text || (missing.shift() ?? []));
 }
 
-/** What its program was told, without what the person has back. */
-export const toldTo = ({ entered, submitted }: Stint): string[] =>
-  entered.flatMap(({ text }) => (submitted.includes(text) ? text : []));
-
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
@@ -103,24 +100,24 @@ export function createUnheard(
 
   /** What a program was told right before it ended, and had no time to record. */
   async function cutOff(
-    { record }: Agent,
-    { submitted, entered, interrupt }: Stint,
+    { record, journal }: Agent,
+    { interrupt }: Stint,
     queued: readonly string[],
   ): Promise<string[]> {
     const now = steadyNow();
-    // What was taken back isn't among the submitted any more.
-    const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
+    const late = toldTo(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
     if (!late.length) return [];
     const items = await itemsOf(record);
     // A shell command that has left the queue counts once it has run.
     const ran = items.filter(({ kind }) => kind !== "queue");
     const waits = new Set(queued.map(unspaced));
     const lost = late.filter(
-      ({ text, at }) => !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(at)),
+      ({ text, enter }) =>
+        !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
     );
-    return lost.flatMap(({ text, at, giveBack }) => {
+    return lost.flatMap(({ text, enter, giveBack }) => {
       const isShell = text.startsWith("!");
-      const isStopped = interrupt !== undefined && interrupt.at >= at;
+      const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
@@ -130,8 +127,10 @@ export function createUnheard(
     });
   }
 
-  async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
+  async function withWords({ record, journal }: Agent, queued: string[]) {
+    const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
+    const told = toldTo(journal.said).map(({ text }) => text);
     const items = await itemsOf(record);
     // The program before it may have been told the same a moment earlier.
     const its = items.filter(({ at }) => at >= since);
@@ -150,11 +149,13 @@ export function createUnheard(
    * Has the next program go on from where the person took something back. Gives what the office had said there: it
    * was to be heard with what they would say next.
    */
-  async function goBack({ record }: Agent, { wentBack, unsaid, startedAt }: Stint): Promise<string[]> {
-    if (!wentBack && !unsaid.length) return [];
+  async function goBack({ record, journal }: Agent, { startedAt }: Stint): Promise<string[]> {
+    const back = wentBack(journal.said);
+    const unsaid = due(journal.said).map(({ text }) => text);
+    if (!back && !unsaid.length) return [];
     const { transcript } = providerOf(record);
     const items = await transcript.readAll(record);
-    const id = takenOut(items, wentBack);
+    const id = takenOut(items, back);
     const isFirst = id !== undefined && items.find(({ kind }) => kind !== "queue")?.id === id;
     // Before its first message there is nothing to go on from.
     if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
@@ -172,7 +173,7 @@ export function createUnheard(
   async function look(agent: Agent, stint?: Stint) {
     const { record } = agent;
     if (record.queueSince === undefined) return;
-    const queued = await withWords(agent, await queueOf(agent), stint ? toldTo(stint) : [], record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent));
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
     const unsaid = stint ? await goBack(agent, stint) : [];
@@ -201,8 +202,9 @@ export function createUnheard(
     collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
     waits: async (agent) => (await queueOf(agent)).length > 0,
     withWords,
-    begins({ record }) {
+    begins({ record, journal }) {
       const { sessionId } = record;
+      journal.tell({ fate: "ended" });
       record.queueSince = Date.now();
       delete record.queueWasIn;
       delete record.shellLines;
