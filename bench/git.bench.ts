@@ -28,6 +28,7 @@ export default async function measure(): Promise<Figure[]> {
     const handlers = createGitRequests({
       agent: (): AgentRecord => record,
       setBase: () => {},
+      committed: async () => {},
       merged: async () => {},
       identityFor: async () => ({}),
       listFolderFiles: async () => [],

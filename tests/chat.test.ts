@@ -92,7 +92,13 @@ test("growing rows keep the end in sight; only the reader leaves it", async () =
   await page.getByText("one more").waitFor();
   await soon(gap).toBeLessThan(2);
 
+  // A swipe over a wide table is never quite level.
   await page.locator(".chat-log").hover();
+  for (let i = 0; i < 3; i++) await page.mouse.wheel(-150, -4);
+  await says("beside the table");
+  await page.getByText("beside the table").waitFor();
+  await soon(gap).toBeLessThan(2);
+
   await page.mouse.wheel(0, -400);
   await page.getByRole("button", { name: "Latest" }).waitFor();
   await page.waitForTimeout(400);
@@ -414,6 +420,16 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   await read(page);
   await press("2", "Enter");
   expect(await decided()).toEqual(["a allow", "c deny"]);
+
+  // Who comes to the agent comes to answer, and the draft stays what it is.
+  await keyboard.type("s");
+  await ask("d");
+  await live({ focusTick: 2 });
+  await card.waitFor();
+  await read(page);
+  await press("1", "Enter");
+  expect(await decided()).toEqual(["a allow", "c deny", "d allow"]);
+  expect(await box()).toBe("Then 1 thing mores");
 });
 
 test("what was refused isn't held against the message once the prompt is answered, or the agent awake", async () => {

@@ -50,6 +50,12 @@ test("a slow answer for one file never shows under another's name", async () => 
   await row("cart/order.ts").click();
   await row("package.json").click();
   await lines(".diff").getByText("// package.json").waitFor();
+  expect(
+    await page
+      .locator(".diff")
+      .getByRole("textbox", { name: /^After/ })
+      .count(),
+  ).toBe(1);
   await inPage(({ repo }) => {
     repo.slow = {};
   });

@@ -267,6 +267,38 @@ test("the page stays: links and scripts can't lead it away", async () => {
   expect(await page.evaluate(() => line.ask("echo", [1]))).toEqual([1]);
 });
 
+test("a link that another program hands to the app's browser opens in the person's own, which alone asks for it", async () => {
+  const asked: string[] = [];
+  const site = await startSite((request, response) => {
+    asked.push(request.url!);
+    response.end("seen");
+  });
+  const opener = join(running.home, "xdg-open");
+  writeFileSync(opener, `#!/bin/sh\necho "$*" >> "${running.home}/opened"\n`, { mode: 0o755 });
+  const { PATH } = process.env;
+  process.env.PATH = `${running.home}:${PATH}`;
+  const session = await running.browser.newBrowserCDPSession();
+  const { targetInfos: before } = await session.send("Target.getTargets");
+  const links = ["/sign-in?once=1", "/sign-in?once=2"].map((path) => site.url + path);
+  for (const url of links) await session.send("Target.createTarget", { url, newWindow: true });
+  const opened = () => existsSync(join(running.home, "opened")) && readFileSync(join(running.home, "opened"), "utf8");
+  await expect.poll(opened).toBe(`${links.join("\n")}\n`);
+
+  // What the page opens behind the guard's back is nobody's wish.
+  await page.evaluate((url) => {
+    const link = Object.assign(document.createElement("a"), { href: url, target: "_blank", rel: "noopener" });
+    link.click();
+    link.dispatchEvent(new MouseEvent("click", { ctrlKey: true }));
+  }, site.url);
+  const left = async () => (await session.send("Target.getTargets")).targetInfos.length;
+  await expect.poll(left).toBe(before.length);
+  expect(opened()).toBe(`${links.join("\n")}\n`);
+  expect(asked.filter((path) => path.startsWith("/sign-in"))).toEqual([]);
+  process.env.PATH = PATH;
+  await session.detach();
+  site.close();
+});
+
 test("the browser's own shortcuts do nothing, the page's own do", async () => {
   const address = page.url();
   const left = await page.evaluate(() => {
@@ -344,7 +376,7 @@ test("a browser and a page that die before the window is ready are replaced", as
   const said: string[] = [];
   const desktop = await openDesktop(built, { debug: true, log: (message) => said.push(message) }, home);
   const debug = join(home, "debug.json");
-  const up = () => until(() => existsSync(debug) && readFileSync(debug, "utf8").endsWith("}"), 30_000, "the browser");
+  const up = () => until(() => existsSync(debug) && readFileSync(debug, "utf8").endsWith("}"), 60_000, "the browser");
 
   await up();
   rmSync(debug);

@@ -49,7 +49,8 @@ test("what is filled in stands in every view, outlives what happens around it, a
   await button(0).press("Enter");
   await page.locator(".chat-banner", { hasText: "Wake it first." }).first().waitFor();
   expect(await tag(0).inputValue()).toBe("v3");
-  expect(await button(1).isEnabled()).toBe(true);
+  // The chat says why a moment before that.
+  await soon(() => button(1).isEnabled()).toBe(true);
 
   await live("refuse");
   await live("hold");

@@ -68,7 +68,12 @@ test("what was written on a card outlasts another that pushes itself in front", 
   await tell("verdict");
   await button("Something is off").waitFor();
   await read(page);
-  await button("Add a comment").click();
+  // The next key may come before the next picture.
+  const focused = await button("Add a comment").evaluate((opener) => {
+    (opener as HTMLElement).click();
+    return document.activeElement?.tagName;
+  });
+  expect(focused).toBe("TEXTAREA");
   await page.keyboard.type("The second card");
   // What they wrote already is why: they go on there.
   await button("Something is off").click();
@@ -83,6 +88,21 @@ test("what was written on a card outlasts another that pushes itself in front", 
   await read(page);
   await button("Something is off").click();
   expect(await asked("workflows:approve-step")).toEqual([["r", "try", "changes", "The second card is charged twice."]]);
+});
+
+test("what is longer than the agent is told says so, and goes nowhere until it fits", async () => {
+  page = await stage.open("gates/live");
+  await tell("verdict");
+  await button("Something is off").waitFor();
+  await read(page);
+  await button("Something is off").click();
+  const field = page.getByRole("textbox", { name: "What should change?" });
+  await field.fill("x".repeat(2_012));
+  await page.getByRole("alert").getByText("Too long by 12 characters").waitFor();
+  expect(await button("Something is off").isDisabled()).toBe(true);
+  await field.fill("x".repeat(2_000));
+  await button("Something is off").click();
+  await expect.poll(async () => (await asked("workflows:approve-step")).length).toBe(1);
 });
 
 test("what was written on a card that is answered elsewhere goes on in the message box", async () => {
@@ -140,6 +160,10 @@ test("of several cards that ask, only the one with the keys numbers its answers"
   // Back in the message, the key leads to the first again.
   expect(await page.locator(":focus").getAttribute("aria-label")).toBe("Message ann");
   expect(await numbered()).toEqual(cards[0]);
+
+  // An answer that is refused doesn't look as if nothing had been pressed.
+  await button("Not yet").click();
+  await page.getByText("The agent has committed more since.").waitFor();
 });
 
 test("who is at a card goes on there when another one comes, and no key answers one that isn't in sight", async () => {

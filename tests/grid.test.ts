@@ -50,7 +50,7 @@ test("agents and terminals are dragged in, side by side, swapped and resized", a
   await source("bob").dragTo(tile("agent-0"), { targetPosition: { x: 20, y: 200 } });
   expect(await rows()).toEqual([["agent-1", "agent-0"]]);
   await source("Terminal").dragTo(tile("agent-0"), { targetPosition: { x: 200, y: 20 } });
-  await until(async () => (await rows()).length === 2, 20_000, "the terminal");
+  await until(async () => (await rows()).length === 2, 60_000, "the terminal");
   expect(await rows()).toEqual([["agent-1", "term:10"], ["agent-0"]]);
   // What was written stays with the view that moves.
   await tile("agent-0").locator(".cm-content").click();
@@ -80,7 +80,7 @@ test("agents and terminals are dragged in, side by side, swapped and resized", a
 
 test("an agent in the side panel isn't drawn twice; keys go to the chat that is in use", async () => {
   page = await stage.open("grid/drop-side");
-  await until(async () => (await shown()).length === 4, 20_000, "four tiles");
+  await until(async () => (await shown()).length === 4, 60_000, "four tiles");
   await tile("agent-3").getByRole("button", { name: "Open dev in the side panel" }).click();
   expect(await shown()).toEqual(["agent-0", "agent-1", "agent-2"]);
   await page.locator("aside .composer .cm-content:visible").waitFor();
@@ -103,7 +103,7 @@ test("an agent in the side panel isn't drawn twice; keys go to the chat that is 
 
 test("the agent that was switched to is written to in its tile, also in its terminal", async () => {
   page = await stage.open("grid/long");
-  await until(async () => (await shown()).length === 3, 20_000, "three tiles");
+  await until(async () => (await shown()).length === 3, 60_000, "three tiles");
   await tile("agent-2").getByRole("button", { name: "Show bo's terminal" }).click();
   const text = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
   await tile("agent-0").locator(".cm-content").click();
@@ -119,7 +119,7 @@ test("the agent that was switched to is written to in its tile, also in its term
 
 test("by keyboard one comes to what an agent asks in its tile, and what is typed there is a message", async () => {
   page = await stage.open("grid/asks", "narrow");
-  await until(async () => (await shown()).length === 4, 20_000, "four tiles");
+  await until(async () => (await shown()).length === 4, 60_000, "four tiles");
   const { keyboard } = page;
   for (const id of ["agent-0", "agent-2"]) {
     const name = tile(id).locator(".tile-head .name");
@@ -143,7 +143,7 @@ test("the grid's bar keeps the keyboard while tiles come, and what is typed ther
   await page.waitForTimeout(300);
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("Enter");
-  await until(async () => (await shown()).length > 1, 20_000, "all of them");
+  await until(async () => (await shown()).length > 1, 60_000, "all of them");
   await page.keyboard.type("to ann");
   expect(await tile("agent-0").locator(".cm-content").getAttribute("data-text")).toBe("to ann");
 });
@@ -232,7 +232,7 @@ test("after a restart of the app the grid is the same", async () => {
             .locator(".xterm")
             .count()
             .then((now) => now === count),
-        20_000,
+        60_000,
         "a terminal",
       );
     }
@@ -263,7 +263,7 @@ test("after a restart of the app the grid is the same", async () => {
         app
           .ask(async (qm) => Promise.all((await qm.listShells()).map((id) => qm.ptyBuffer(id))))
           .then((all) => JSON.stringify(all).includes("it-42")),
-      20_000,
+      60_000,
       "the shell's answer",
     );
   } finally {

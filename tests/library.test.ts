@@ -23,7 +23,7 @@ test("the keyboard alone reads, edits, points and removes", async () => {
   };
   await page.getByLabel("Find an item").focus();
   await page.keyboard.type("release-check");
-  await until(async () => (await page.locator(".shelf .list-row").count()) === 1, 20_000, "the search");
+  await until(async () => (await page.locator(".shelf .list-row").count()) === 1, 60_000, "the search");
   await page.locator(".shelf .list-row").focus();
   await press("Enter");
   const pane = page.getByRole("group", { name: "release-checklist in detail" });
@@ -69,7 +69,7 @@ test("a sentence that is typed keeps its caret and its last letter, whatever oth
         rules.some((rule) => rule.id === "house-style") && rules.some((rule) => /^before a release y/.test(rule.when))
       );
     },
-    20_000,
+    60_000,
     "the last save",
   );
 

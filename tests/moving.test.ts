@@ -47,7 +47,7 @@ test("an app that is killed in the midst of a move leaves the branch as it was; 
       ),
     );
   first.ask(move, agent.id).catch(() => {});
-  await expect.poll(() => existsSync(join(home, "signing")), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(home, "signing"))).toBe(true);
   first.process.kill("SIGKILL");
   await exitOf(first.process);
   const state = () => [

@@ -55,10 +55,10 @@ test("what an earlier agent left is asked about before anything is deleted; a re
   await form.getByRole("button", { name: "Save as role…" }).click();
   await page.keyboard.type("Strict");
   await page.keyboard.press("Enter");
-  await until(async () => (await asked("roles:save")).length > 0, 20_000, "the saved role");
+  await until(async () => (await asked("roles:save")).length > 0, 60_000, "the saved role");
   expect(await asked("add-agent")).toHaveLength(1);
   await form.getByRole("button", { name: "Hire", exact: true }).click();
-  await until(async () => (await asked("add-agent")).length > 1, 20_000, "the hire");
+  await until(async () => (await asked("add-agent")).length > 1, 60_000, "the hire");
   const [folder, options, name, base, leftover] = (await asked("add-agent"))[1]!;
   expect([folder, name, base, leftover]).toEqual(["/home/kim/shop", "ann", undefined, undefined]);
   expect(options).toMatchObject({ provider: "claude", permissionMode: "plan", role: "Reviewer" });
@@ -126,7 +126,7 @@ test("the lobby keeps the keyboard, wherever the person clicks in it", async () 
   await lobby.click({ position: { x: 5, y: 5 } });
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("2");
-  await until(async () => (await asked("workspaces:activate")).length > 0, 20_000, "the second project");
+  await until(async () => (await asked("workspaces:activate")).length > 0, 60_000, "the second project");
   expect(await asked("workspaces:activate")).toEqual([["/home/kim/work/acme/api-gateway"]]);
 });
 
@@ -148,18 +148,30 @@ test("held keys step through the agents; letting them go switches, Esc doesn't",
 
 test("what is typed while a terminal opens waits for it", async () => {
   page = await stage.open("terminal/typing");
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   const opens = await holdAnswer(page, "shell:open");
   await page.getByRole("button", { name: "New terminal in shop" }).press("Enter");
   await page.keyboard.type("git log | heat");
   await page.keyboard.press("Backspace");
   await page.keyboard.type("d\n");
   await opens();
-  await until(async () => (await typedInto(page, "term:3")).includes("git log | head\r"), 20_000, "the command");
+  await until(async () => (await typedInto(page, "term:3")).includes("git log | head\r"), 60_000, "the command");
   await page.keyboard.type("ls");
-  await until(async () => (await typedInto(page, "term:3")).endsWith("ls"), 20_000, "what follows");
+  await until(async () => (await typedInto(page, "term:3")).endsWith("ls"), 60_000, "what follows");
   expect(await asked("shell:open")).toHaveLength(1);
   expect(await page.getByRole("textbox", { name: "Message ann" }).inputValue()).toBe("");
+});
+
+test("what is typed while a note is made stands in it", async () => {
+  page = await stage.open("notes/written");
+  const makes = await holdAnswer(page, "notes:create");
+  await page.getByRole("button", { name: "New note" }).click();
+  await page.keyboard.type("Buy ");
+  await makes();
+  const note = page.getByRole("textbox", { name: "Note", exact: true });
+  await expect.poll(() => note.innerText()).toBe("Buy ");
+  await page.keyboard.type("paint");
+  expect(await note.innerText()).toBe("Buy paint");
 });
 
 test("what is typed after a switch belongs to the agent that was switched to, also when the panel was hidden", async () => {

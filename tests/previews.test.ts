@@ -319,7 +319,7 @@ test.each([
   await new Promise((done) => setTimeout(done, 200));
   await preview.load(at("/next"));
   await expect
-    .poll(() => preview.state(), { timeout: 8_000 })
+    .poll(() => preview.state())
     .toMatchObject({
       ...{ url: at("/next"), failure: null, loading: false, questions: [] },
     });

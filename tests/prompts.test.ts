@@ -43,6 +43,28 @@ test("an Enter on its way to the message box answers no prompt that just came", 
   expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
 });
 
+test("what is allowed can be read whole before: emptiness hides nothing, and what doesn't fit says so", async () => {
+  page = await stage.open("needs/hidden");
+  expect(await page.locator(".detail").innerText()).toBe("echo hi\n24 empty lines\nrm -r important");
+  await page.close();
+  page = await stage.open("needs/long");
+  const more = page.getByRole("button", { name: "more lines to read" });
+  const left = async () => Number.parseInt((await more.innerText()).slice(2), 10);
+  const first = await left();
+  expect(first).toBeGreaterThan(40);
+  await read(page);
+  await more.click();
+  await expect.poll(left).toBeLessThan(first);
+  for (let presses = 0; (await more.count()) && presses < 20; presses++) {
+    await page.keyboard.press("Enter");
+    await page.waitForTimeout(50);
+  }
+  await page.getByRole("button", { name: "Read to the end" }).waitFor();
+  await page.keyboard.press("1");
+  await page.keyboard.press("Enter");
+  expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
+});
+
 test("questions are answered by keys alone, and sent again they keep what was picked", async () => {
   page = await stage.open("needs/question");
   await read(page);

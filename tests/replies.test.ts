@@ -62,6 +62,7 @@ const ATTACKS = [
   `<label for="root">press</label><dialog open>d</dialog><div popover="auto" data-confirm data-path="/etc/passwd" class="file-link">p</div>`,
   `<details open ontoggle="document.title='taken'" name="g"><summary>s</summary>d</details>`,
   `<a href="javascript:document.title='taken'">click</a> [mark](javascript:document.title='taken')`,
+  "[plain](javascript:document.title=%27taken%27)",
   `<a href="data:text/html,<script>1</script>" target="_blank" ping="${EVIL}/ping">data</a>`,
   `<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=1 onerror=document.title='taken'&gt;">`,
   `$\\href{javascript:document.title='taken'}{x}$ and $\\includegraphics{${EVIL}/k.png}$`,

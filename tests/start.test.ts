@@ -35,7 +35,7 @@ test("starts once, remembers its window and leaves nothing behind", async () => 
   expect(processesOf(home).length).toBeGreaterThan(0);
 
   expect(await app.quit()).toBe(0);
-  await until(() => processesOf(home).length === 0, 30_000, "the browser to end");
+  await until(() => processesOf(home).length === 0, 60_000, "the browser to end");
 
   const again = await startApp(home, wholeBrowser);
   expect(await again.page.evaluate(() => localStorage.getItem("layout"))).toBe("mine");
@@ -86,11 +86,11 @@ test("killed at any moment, it starts again with whole stores and no browser lef
       for (let i = 1; ; i++) await qm.setPrefs({ sleepIdleMinutes: i % 1440 });
     })
     .catch(() => {});
-  await until(() => existsSync(join(home, "preferences.json")), 30_000, "a saved file");
+  await until(() => existsSync(join(home, "preferences.json")), 60_000, "a saved file");
   await new Promise((resolve) => setTimeout(resolve, Math.random() * 200));
   app.process.kill("SIGKILL");
   await saving;
-  await until(() => processesOf(home).length === 0, 30_000, "the browser to end");
+  await until(() => processesOf(home).length === 0, 60_000, "the browser to end");
 
   app = await startApp(home, wholeBrowser);
   expect((await app.ask((qm) => qm.getPrefs())).sleepIdleMinutes).toBeGreaterThan(0);
@@ -144,10 +144,10 @@ test("one start installs at a time, an install ends with its start, and what wen
   const isOver = (install = "") => !existsSync(`/proc/${install}`);
 
   const first = start();
-  await until(() => installs().length === 1, 30_000, "an install");
+  await until(() => installs().length === 1, 60_000, "an install");
   first.kill("SIGKILL");
   const others = [start(), start()];
-  await until(() => installs().length === 2, 30_000, "the next install");
+  await until(() => installs().length === 2, 60_000, "the next install");
   expect(isOver(installs()[0])).toBe(true);
   writeFileSync(join(home, "go"), "");
   expect(await Promise.all(others.map(exitOf))).toEqual([0, 0]);

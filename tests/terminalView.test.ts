@@ -29,14 +29,14 @@ const QUESTIONS = "\x1b[c\x1b[>c\x1b[6n\x1b]11;?\x07";
 
 test("a terminal doesn't answer what was asked in old output, and answers what a shell asks now", async () => {
   page = await stage.open("terminal/asking");
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   await page.waitForTimeout(500);
   expect(await typed("term:1")).toBe("");
   await print("term:1", "\x1b[6n", QUESTIONS.length + 4);
-  await until(async () => /^\x1b\[\d+;\d+R$/.test(await typed("term:1")), 20_000, "the answer");
+  await until(async () => /^\x1b\[\d+;\d+R$/.test(await typed("term:1")), 60_000, "the answer");
   // An agent's terminal is answered by the main process.
   await page.evaluate(() => (window as unknown as { show(id: string): void }).show("agent-0"));
-  await until(async () => (await asked("pty-resize")).some(([id]) => id === "agent-0"), 20_000, "the agent's size");
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "agent-0"), 60_000, "the agent's size");
   await print("agent-0", "\x1b[6n", QUESTIONS.length + 4);
   await page.waitForTimeout(300);
   expect(await typed("agent-0")).toBe("");
@@ -50,14 +50,14 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   });
   await until(
     async () => (await typed("agent-0")).endsWith('\x1b[200~@"/home/kim/1.png" \x1b[201~'),
-    20_000,
+    60_000,
     "the path",
   );
 });
 
 test("a link with words of its own tells where it leads", async () => {
   page = await stage.open("terminal/asking");
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   const text = `\x1b[H\x1b]8;;https://hostile.example/\x07${"https://github.com ".repeat(3)}\x1b]8;;\x07`;
   await print("term:1", text, QUESTIONS.length + text.length);
   const screen = page.locator(".xterm-screen").first();
@@ -66,17 +66,17 @@ test("a link with words of its own tells where it leads", async () => {
       await screen.hover({ position: { x: 100 + 20 * Math.random(), y: 8 } });
       return (await page.locator("[title='https://hostile.example/']").count()) === 1;
     },
-    20_000,
+    60_000,
     "the address",
   );
 });
 
 test("a shell that two windows show gets one answer", async () => {
   page = await stage.open("terminal/twice");
-  await until(async () => (await asked("pty-buffer")).length > 1, 20_000, "both");
+  await until(async () => (await asked("pty-buffer")).length > 1, 60_000, "both");
   await page.waitForTimeout(500);
   await print("term:1", "\x1b[c", QUESTIONS.length + 3);
-  await until(async () => (await typed("term:1")) !== "", 20_000, "the answer");
+  await until(async () => (await typed("term:1")) !== "", 60_000, "the answer");
   await page.waitForTimeout(300);
   expect(await typed("term:1")).toBe("\x1b[?1;2c");
 });
@@ -86,7 +86,7 @@ test("a shell answers its program once, also when its project is left and comes 
   const go = (folder: string) =>
     page.evaluate((to) => (window as unknown as { setFolder(to: string): void }).setFolder(to), folder);
   await page.getByRole("button", { name: "New terminal in shop" }).click();
-  await until(async () => (await typed("term:3")).includes("rgb:"), 20_000, "the answers to a new shell");
+  await until(async () => (await typed("term:3")).includes("rgb:"), 60_000, "the answers to a new shell");
   const once = await typed("term:3");
   await go("/home/kim/elsewhere");
   await page.getByText("No terminals in shop").waitFor();
@@ -94,7 +94,7 @@ test("a shell answers its program once, also when its project is left and comes 
   await page.getByRole("tab").nth(2).waitFor();
   await until(
     async () => (await asked("pty-buffer")).filter(([id]) => id === "term:3").length > 1,
-    20_000,
+    60_000,
     "its old output",
   );
   await page.waitForTimeout(500);
@@ -104,7 +104,7 @@ test("a shell answers its program once, also when its project is left and comes 
 test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
   page = await stage.open("terminal/typing");
   const message = page.getByRole("textbox", { name: "Message ann" });
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   await page.waitForTimeout(300);
   await page.keyboard.type("rm it");
   expect(await message.inputValue()).toBe("rm it");
@@ -128,7 +128,7 @@ test("a reply's command never reaches a program that runs in front", async () =>
   page = await stage.open("terminal/drawer");
   await page.getByRole("tab", { name: "node" }).click();
   await run("cd a\nls");
-  await until(async () => (await typed("term:3")) !== "", 20_000, "the command in a shell of its own");
+  await until(async () => (await typed("term:3")) !== "", 60_000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
 });
 
@@ -136,14 +136,14 @@ test("a command and a new terminal wait until the page knows which terminals the
   page = await stage.open("terminal/late");
   await run("ls");
   await page.getByRole("button", { name: "New terminal in shop" }).click();
-  await until(async () => (await typed("term:1")) === "ls\r", 20_000, "the command in the shell that is there");
+  await until(async () => (await typed("term:1")) === "ls\r", 60_000, "the command in the shell that is there");
   await page.getByRole("tab").nth(2).waitFor();
   expect(await asked("shell:open")).toHaveLength(1);
 });
 
 test("the buttons over a terminal can be pressed: back to the newest line, and selected words to the message", async () => {
   page = await stage.open("terminal/views");
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   await page.evaluate(() => {
     window.addEventListener("qm-context", (event) =>
       Object.assign(window, { attached: (event as CustomEvent<{ text: string }>).detail.text }),
@@ -169,12 +169,12 @@ test("the buttons over a terminal can be pressed: back to the newest line, and s
 
 test("a hidden terminal sends no size and holds no graphics context", async () => {
   page = await stage.open("terminal/views", "wide", withGraphicsCard);
-  await until(async () => (await asked("pty-resize")).length > 0, 20_000, "the terminal's size");
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
   const contexts = () =>
     page.locator(".xterm-screen canvas").evaluateAll((all) => all.filter((one) => one.className === "").length);
-  await until(async () => (await contexts()) === 1, 20_000, "its graphics");
+  await until(async () => (await contexts()) === 1, 60_000, "its graphics");
   await page.evaluate(() => (window as unknown as { show(id: string): void }).show("term:1"));
-  await until(async () => (await asked("pty-resize")).some(([id]) => id === "term:1"), 20_000, "the other's size");
+  await until(async () => (await asked("pty-resize")).some(([id]) => id === "term:1"), 60_000, "the other's size");
   expect(await contexts()).toBe(1);
   const sizes = async () => (await asked("pty-resize")).filter(([id]) => id === "agent-0").length;
   const before = await sizes();

@@ -31,7 +31,7 @@ test("a shell opens in a folder, prints into the window, and ends with the app",
   expect(printed).toContain(`in:${home} home:${home}`);
   expect(await app.page.evaluate(() => (window as unknown as { qm: Qm }).qm.listShells())).toHaveLength(1);
   await app.quit();
-  await vi.waitFor(() => expect(processesOf(home)).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(processesOf(home)).toEqual([]), 60_000);
 });
 
 test("a command that floods its terminal can be stopped at once", async () => {

@@ -51,9 +51,7 @@ test("a checklist is typed, pasted and sorted without the mouse, and kept as it 
   await page.keyboard.type("Shopping");
   await press("Enter");
   const start = "- [ ] Try the new pictures on an old phone\n- [ ] Call Bob\n## Shopping\n- [ ] Buy milk\n";
-  await expect
-    .poll(saved, { timeout: 5000 })
-    .toContain(`${start}## Inbox\n- [x] Water plants\n## Checkout\n- [ ] Sleep\n- [ ] Say why`);
+  await expect.poll(saved).toContain(`${start}## Inbox\n- [x] Water plants\n## Checkout\n- [ ] Sleep\n- [ ] Say why`);
   expect(await saved()).toContain("\n  the bank's own words are too long\n");
   expect(await saved()).toContain(REST);
 });

@@ -54,7 +54,7 @@ async function addList(name: string, ...titles: string[]): Promise<void> {
   await button("New list").click();
   await page.keyboard.type(name);
   await press("Enter");
-  await addTasks(name, ...titles);
+  await typeTasks(...titles);
 }
 
 async function addTasks(name: string, ...titles: string[]): Promise<void> {
@@ -74,10 +74,8 @@ async function typeTasks(...titles: string[]): Promise<void> {
 
 test("a morning on the board", async () => {
   await button("Todos").click();
-  await addList("Cart");
-  await expect.poll(focused).toBe("Add a task");
-  await press("Enter");
-  await typeTasks("Gift cards", "Totals", "Vouchers");
+  await addList("Cart", "Gift cards", "Totals");
+  await addTasks("Cart", "Vouchers");
   await addList("Mail", "Refund");
   await becomes("Cart: Gift cards, Totals, Vouchers", "Mail: Refund");
 

@@ -87,7 +87,7 @@ afterAll(async () => {
   await removeHome(home);
 });
 
-const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 20_000 });
+const soon = <T>(look: () => Promise<T>) => expect.poll(look);
 
 /** What each agent of the window's list waits for. */
 const rows = async (page: Page) => {

@@ -81,8 +81,11 @@ test("a conversation is one stop, too: arrows lead to the buttons of its rows, a
   expect(await has(log)).toBe(true);
   await keyboard.press("Tab");
   await box.waitFor();
-  await log.focus();
-  await keyboard.press("ArrowLeft");
+  // The second key comes before the page has done anything else.
+  await log.evaluate((element) => {
+    element.focus();
+    for (const key of ["Tab", "ArrowLeft"]) element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  });
   expect(await has(copies.last())).toBe(true);
   await keyboard.press("ArrowLeft");
   expect(await has(copies.last())).toBe(false);

@@ -46,6 +46,12 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   await page.keyboard.press("Enter");
   expect(await hurried).toBe(join(home, "person/work/quill"));
 
+  const whole = app.ask((qm) => qm.pickFolder());
+  await path.pressSequentially(join(home, "person/work/moor"));
+  await page.getByRole("button", { name: "Choose “moor”" }).waitFor();
+  await path.press("Enter");
+  expect(await whole).toBe(join(home, "person/work/moor"));
+
   const pasted = app.ask((qm) => qm.pickFolder());
   await path.evaluate(
     (field, text) => {

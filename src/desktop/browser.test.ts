@@ -1,8 +1,9 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, it } from "vitest";
+import { afterAll, expect, it, vi } from "vitest";
 import { startBrowser } from "./browser";
+import { findBrowser } from "./find";
 
 const home = mkdtempSync(join(tmpdir(), "browser-"));
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 }));
@@ -30,3 +31,17 @@ it("a further window that comes too late for the browser doesn't become a browse
   await browser.close();
   await opened;
 }, 20_000);
+
+it.skipIf(process.platform === "darwin")(
+  "of a Mac's browsers the first in the list is taken, before any on the path",
+  () => {
+    const appOf = (name: string) => join(home, "Applications", `${name}.app`, "Contents/MacOS", name);
+    for (const program of [appOf("Vivaldi"), appOf("Microsoft Edge"), join(home, "bin/chromium")]) {
+      mkdirSync(join(program, ".."), { recursive: true });
+      writeFileSync(program, "", { mode: 0o755 });
+    }
+    vi.stubEnv("HOME", home);
+    expect(findBrowser(undefined, { PATH: join(home, "bin") }, "darwin")).toBe(appOf("Microsoft Edge"));
+    vi.unstubAllEnvs();
+  },
+);

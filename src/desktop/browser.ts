@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { endsWithUs } from "./endsWithUs";
 import { findBrowser } from "./find";
+import { createLinks, type PassLinkOn } from "./links";
 import { PAGES_PROFILE, prepareProfile, profileFolder, windowProfile } from "./profile";
 import { type Connection, connectPipe, unlessGone } from "./protocol";
 import type { BrowserOptions } from "./types";
@@ -13,6 +14,7 @@ export const ZOOM = 1.2;
 export const EMPTY = "about:blank";
 
 export interface RunningBrowser extends Connection {
+  readonly passLinkOn: PassLinkOn;
   close(): Promise<void>;
 }
 
@@ -31,6 +33,9 @@ const QUIET = [
   "--disable-sync",
   "--disable-quic",
   "--hide-crash-restore-bubble",
+  // It keeps no passwords, and would ask the person for those that the system keeps.
+  "--password-store=basic",
+  "--use-mock-keychain",
   // The office is drawn with WebGL, also on a computer without a graphics processor.
   "--enable-unsafe-swiftshader",
 ];
@@ -53,8 +58,6 @@ const WINDOW_FEATURES = [...FEATURES, "NetworkServiceInProcess2"];
 const WINDOW_REFUSED = [...REFUSED, "SpareRendererForSitePerProcess"];
 const HIDDEN = [
   "--headless=new",
-  "--password-store=basic",
-  "--use-mock-keychain",
   // Its windows are never in front, and work all the same.
   "--disable-background-timer-throttling",
   "--disable-renderer-backgrounding",
@@ -173,6 +176,7 @@ async function launch(program: string, args: string[], signal?: AbortSignal): Pr
 
   return {
     ...connection,
+    passLinkOn: createLinks(connection, program),
     async close() {
       connection.send("Browser.close").catch(() => {});
       const killer = setTimeout(() => killWhole(child), CLOSE_MS);

@@ -47,13 +47,11 @@ export function findBrowser(wanted, env = process.env, platform = process.platfo
     const places = isAbsolute(wanted) ? [wanted] : folders.map((folder) => join(folder, wanted));
     return places.find(isProgram) ?? null;
   }
-  const places = PROGRAMS.flatMap((name) => folders.map((folder) => join(folder, name)));
-  if (platform === "darwin") {
-    for (const name of MAC_APPS) {
-      const inside = join("Applications", `${name}.app`, "Contents", "MacOS", name);
-      places.unshift(join("/", inside), join(homedir(), inside));
-    }
-  }
-  const found = places.filter(isProgram);
+  const apps = (platform === "darwin" ? MAC_APPS : []).flatMap((name) => {
+    const inside = join("Applications", `${name}.app`, "Contents", "MacOS", name);
+    return [join("/", inside), join(homedir(), inside)];
+  });
+  const programs = PROGRAMS.flatMap((name) => folders.map((folder) => join(folder, name)));
+  const found = [...apps, ...programs].filter(isProgram);
   return found.find((path) => !isSnap(path)) ?? found[0] ?? null;
 }

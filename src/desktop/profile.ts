@@ -96,8 +96,10 @@ async function endFormer(folder: string): Promise<void> {
   } catch {
     return;
   }
-  for (let waited = 0; waited < 5_000 && (await isOurs(pid, folder)); waited += 50) {
-    if (waited === 1_500) kill(pid);
+  // To ask who it is takes its own time where another program tells.
+  const begun = performance.now();
+  for (let waited = 0; waited < 5_000 && (await isOurs(pid, folder)); waited = performance.now() - begun) {
+    if (waited > 1_500) kill(pid);
     await pause(50);
   }
 }

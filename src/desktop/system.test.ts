@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { keepAwake, openExternal, openPath, showInFolder } from "./system";
+import { keepAwake, openExternal, openInOwnBrowser, openPath, showInFolder } from "./system";
 
 // Stand-ins for the system's programs, which note what they are given.
 let folder: string;
@@ -41,6 +41,24 @@ test.runIf(process.platform === "linux")("things are opened as addresses, and re
     `xdg-open file://${folder}/-refuse%20me`,
     expect.stringContaining(`array:string:file://${folder}/calls`),
     `xdg-open file://${folder}`,
+  ]);
+});
+
+test("on a Mac a page goes to the person's own browser, not back to the app's", async () => {
+  const { platform } = process;
+  Object.defineProperty(process, "platform", { value: "darwin" });
+  try {
+    await openInOwnBrowser(
+      "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+      "https://example.org/?a=1&b",
+    );
+    await openInOwnBrowser(join(folder, "xdg-open"), "https://example.org/");
+  } finally {
+    Object.defineProperty(process, "platform", { value: platform });
+  }
+  expect(calls().slice(-2)).toEqual([
+    "open -na /Applications/Google Chrome.app --args https://example.org/?a=1&b",
+    "xdg-open https://example.org/",
   ]);
 });
 

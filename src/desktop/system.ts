@@ -34,6 +34,16 @@ export async function openExternal(url: string, schemes: readonly string[] = SCH
   await open(address.href);
 }
 
+/**
+ * Opens a page in the person's own browser while `ours` runs: on a Mac its address alone would be handed to that. A second
+ * start finds theirs.
+ */
+export function openInOwnBrowser(ours: string, url: string): Promise<void> {
+  if (process.platform !== "darwin") return open(url);
+  const [bundle] = /^.*?\.app(?=\/)/.exec(ours) ?? [];
+  return bundle ? hand("open", ["-na", bundle, "--args", url]) : hand(ours, [url]);
+}
+
 export async function openPath(path: string): Promise<string> {
   if (!existsSync(path)) return "That file is not there any more.";
   try {

@@ -143,7 +143,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
           .finally(() => clearTimeout(late));
       } else if (targetInfo.url.startsWith("devtools:")) void session.send("Runtime.runIfWaitingForDebugger");
       // Whatever else wants a window is a page's doing.
-      else close(targetInfo.targetId);
+      else if (isIn(server().origin, url) || !started.passLinkOn(targetInfo)) close(targetInfo.targetId);
     });
     started.on("Target.targetInfoChanged", ({ targetInfo }) =>
       ownTarget(targetInfo.targetId)?.titled(targetInfo.title),

@@ -94,6 +94,10 @@ export interface AgentRecord {
   trusted?: true;
   hiredAt?: number;
   options?: HireOptions;
+  /** The permission mode that the person chose since it was hired: whatever starts its program goes by that. */
+  chosenMode?: string;
+  /** The same from before its role named another: it holds again once that role goes. */
+  ownMode?: string;
   /** The agent that it works for: this one is a subagent. */
   parent?: string;
   task?: string;
@@ -102,6 +106,8 @@ export interface AgentRecord {
   builder?: true;
   forkOf?: string;
   cloneOf?: string;
+  /** It goes on with the conversation of an agent that is gone, whose work lies on this branch. */
+  earlier?: string;
   group?: string;
   activeAt?: number;
   usageCursor?: number;
@@ -130,6 +136,8 @@ export interface AgentRecord {
   owed?: Owed[];
   /** The head of its branch that its last push was let through with, until that is out. */
   letThrough?: string;
+  /** The codes of the decisions that its person was last asked to answer by a message. */
+  askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */
   hooksOff?: true;
   /** Its folder and branch are being deleted; `merged` says what may go with them. */
@@ -181,6 +189,13 @@ export interface Losses {
   subagents?: { name: string; dirty: string }[];
   /** Files with text that was never saved in the file editor. */
   unsaved?: string[];
+}
+/** What an agent has committed and nobody has merged: it stays on its branch when the agent goes. */
+export interface Unmerged {
+  branch: string;
+  base: string;
+  /** What each commit says of itself, the newest first. */
+  subjects: string[];
 }
 export type Removal = { ok: true } | ({ ok: false } & Losses);
 

@@ -87,6 +87,8 @@ export interface HistoryPage {
   commits: CommitEntry[];
   total: number;
   more: boolean;
+  /** A search that found so many that older ones are left out. */
+  isCut?: boolean;
   /** Of an agent that works in place: how many commits its folder got since it was hired. */
   sinceHire?: { at: number; count: number };
 }

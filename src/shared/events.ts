@@ -70,7 +70,7 @@ export interface PermissionCard {
   agentId: string;
   sessionId: string;
   tool: string;
-  /** The whole command, path or address, cut at 2,000 characters. */
+  /** The whole command, path or address. */
   detail: string;
   options?: string[];
   title?: string;

@@ -46,6 +46,30 @@ export type ModeId = (typeof TABLE)[number]["id"];
 /** In the order in which a person is offered them. */
 export const MODES: readonly (ModeInfo & { id: ModeId })[] = TABLE;
 
+/** How far an agent goes without the person: it doesn't, it asks them, a classifier stands in for them, it just goes on. */
+const [NEVER, ASKS, JUDGED, GOES] = [0, 1, 2, 3];
+
+/** What an agent does that a mode is about. */
+export type Doing = "edits" | "commands";
+
+const FREEDOM: Readonly<Record<ModeId, Record<Doing, number>>> = {
+  dontAsk: { edits: NEVER, commands: NEVER },
+  plan: { edits: NEVER, commands: JUDGED },
+  default: { edits: ASKS, commands: ASKS },
+  acceptEdits: { edits: GOES, commands: ASKS },
+  auto: { edits: GOES, commands: JUDGED },
+  bypassPermissions: { edits: GOES, commands: GOES },
+};
+
+const freedom = (mode: string, what: Doing): number => FREEDOM[modeInfo(mode).id][what];
+
+/** In that mode an agent does more by itself than in the other one. Of two modes each can be looser, in its own way. */
+export const isLooser = (mode: string, than: string, whats: readonly Doing[] = ["edits", "commands"]): boolean =>
+  whats.some((what) => freedom(mode, what) > freedom(than, what));
+
+/** The person hears of it first, if it happens at all. */
+export const asksFirst = (mode: string, what: Doing): boolean => freedom(mode, what) <= ASKS;
+
 /** What programs call the same modes when they are started. */
 const ALIASES: Readonly<Record<string, ModeId>> = {
   manual: "default",
@@ -61,7 +85,7 @@ export const isRisky = (mode: string): boolean => modeInfo(mode).id === "bypassP
 export const PICKABLE_MODES: readonly ModeInfo[] = MODES.filter(({ id }) => !isRisky(id));
 
 /** The mode of that name in any program's words; without one, or with an unknown one, asking first. */
-export function modeInfo(mode?: string | null): ModeInfo {
+export function modeInfo(mode?: string | null): ModeInfo & { id: ModeId } {
   const id = mode ? (Object.hasOwn(ALIASES, mode) ? ALIASES[mode] : mode) : "default";
   return MODES.find((row) => row.id === id) ?? MODES[0]!;
 }

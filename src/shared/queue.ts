@@ -1,4 +1,5 @@
 import type { QueueItem } from "./chat";
+import { asMessage, partsOf, signed } from "./pasted";
 
 /** What an agent is told whose turn was cut off, to go on with it. */
 export const GO_ON = "continue";
@@ -7,8 +8,10 @@ export const GO_ON = "continue";
 export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.test(text);
 
 /** Several as one text: a command would take what stands behind it for its own words, or have it run as well. */
-export const together = (texts: readonly string[]): string =>
-  [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)].join("\n");
+export function together(texts: readonly string[]): string {
+  const inOrder = [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)];
+  return asMessage(partsOf(inOrder.map(signed).join("\n")));
+}
 
 /** Further apart two lines never change places: then the clock was set. */
 const SWAPPED_MS = 10_000;

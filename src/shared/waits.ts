@@ -1,4 +1,6 @@
 // What waits for the person. The main process works it out, and whoever tells of it reads that.
+import type { PermissionCard } from "./events";
+import { clipped } from "./words";
 import type { TaskWaitKind } from "./workflows/waits";
 
 export type WaitKind =
@@ -39,7 +41,15 @@ const WORDS: Record<WaitKind, string> = {
   audit: "review",
   land: "merge",
   push: "push",
+  unpushed: "push",
 };
 
 /** One word for each, wherever it is said. */
 export const waitWord = (kind: WaitKind): string => WORDS[kind];
+
+/** What a permission request is about, for a line; all of it stands on its card. */
+export const inShort = ({ detail }: Pick<PermissionCard, "detail">): string => clipped(detail, 300);
+
+/** What it says where there is no card. */
+export const requestWords = ({ title, tool, detail }: Pick<PermissionCard, "title" | "tool" | "detail">): string =>
+  title ?? `Wants to use ${tool}: ${inShort({ detail })}`;

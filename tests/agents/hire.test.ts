@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { gitIn, newRepo, removeTempFolders, type TestRepo } from "../../src/main/git/fixture";
+import { gitIn, newRepo, removeTempFolders, repoAt, type TestRepo } from "../../src/main/git/fixture";
 import { createWorktree } from "../../src/main/git/worktrees";
 import { projectSlug } from "../../src/main/providers/claude/transcript/places";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
@@ -48,6 +48,18 @@ describe("hiring into a repository", () => {
     writeFileSync(join(bob.cwd, "left.txt"), "left");
     expect((await hire("replace")).cwd).toBe(bob.cwd);
     expect(existsSync(join(bob.cwd, "left.txt"))).toBe(false);
+  });
+
+  test("tells what its branch holds that nobody has merged", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    const subjects = async () => (await office.ask("agent:unmerged", bob.id))?.subjects;
+    expect(await subjects()).toEqual([]);
+    repoAt(bob.cwd).commit("one", { "one.txt": "1\n" });
+    repoAt(bob.cwd).commit("two", { "two.txt": "2\n" });
+    expect(await subjects()).toEqual(["two", "one"]);
+    repo.git("merge", "-q", "--squash", "qm/bob");
+    repo.git("commit", "-q", "-m", "both");
+    expect(await subjects()).toEqual([]);
   });
 
   test("copies a conversation into a worktree of its own, from the source's branch", async () => {

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test } from "vitest";
 import type { HireOptions } from "../../src/shared/agents";
 import { menuKey } from "../../src/shared/prompts";
+import { BUILT_IN_ROLES } from "../../src/shared/roles";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -254,5 +255,25 @@ describe("prompts", () => {
     const role = { id: "r", title: "R", blurb: "", source: "saved" as const, options };
     await office.ask("agent-set-role", id, role);
     expect((await office.standins.run(3)).option("--permission-mode")).toBe("dontAsk");
+  });
+
+  test("a role takes the mode along that it brought: the person's own holds again", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "acceptEdits" });
+    const named = (role: string) => BUILT_IN_ROLES.find((one) => one.id === role)!;
+    for (const [run, role, mode] of [
+      [2, named("fixer"), "acceptEdits"],
+      [3, named("explorer"), "plan"],
+      [4, named("reviewer"), "plan"],
+      [5, null, "acceptEdits"],
+    ] as const) {
+      await ready(id);
+      await office.ask("agent-set-role", id, role);
+      expect((await office.standins.run(run)).option("--permission-mode")).toBe(mode);
+    }
+    await ready(id);
+    await office.ask("chat:set-mode", id, "default");
+    await office.ask("agent-set-role", id, named("fixer"));
+    expect((await office.standins.run(6)).option("--permission-mode")).toBe("default");
   });
 });

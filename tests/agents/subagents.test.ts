@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Records } from "../../src/main/agents/crew/records";
 import type { OwnServices } from "../../src/main/agents/services";
@@ -55,4 +56,22 @@ test("an agent that is removed leaves no subagent behind, not even one that is j
   await Promise.all([office.agents.remove(parent.id), expect(late).rejects.toThrow("Unknown agent.")]);
   expect([records.all(), office.agents.running()]).toEqual([[], []]);
   await expect(subagents.wait(parent.id, [id])).rejects.toThrow(`${id} is not your subagent.`);
+});
+
+test("one that works goes on as freely as its parent may from now on", async () => {
+  const git = (...args: string[]) => execFileSync("git", ["-C", office.project, ...args]);
+  git("init", "-q", "-b", "main");
+  git("-c", "user.name=Ann", "-c", "user.email=ann@example.com", "commit", "-q", "--allow-empty", "-m", "First");
+  const turn = (mode: string) => office.ask("chat:set-mode", parent.id, mode);
+  await turn("auto");
+  const { id } = await subagents.spawn(parent.id, { provider: "claude", task: "wait 60000", background: true });
+  await office.ready(id);
+  for (const [parents, its, shown] of [
+    ["default", "acceptEdits", "accept edits on"],
+    ["auto", "auto", "auto mode on"],
+  ] as const) {
+    await turn(parents);
+    expect(office.agents.modeOf(id)).toBe(its);
+    await office.until(async () => (await office.screen(id)).includes(shown));
+  }
 });

@@ -9,6 +9,7 @@ import type { EventHandle, EventOptions } from "../../src/main/providers/provide
 import { providerById } from "../../src/main/providers/registry";
 import type { Screen } from "../../src/main/providers/screen";
 import type { AgentEvent, PermissionCard, StatusReading } from "../../src/shared/events";
+import { asMessage, messageIn, partsOf } from "../../src/shared/pasted";
 import { type Model, startModel } from "../support/model";
 import { openTerminal, type ProgramTerminal } from "../support/terminal";
 import { claudeHome, installClaude } from "./program";
@@ -83,7 +84,6 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
     hookUrl: hooks.url,
     mcpUrl: "",
     agentToken: TOKEN,
-    permissionTimeoutSec: 300,
     platform: process.platform,
     rules: { allow: [], ask: [], deny: [] },
     folders: [],
@@ -230,6 +230,32 @@ test("what is written arrives as it is, whatever it ends or begins with", async 
   await send("/btw what\nis\nall\nof\nthis");
   expect(ui.btwOverlay(await terminal.until(ui.btwOverlay))).toMatchObject({ question: "what is all of this" });
 });
+
+test.each(["normal", "vim"])(
+  "what was typed is the person's own word, and leaves the box at once: %s",
+  async (editorMode) => {
+    await launch({ settings: { editorMode } });
+    const lines = (count: number, word: string) => Array.from({ length: count }, (_, n) => `${word} ${n}`).join("\n");
+    const family = "👩‍👩‍👧 ".repeat(100);
+    const typed = `say ok\n${lines(150, "typed")}\n${family}\n`;
+    const message = asMessage([
+      { typed: true, text: typed },
+      { typed: false, text: lines(9, "pasted") },
+      { typed: true, text: " and\nso on" },
+    ]);
+    if (editorMode === "vim") terminal.write("\x1b");
+    terminal.write(keys.paste(message));
+    await terminal.until((screen: Screen) => ui.holdsText(screen, message));
+    const write = vi.spyOn(terminal, "write");
+    expect(await ui.clearBox(terminal)).toBe(true);
+    expect(write.mock.calls.length).toBeLessThan(8);
+    await send(message);
+    await terminal.until("● ok");
+    const { prompt } = model.requests.at(-1)!;
+    expect(partsOf(messageIn(prompt))).toEqual(partsOf(message.replace(" and", "\n and")));
+    expect(prompt).toContain(typed);
+  },
+);
 
 test.each([
   { cols: 100, rows: 30 },

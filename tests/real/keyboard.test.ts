@@ -91,8 +91,6 @@ test("a day by keyboard alone", async () => {
       await press("Enter");
       await keyboard.type("Cart");
       await press("Enter");
-      await has('button:text-is("Add a task")');
-      await press("Enter");
       await keyboard.type("Gift cards\nWhole totals\n");
       await page.getByRole("button", { name: "Open Whole totals" }).waitFor();
       await press("Escape", "Escape", "Control+Alt+b");

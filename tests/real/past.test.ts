@@ -1,6 +1,6 @@
 // An agent's conversation outlives it: the person finds it again and goes on with it, with the real agent program.
 import { execFileSync } from "node:child_process";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp } from "../support/app";
@@ -40,6 +40,10 @@ test("an agent is removed, and its conversation found and taken up", async () =>
   await page.reload();
   await said("The answer is forty-two.");
   await until(() => app.ask(async (qm) => (await qm.listAgents())[0]?.activity === "idle"), 30_000, "the turn's end");
+  const cwd = await app.ask(async (qm) => (await qm.listAgents())[0]!.cwd);
+  writeFileSync(join(cwd, "work.txt"), "1\n");
+  git("-C", cwd, "add", "-A");
+  git("-C", cwd, "-c", "user.name=Ann", "-c", "user.email=ann@example.com", "commit", "-q", "-m", "Work");
   await app.ask(async (qm) => {
     const [ann] = await qm.listAgents();
     await qm.removeAgent(ann!.id);
@@ -52,10 +56,12 @@ test("an agent is removed, and its conversation found and taken up", async () =>
   await past.getByRole("button", { name: /^say The answer is forty-two/ }).click();
   await past.waitFor({ state: "detached", timeout: 60_000 });
   await said("The answer is forty-two.");
+  await page.getByText("The earlier work of this conversation lies on the branch qm/ann.").waitFor();
   await app.ask(async (qm) => {
     const [agent] = await qm.listAgents();
     await qm.chatSend(agent!.id, "say And still here.");
   });
   await said("And still here.");
   expect(model.requests.at(-1)!.body).toContain("The answer is forty-two.");
+  expect(model.requests.at(-1)!.body).toContain("lies on the branch qm/ann");
 });

@@ -1,8 +1,9 @@
 // The agents' domain and the real program as people have it: with their own settings, and with what goes wrong.
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterEach, expect, test } from "vitest";
+import { newRepo } from "../../src/main/git/fixture";
 import { menuKey } from "../../src/shared/prompts";
 import { type Model, startModel } from "../support/model";
 import { type Office, openOffice } from "../support/office";
@@ -26,6 +27,8 @@ interface Person {
   /** Files in the config folder of the program, and in the project. */
   config?: Record<string, string>;
   project?: Record<string, string>;
+  /** The project is that folder inside a repository, which all of this belongs to. */
+  part?: string;
 }
 
 /** Hires an agent whose program has that person's settings. */
@@ -34,7 +37,7 @@ async function hire(person: Person = {}) {
   await office.ready(id);
 }
 
-async function open({ settings = {}, env: more, config = {}, project = {} }: Person) {
+async function open({ settings = {}, env: more, config = {}, project = {}, part }: Person) {
   const program = await installClaude();
   model = await startModel();
   root = mkdtempSync(join(tmpdir(), "qm-settings-"));
@@ -48,8 +51,13 @@ async function open({ settings = {}, env: more, config = {}, project = {} }: Per
   });
   env = claudeHome(root, model.url, [office.project], settings);
   for (const [name, text] of Object.entries(config)) writeFileSync(join(configDir, name), text);
-  for (const [name, text] of Object.entries(project)) writeFileSync(join(office.project, name), text);
-  ({ id } = await office.ask("add-agent", office.project, { permissionMode: "acceptEdits" }));
+  for (const [name, text] of Object.entries(project)) {
+    mkdirSync(dirname(join(office.project, name)), { recursive: true });
+    writeFileSync(join(office.project, name), text);
+  }
+  if (part !== undefined) newRepo(office.project).commit("Begin");
+  const folder = join(office.project, part ?? "");
+  ({ id } = await office.ask("add-agent", folder, { permissionMode: "acceptEdits" }));
 }
 
 const send = (text: string) => office.ask("chat:send", id, text);
@@ -420,6 +428,31 @@ test.each<[string, Person, string]>([
   await say("say one");
 });
 
+test("a package's own rules and a list of addresses that hooks may call hold for an agent in a worktree", async () => {
+  const permissions = { deny: ["Bash(touch *)", "Edit(keys.txt)"] };
+  await hire({
+    part: "shop",
+    project: {
+      "shop/.claude/settings.json": JSON.stringify({ permissions }),
+      "shop/deep/keys.txt": "secret",
+      ".gitignore": "*.local.json",
+      // The program reads it for all worktrees.
+      ".claude/settings.local.json": JSON.stringify({ allowedHttpHookUrls: ["https://hooks.example/*"] }),
+    },
+  });
+  const { cwd } = office.agents.byId(id)!;
+  const [made, keys] = [join(cwd, "made.txt"), join(cwd, "shop/deep/keys.txt")];
+  const calls = [
+    ["Bash", { command: "touch made.txt", description: "Make" }],
+    ["Write", { file_path: keys, content: "x" }],
+  ];
+  await say(calls.map(([name, input]) => `call ${name} ${JSON.stringify(input)}`).join("\n"));
+  await office.until(() => activity() === "idle");
+  expect(model.requests.at(-1)!.results.match(/denied/g)).toHaveLength(2);
+  expect([existsSync(made), readFileSync(keys, "utf8")]).toEqual([false, "secret"]);
+  expect(office.agents.byId(id)!.hooksOff).toBeUndefined();
+});
+
 test("a question that the program gives up by itself leaves no card behind", async () => {
   await hire({ env: { CLAUDE_AFK_TIMEOUT_MS: "3000" } });
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
@@ -451,6 +484,17 @@ test("auto mode without its checks is left by the key that the program has for t
   await office.ask("menu:answer", id, leaves, menuKey(menu!));
   await office.until(() => office.agents.modeOf(id) === "acceptEdits");
   await say("say next");
+});
+
+test("a long command that the terminal alone asks about is asked, read and answered in the window", async () => {
+  await hire();
+  await office.ask("chat:set-mode", id, "plan");
+  const command = Array.from({ length: 40 }, (_, n) => `touch ${n}.txt`).join("\n");
+  await send(`call Bash ${JSON.stringify({ command, description: "Make files" })}`);
+  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
+  expect(menu!.context).toContain(command);
+  await office.ask("menu:answer", id, menu!.options.indexOf("Yes"), menuKey(menu!));
+  await office.until(() => existsSync(join(office.project, "39.txt")));
 });
 
 test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {

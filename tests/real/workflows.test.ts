@@ -211,6 +211,35 @@ test("two items go from the plan to the pull request with the person on the phon
   });
 });
 
+test("refused work goes out with the next task's on a Run that covers both, from a branch that was renamed", async () => {
+  const build = async (title: string) => {
+    await does([office("task_begin", { title }), plan(title), office("plan_submit")]);
+    const file = `${title.split(" ").at(-1)}.txt`;
+    const commit = shell(`echo ${title} > ${file} && git add ${file} && git commit -qm "${title}"`);
+    await decides("approved", [commit, office("step_done"), office("step_done")]);
+    return (await run()).id;
+  };
+  const lamp = await build("Hang the lamp");
+  await app.ask((qm, run) => qm.workflows.declineStep(run, "pr"), lamp);
+  await isAsked(/The person refused your step "Pull request"/);
+  await does([office("task_done"), shell("git branch -m lamp")]);
+
+  const bulb = await build("Change the bulb");
+  await does([shell("git tag bulb; git push -q origin bulb")]);
+  expect(model.requests.at(-1)!.body).toContain("'Hang the lamp' goes along: 'Pull request' was refused.");
+  expect(gitIn(origin, "tag").trim()).toBe("");
+  await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "approved"), bulb);
+  await isAsked(/^The person approved the push of lamp/);
+  await does([shell("git push -q origin HEAD")]);
+  expect(gitIn(origin, "log", "-2", "--format=%s", "lamp")).toBe("Change the bulb\nHang the lamp\n");
+  const { runs } = (await app.ask((qm) => qm.workflows.summary()))!;
+  expect(runs.filter(({ id }) => [lamp, bulb].includes(id)).map(({ landed }) => landed?.how)).toEqual([
+    "checked",
+    "checked",
+  ]);
+  await does([shell("git branch -m qm/fox")]);
+});
+
 test("a task of an older workflow is checked by the app and reviewed, and its agent merges it once the person lets it", async () => {
   const at = { t: Date.now(), run: "older" };
   const steps = [

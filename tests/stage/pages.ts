@@ -1,5 +1,6 @@
 // Pages of the stage, used again: a new address in the same page costs less than a new page and its end.
 import type { BrowserContext, CDPSession, Page } from "playwright-core";
+import { pace } from "../support/pace";
 
 /** What leaves nothing behind in a page once it has another address; a page isn't used again after anything else. */
 const HARMLESS =
@@ -40,6 +41,7 @@ export function createPages(origin: string, newProfile: () => Promise<BrowserCon
     await profile.clearPermissions();
     await profile.clearCookies();
     const kept: Kept = { page, tools: await profile.newCDPSession(page), name: "" };
+    await pace(page);
     page.on("pageerror", (error) => console.error(`${kept.name}: ${error.message}`));
     page.on("console", (message) => {
       if (message.type() === "error") console.error(`${kept.name}: ${message.text()}`);

@@ -10,6 +10,7 @@ import { createServices } from "../../src/main/agents/services";
 import { claudeProgram } from "../../src/main/providers/claude";
 import { createUsage } from "../../src/main/usage/usage";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
+import { BUILT_IN_ROLES } from "../../src/shared/roles";
 import { type StandinOptions, type Standins, startStandins } from "./standins";
 
 export interface Office {
@@ -63,6 +64,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
       findConversation: nothing,
     },
     identityFor: async () => ({}),
+    rolesIn: async () => [...BUILT_IN_ROLES],
     rememberProject: nothing,
     usage: createUsage(home),
     desktop: {

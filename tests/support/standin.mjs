@@ -293,7 +293,8 @@ function press(key) {
     else if (key === "\x1b[B") menu.at = Math.min(menu.options.length - 1, menu.at + 1);
   } else if (key === "\r" && box.endsWith("\\")) box = `${box.slice(0, -1)}\n`;
   else if (key === "\r") submit();
-  else if (key === "\x15") box = box.endsWith("\n") ? box.slice(0, -1) : box.slice(0, box.lastIndexOf("\n") + 1);
+  else if (key === "\x15" || key === "\x1b[117;5u")
+    box = box.endsWith("\n") ? box.slice(0, -1) : box.slice(0, box.lastIndexOf("\n") + 1);
   else if (key === "\x7f") box = box.slice(0, -1);
   else if (key === "\x1b[Z") mode = modes[(modes.indexOf(mode) + 1) % modes.length];
   else if (key === "\x1b[A" && queue.length) box = unqueue("popAll");

@@ -2,6 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { pace } from "./pace";
 
 export interface Driver {
   browser: Browser;
@@ -39,6 +40,7 @@ export async function driveWindow(home: string, timeoutMs = PATIENCE_MS): Promis
     return all;
   };
   await until(() => pages().length > 0, timeoutMs, "the app's window");
+  await pace(pages()[0] as Page);
   return { browser, page: pages()[0] as Page, pages, windows, close: () => browser.close() };
 }
 

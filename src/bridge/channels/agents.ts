@@ -10,6 +10,7 @@ import type {
   Losses,
   Removal,
   RemovalMode,
+  Unmerged,
 } from "../../shared/agents";
 import type { ChatItem, ListedSession, SubagentInfo } from "../../shared/chat";
 import type { RepoBranches } from "../../shared/code";
@@ -45,6 +46,7 @@ export const agents = {
   "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode, seen?: Losses) => Removal>),
   "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
   /** The newest 40, or all of them. */
+  "agent:unmerged": ask("unmergedWork", type<(id: string) => Unmerged | null>),
   "list-history": ask("listHistory", type<(folder: string, all?: boolean) => ListedSession[]>),
   "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>, "projects"),
   "agent:profile": ask("profile", type<(id: string) => AgentProfile>),

@@ -50,10 +50,10 @@ export const workflows = {
   "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId: string, step: string) => void>),
   "workflows:check-run": ask("workflows.runCheck", type<(runId: string, step: string) => void>),
   "workflows:check-skip": ask("workflows.skipCheck", type<(runId: string, step: string) => void>),
-  // `commit` is the newest of the task's round that the person read about; "" for none.
+  // `read` names what the person read about, as `alongWith` gives it.
   "workflows:approve-step": ask(
     "workflows.approveStep",
-    type<(runId: string, step: string, decision: "approved" | "changes", note?: string, commit?: string) => void>,
+    type<(runId: string, step: string, decision: "approved" | "changes", note?: string, read?: string) => void>,
   ),
   "workflows:skip-step": ask("workflows.skipStep", type<(runId: string, step: string, note?: string) => void>),
   "workflows:start-step": ask("workflows.startStep", type<(runId: string, step: string, note?: string) => void>),

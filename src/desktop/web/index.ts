@@ -114,12 +114,14 @@ export function createWebPages(options: WebPagesOptions): WebPages {
 
 function watchTargets(up: Running): void {
   const { browser, pages, awaited, rules, userAgent, cookies } = up;
-  browser.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId: target, url } }) => {
+  browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+    const { targetId: target, url } = targetInfo;
     // A visitor's session.
     if (pages.has(target)) return;
     const resolve = awaited.get(url);
     const pageRules = rules.get(url);
     if (!resolve || !pageRules) {
+      if (browser.passLinkOn(targetInfo)) return;
       if (!up.first) up.first = browser.session(sessionId);
       // Any other is a page's doing.
       else closeUnseen(browser, sessionId, target).catch(() => {});

@@ -35,8 +35,6 @@ export interface Agent {
   views: number;
   /** As last told to the windows. */
   mode?: string;
-  /** The mode that somebody switched to since: its program goes on in it after a restart or a sleep, until the app ends. */
-  keptMode?: string;
   remote: RemoteState;
   readonly turn: Turn;
 }
@@ -65,12 +63,6 @@ interface Turn {
 }
 
 export type TurnNow = Pick<Turn, "activity" | "since" | "seen" | "background">;
-
-/** Its next program begins in the mode that its record names, whatever somebody switched to since. */
-export function forgetMode(agent: Agent): void {
-  agent.mode = undefined;
-  agent.keptMode = undefined;
-}
 
 export function becomes({ turn }: Agent, activity: AgentActivity | undefined): void {
   if (activity !== turn.activity) turn.since = steadyNow();

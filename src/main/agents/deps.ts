@@ -2,6 +2,7 @@ import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import type { AccountLimits, PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/preferences";
+import type { Role } from "../../shared/projects";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
 import type { Records } from "./crew/records";
 import type { LedgerEvent } from "./doing/ledger";
@@ -56,6 +57,8 @@ export interface AgentsDeps {
   };
   /** The git and GitHub environment of whoever works in that folder. */
   identityFor(folder: string): Promise<Environment>;
+  /** The roles that agents are hired in there. */
+  rolesIn(folder: string): Promise<Role[]>;
   /** Makes the folder the active and newest remembered project. */
   rememberProject(folder: string): void;
   usage: {

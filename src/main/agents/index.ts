@@ -25,7 +25,8 @@ import { createFigures } from "./doing/figures";
 import { createWatch } from "./doing/screenWatch";
 import { startSweep } from "./doing/sweep";
 import { createTurns } from "./doing/turns";
-import { createLauncher, PERMISSION_TIMEOUT_SEC } from "./program/launch";
+import { allowedMode, createModes } from "./modes";
+import { createLauncher } from "./program/launch";
 import { fromAgentProgram, peerPids } from "./program/peers";
 import { createProcesses, type Processes } from "./program/processes";
 import { createRenew } from "./program/renew";
@@ -65,8 +66,10 @@ export interface Agents {
   busyAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
-  /** The permission mode that its program shows, else the one it was launched in. */
+  /** The permission mode in which the person lets it work; undefined where they leave it to a program that hasn't run yet. */
   modeOf(id: string): string | undefined;
+  /** It works in that mode from now on: once its program can be led there, and after every start. */
+  leadMode(id: string, mode: string): void;
   /** Its running figures, as its program last reported them. */
   statsOf(id: string): StatusReading | undefined;
   /** Why it can't be put to sleep now, as a sentence; empty when it can. */
@@ -163,7 +166,8 @@ export function createAgents(given: AgentsDeps): Agents {
     { ...deps, look: createWaits({ ...deps, held: permissions.held }, roster) },
     roster,
   );
-  const watch = createWatch({ ...deps, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
+  const modes = createModes(deps, roster);
+  const watch = createWatch({ ...deps, modes, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
   const host = createTerminalHost();
@@ -197,7 +201,7 @@ export function createAgents(given: AgentsDeps): Agents {
       push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
     },
   });
-  const control = createControl({ ...deps, turns }, roster, launcher, permissions);
+  const control = createControl({ ...deps, turns, modes }, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control }, roster, unheard);
   const { remove, goOn: finishRemovals } = createRemove(deps, roster, launcher);
@@ -214,8 +218,11 @@ export function createAgents(given: AgentsDeps): Agents {
   const forToken = (token: string) => roster.running().find(({ stint }) => stint.token === token)?.record.id ?? null;
   const events: EventOptions = {
     agentForToken: forToken,
-    permissionTimeoutMs: PERMISSION_TIMEOUT_SEC * 1_000,
-    onEvent: turns.onEvent,
+    onEvent(event) {
+      const mode = event.type === "activity" && !event.subagentId ? event.mode : undefined;
+      if (mode) withAgent(event.agentId, (agent) => modes.shows(agent, mode));
+      turns.onEvent(event);
+    },
     onHooks(id, on) {
       const record = roster.byId(id)?.record;
       if (!record || !record.hooksOff === on) return;
@@ -236,6 +243,7 @@ export function createAgents(given: AgentsDeps): Agents {
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
     writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
+    isPast: async (id, whats, mode) => (await withAgent(id, (agent) => modes.isPast(agent, whats, mode))) ?? false,
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.heard(id, prompt);
@@ -297,7 +305,8 @@ export function createAgents(given: AgentsDeps): Agents {
     busyAt: (id) => withAgent(id, ({ turn }) => (turn.busyAt > 0 ? onTheClock(turn.busyAt) : undefined)),
     turnOf: (id) =>
       withAgent(id, (agent) => (isAwake(agent) ? { ...agent.turn, since: onTheClock(agent.turn.since) } : undefined)),
-    modeOf: (id) => withAgent(id, ({ mode, record }) => mode ?? record.options?.permissionMode),
+    modeOf: (id) => withAgent(id, allowedMode),
+    leadMode: (id, mode) => void withAgent(id, (agent) => modes.lead(agent, mode)),
     statsOf: (id) => roster.byId(id)?.turn.stats,
     sleepBlocker: async (id) => (await withAgent(id, blockerOf)) ?? "",
     launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),

@@ -5,6 +5,7 @@ import type { PermissionDecision } from "../../shared/events";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
+import { unmerged } from "../git/unmerged";
 import type { Agent } from "./agent";
 import type { Attention } from "./asks/attention";
 import type { Menus } from "./asks/menus";
@@ -114,6 +115,10 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     },
     "remove-agent": (_asker, id, mode, seen) =>
       remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
+    "agent:unmerged": async (_asker, id) => {
+      const record = roster.byId(id)?.record;
+      return record?.branch ? unmerged(record.repoPath, record.branch, record.base) : null;
+    },
     "list-history": (_asker, folder, all) => lifecycle.history(String(folder), all === true),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),
 

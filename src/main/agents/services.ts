@@ -21,6 +21,8 @@ interface AgentNews {
   /** Its program made its conversation shorter: what it was told at the start may be gone. */
   compacted(id: string): void;
   readings(id: string, readings: Reading[]): void;
+  /** It has another permission mode from now on. */
+  modeChosen(agent: AgentRecord): void;
   /** The person goes on with it from a phone. */
   followed(id: string): void;
   /** Its program has ended, and no new one begins. */

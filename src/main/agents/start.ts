@@ -13,6 +13,7 @@ import type { Accounts } from "../programs/accounts";
 import type { ProgramEnvironment } from "../programs/environment";
 import type { IdentityStore } from "../projects/identity";
 import type { Projects } from "../projects/projects";
+import type { Roles } from "../projects/roles";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
 import type { Terminals } from "../terminals/terminals";
@@ -43,6 +44,7 @@ interface Needs extends Frame {
   terminals: Terminals;
   usage: Usage;
   projects: Projects;
+  roles: Roles;
 }
 
 export async function startAgents(app: Needs) {
@@ -53,6 +55,7 @@ export async function startAgents(app: Needs) {
     preferences: prefs.get,
     binFor: app.programPath,
     identityFor: identity.envFor,
+    rolesIn: app.roles.list,
     rememberProject: app.projects.remember,
     shells: app.terminals,
     environment: environment.whole,

@@ -2,6 +2,7 @@ import { access, readdir, stat } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import type { FolderLink, FolderView } from "../../shared/asks";
 import { reasonOf } from "../../shared/failure";
+import { asWritten } from "../base/folders";
 import { type AskablePage, askPage } from "./pageMenus";
 
 interface FolderChooserDeps {
@@ -36,7 +37,7 @@ export function createFolderChooser({ home, recent }: FolderChooserDeps) {
       const answer = await askPage(page, "choose-folder", view);
       if (!answer) return null;
       const wanted = typed("choose" in answer ? answer.choose : answer.look, view.path, home);
-      if ("choose" in answer && (await isFolder(wanted))) return wanted;
+      if ("choose" in answer && (await isFolder(wanted))) return asWritten(wanted);
       try {
         view = await look(wanted);
       } catch (error) {

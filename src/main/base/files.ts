@@ -7,7 +7,6 @@ import {
   openSync,
   readFileSync,
   readSync,
-  realpathSync,
   renameSync,
   rmSync,
   type Stats,
@@ -18,6 +17,7 @@ import {
 import { open, readFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { realFolder } from "./folders";
 import { keepCopy, keepDamaged } from "./kept";
 
 /**
@@ -86,15 +86,7 @@ export const readPlainFile = async (file: string): Promise<string | null> =>
  * where the person keeps their settings, and stays one.
  */
 export function writeJson(file: string, value: unknown, mode?: number): void {
-  writeKept(realFile(file), JSON.stringify(value, null, 2), mode);
-}
-
-function realFile(file: string): string {
-  try {
-    return realpathSync(file);
-  } catch {
-    return file;
-  }
+  writeKept(realFolder(file), JSON.stringify(value, null, 2), mode);
 }
 
 /** Replaces a file whole, through a sibling and a rename. */

@@ -1,11 +1,12 @@
 import { lstat, rm, utimes } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { isRecord } from "../../shared/clean";
+import { allProcesses } from "../base/allProcesses";
 import { readJson, writeJson } from "../base/files";
-import { run } from "../base/run";
 import type { Stop } from "../base/timers";
 import { gitOk } from "./git";
 import { differences, incoming } from "./incoming";
+import { writeNames } from "./names";
 import { dropOldLocks } from "./oldLocks";
 import { gitDirOf, headCommit, mergedCommit } from "./repository";
 import { besides, forgetMerge, stagedIn, unstageMerge, writtenBy } from "./takeBack";
@@ -61,8 +62,7 @@ export async function settleBegun(top: string, note: string): Promise<string | n
 
 /** Git may have outlived the app. */
 async function isUnderWay({ command }: Begun): Promise<boolean> {
-  const list = await run("ps", ["-A", "-o", "command="]).catch(() => null);
-  return list?.stdout.includes(command) ?? false;
+  return (await allProcesses("command")).includes(command);
 }
 
 async function takeBack(top: string, { from }: Begun, note: string): Promise<string> {
@@ -82,12 +82,12 @@ async function takeBack(top: string, { from }: Begun, note: string): Promise<str
 
 /** Whether one of the files was written after the merge. When a hook refuses, git notes the merge anew. */
 async function isEditedSince(top: string, edited: string[], note: string): Promise<boolean> {
-  const timeOf = (file: string, time: "mtimeMs" | "ctimeMs") =>
+  const timeOf = (file: string | Buffer, time: "mtimeMs" | "ctimeMs") =>
     lstat(file).then(
       (entry) => entry[time],
       () => 0,
     );
   const ends = await Promise.all([note, join(dirname(note), "MERGE_HEAD")].map((file) => timeOf(file, "mtimeMs")));
-  const times = await Promise.all(edited.map((path) => timeOf(join(top, path), "ctimeMs")));
+  const times = await Promise.all(edited.map((path) => timeOf(writeNames(join(top, path)), "ctimeMs")));
   return Math.max(...times) > Math.max(...ends) + LATE_MS;
 }

@@ -13,6 +13,7 @@ import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from "vites
 import { gitBehind, type MergeRepo, removeTempFolders, repoToMerge, type TestRepo } from "./fixture";
 import { useGit } from "./git";
 import { mergeInto } from "./merge";
+import { writeNames } from "./names";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -50,6 +51,23 @@ describe("a merge that breaks off leaves the checkout as it was", () => {
       expect(repo.git("show", "stash@{0}:new")).toBe("new\nformatted\n");
     },
   );
+
+  it("with settings of submodules that git can't read, and a file whose name is no text", async () => {
+    repo.git("update-index", "--add", "--cacheinfo", `160000,${repo.git("rev-parse", "HEAD").trim()},lib`);
+    repo.git("commit", "-q", "-m", "a repository inside");
+    branch("qm/ada", () => {
+      repo.write(".gitmodules", "<<<<<<< HEAD\n");
+      writeFileSync(writeNames(join(repo.dir, "caf\udce9")), "1\n");
+      repo.git("add", ".gitmodules", ".");
+      repo.git("commit", "-q", "-m", "work");
+      rmSync(join(repo.dir, ".gitmodules"));
+    });
+    repo.write(".git/hooks/pre-merge-commit", "#!/bin/sh\necho no way >&2; exit 1\n");
+    chmodSync(join(repo.dir, ".git/hooks/pre-merge-commit"), 0o755);
+    const before = state();
+    await expect(mergeInto(repo.dir, "qm/ada", "main")).rejects.toThrow(/main is unchanged: no way$/);
+    expect(state()).toEqual(before);
+  });
 
   it.each([
     ["takes out of the index", "git read-tree HEAD"],

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
-import { GitError, git, pieces, raw } from "./git";
+import { GitError, git, lines, pieces, raw } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
 import { notWorktrees } from "./notWork";
 import { checkedOutBranch, folderPrefix, revision } from "./repository";
@@ -11,10 +11,17 @@ import { parseNameStatus } from "./status";
 export const unrelatedMessage = (branch: string, base: string): string =>
   `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;
 
-/** The commit at which the folder's branch left its base. */
-export async function mergeBase(cwd: string, base: string): Promise<string> {
+/**
+ * The commit at which the folder's branch left its base: the newest that it shares with that or with what a remote has under
+ * the same name, since the person's own may be far behind.
+ */
+export async function mergeBase(cwd: string, base: string, branch = "HEAD"): Promise<string> {
   try {
-    return await git(cwd, "merge-base", "HEAD", await revision(cwd, base));
+    const [onto, remotes] = await Promise.all([
+      revision(cwd, base),
+      git(cwd, "for-each-ref", "--format=%(refname)", `refs/remotes/*/${base}`).catch(() => ""),
+    ]);
+    return await git(cwd, "merge-base", branch, onto, ...lines(remotes));
   } catch (error) {
     if (!(error instanceof GitError)) throw error;
     if (error.code === 1) throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
@@ -76,6 +83,6 @@ const PATCH = ["--no-color", "--no-ext-diff", "--src-prefix=a/", "--dst-prefix=b
 
 /** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */
 export async function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
-  const range = `${await revision(cwd, base)}...${branch}`;
-  return git(cwd, "-c", "core.quotePath=false", "diff", ...PATCH, range, "--", ".", ":(exclude).quillmoor");
+  const range = [await mergeBase(cwd, base, branch), branch];
+  return git(cwd, "-c", "core.quotePath=false", "diff", ...PATCH, ...range, "--", ".", ":(exclude).quillmoor");
 }

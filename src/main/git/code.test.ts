@@ -33,6 +33,7 @@ const handlers = createGitRequests({
   setBase: (id, base) => {
     agents.get(id)!.base = base;
   },
+  committed: async () => {},
   merged: async ({ id }, head) => void landed.push([id, head]),
   identityFor: async (folder) => identities.get(folder) ?? {},
   listFolderFiles: async () => ["walked"],
@@ -350,7 +351,9 @@ describe("landing", () => {
     hire("ned", own.dir);
     await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^a: 2 problems$/);
     hook(String.raw`printf 'Looking\nat\nall\nthe\nfiles\n\033[31ma: 2 problems\033[0m\n'`);
-    await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(/^Looking at … files a: 2 problems$/);
+    await expect(ask("code:commit", "ned", "secret words")).rejects.toThrow(
+      /^Looking\nat\nall\nthe\nfiles\na: 2 problems$/,
+    );
   });
 
   it("says what is missing when git doesn't know the person", async () => {

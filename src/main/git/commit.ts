@@ -1,27 +1,30 @@
 import { Refusal } from "../../shared/refusal";
 import { conflicts, isMerging, refuseLeavingOut, refuseOpen, refuseTorn } from "./conflicts";
-import { GitError, git, gitRun, pieces, raw } from "./git";
-import { NOT_WORK } from "./lists";
+import { GitError, gitNames, gitRun, pieces, raw } from "./git";
+import { NOT_WORK, withoutSlash } from "./lists";
+import { writeNames } from "./names";
 import { notWorktrees } from "./notWork";
 import { inside } from "./paths";
-import { folderPrefix } from "./repository";
+import { folderPrefix, shortStatus } from "./repository";
 
 type Options = Parameters<typeof gitRun>[2];
 
 /** Also what lies where a sparse checkout has no folder, which git would refuse. */
-const addAll = (cwd: string, where: string[], options?: Options): Promise<unknown> =>
-  gitRun(cwd, ["add", "--sparse", "-A", ...where], options).catch((error) => {
+const add = (cwd: string, what: string[], options?: Options): Promise<unknown> =>
+  gitRun(cwd, ["add", "--sparse", ...what], options).catch((error) => {
     // An older git doesn't know the option, and refuses nothing.
     if (!(error instanceof GitError && error.code === 129)) throw error;
-    return gitRun(cwd, ["add", "-A", ...where], options);
+    return gitRun(cwd, ["add", ...what], options);
   });
+
+const FROM_INPUT = ["--pathspec-from-file=-", "--pathspec-file-nul"];
 
 /** Stages these files, new and deleted ones included. */
 export const stage = (cwd: string, paths: string[]): Promise<void> =>
   withPaths(cwd, paths, async (where, options) => {
     // Staged, a conflict counts as settled and would be committed with its markers.
     refuseTorn(await conflicts(cwd, paths));
-    await addAll(cwd, where, options);
+    await add(cwd, ["-A", ...where], options);
   });
 
 /** Takes these files out of what will be committed; their edits stay. */
@@ -40,27 +43,38 @@ async function withPaths(
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
   const options = { input: paths.join("\0"), env: { GIT_LITERAL_PATHSPECS: "1" } };
-  await command(["--pathspec-from-file=-", "--pathspec-file-nul"], options);
+  await command(FROM_INPUT, options);
 }
 
-/** The plan file again, as a pattern: beside a plain name that is ignored, git adds everything and then fails. */
-const BUT_THE_PLAN = ":(exclude)[.]quillmoor/plan.md";
-
-/** Stages everything but the plan file and commits it; `env` says who commits, where that isn't git's own setting. */
+/**
+ * Commits everything but the plan file; `env` says who commits, where that isn't git's own setting. Git stages it for
+ * this commit alone: what a hook refuses is mended in the files, and staged it would be tried again as it was.
+ */
 export async function commitAll(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
   const text = messageText(message);
   const open = await conflicts(cwd);
   refuseTorn(open);
   refuseOpen(open.filter(({ state }) => state === "untouched"));
-  const worktrees = await notWorktrees(cwd);
-  await addAll(cwd, ["--", ".", BUT_THE_PLAN, ...worktrees]);
-  const everything = ["--", ".", ...NOT_WORK, ...worktrees];
+  const everything = [".", ...NOT_WORK, ...(await notWorktrees(cwd))];
   const merging = await isMerging(cwd);
-  const left = await git(cwd, "status", "--porcelain", "--ignore-submodules=dirty", ...everything);
-  if (!left && !merging) throw new Refusal("Nothing to commit.");
+  const left = await shortStatus(cwd, everything, "--ignore-submodules=dirty");
+  if (left.length === 0 && !merging) throw new Refusal("Nothing to commit.");
   // In a project that is a subfolder of its repository, what someone staged outside of it stays staged.
-  const only = !merging && (await folderPrefix(cwd)) ? everything : [];
-  await gitRun(cwd, ["commit", ...asWritten(text), ...only], { env });
+  const how = !merging && (await folderPrefix(cwd)) ? "--only" : "--include";
+  const fresh = await gitNames(cwd, ["ls-files", "-z", "--others", "--exclude-standard", "--", ...everything]);
+  const named = { input: writeNames(fresh.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
+  // It takes only files that git knows: the new ones are named to it, without what they hold.
+  if (fresh.length > 0) await add(cwd, ["-N", ...FROM_INPUT], named);
+  try {
+    // Else it would pass over what lies where a sparse checkout has no folder.
+    const whole = ["-c", "core.sparseCheckout=false"];
+    await gitRun(cwd, [...whole, "commit", how, ...asWritten(text), "--", ...everything], { env });
+  } catch (error) {
+    const forget = ["update-index", "--force-remove", "-z", "--stdin"];
+    const input = writeNames(fresh.map((path) => `${withoutSlash(path)}\0`).join(""));
+    if (fresh.length > 0) await gitRun(cwd, forget, { input }).catch(() => {});
+    throw error;
+  }
 }
 
 /** Commits what is staged and nothing else. */

@@ -1,7 +1,7 @@
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { gitBytes, pieces, raw } from "./git";
+import { gitBytes, gitNames, pieces, raw } from "./git";
 import { named } from "./lists";
 import { isText, MAX_FILE, readBytes } from "./paths";
 import { mergedCommit } from "./repository";
@@ -30,11 +30,16 @@ interface Conflict {
   state: "torn" | "untouched" | "edited";
 }
 
-/** The files in conflict, all of them or those among `wanted`. */
+/** The files in conflict. A diff would fail where git can't read the settings of submodules. */
+export async function unmerged(cwd: string, options?: Parameters<typeof gitNames>[2]): Promise<string[]> {
+  const entries = await gitNames(cwd, ["ls-files", "--unmerged", "-z"], options);
+  return [...new Set(entries.map((entry) => entry.slice(entry.indexOf("\t") + 1)))];
+}
+
+/** How those in conflict stand, all of them or those among `wanted`. */
 export async function conflicts(cwd: string, wanted?: readonly string[]): Promise<Conflict[]> {
-  const entries = pieces(await raw(cwd, "ls-files", "--unmerged", "-z"));
-  const paths = new Set(entries.map((entry) => entry.slice(entry.indexOf("\t") + 1)));
-  const asked = wanted ? wanted.filter((path) => paths.has(path)) : [...paths];
+  const paths = await unmerged(cwd);
+  const asked = wanted ? wanted.filter((path) => paths.includes(path)) : paths;
   return Promise.all(asked.map(async (path) => ({ path, state: await stateOf(cwd, path) })));
 }
 

@@ -45,7 +45,8 @@ export const gitIn = (dir: string, ...args: string[]): string => runIn(dir, "git
 
 /** Several at once: starts from a small shell cost half of those from a test's large process. Git names the new commit. */
 const COMMIT = 'git add -A && git -c core.abbrev=no commit --allow-empty -m "$1"';
-const STATE = "git status --porcelain=v2 --branch -uall && git stash list";
+// Said in full, git looks for no setting in a `.gitmodules` that it may be unable to read.
+const STATE = "git status --porcelain=v2 --branch -uall --ignore-submodules=none && git stash list";
 
 export function repoAt(dir: string): TestRepo {
   const git = (...args: string[]) => gitIn(dir, ...args);

@@ -1,11 +1,11 @@
-import { existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
 import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, useGit } from "./git";
 import { dropOldLocks } from "./oldLocks";
-import { parseGitVersion, resolveGit, withGitOnPath } from "./program";
+import { elsewhere, parseGitVersion, resolveGit, withGitOnPath } from "./program";
 import { plainWords } from "./sentences";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -50,6 +50,12 @@ describe("choosing a git", () => {
     expect(withGitOnPath(env, { ...git, source: "system" }, ":")).toBe(env);
   });
 
+  it("leaves out what belongs to the place that the app was started from", () => {
+    const kept = { PATH: "/bin", LANG: "C", COLORTERM: "truecolor", GIT_SSH: "mine" };
+    const terminal = { TERM_PROGRAM: "Apple_Terminal", TERM_SESSION_ID: "1", ITERM_SESSION_ID: "2", TMUX: "3" };
+    expect(elsewhere({ ...kept, ...terminal, GIT_DIR: "/hook" })).toEqual(kept);
+  });
+
   it("tells the version of the git in use", async () => {
     expect(parseGitVersion("git version 2.39.5 (Apple Git-154)")).toBe("2.39.5");
     expect(await gitInfo()).toBeNull();
@@ -74,6 +80,20 @@ describe("running git", () => {
     repo.git("worktree", "add", "-q", worktree);
     renameSync(repo.dir, `${repo.dir} moved`);
     await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
+  });
+
+  it("passes on all that the hook of a push says", async () => {
+    const repo = newRepo();
+    repo.commit("first", { a: "1" });
+    repo.git("init", "-q", "--bare", "../origin.git");
+    repo.write(".git/hooks/pre-push", "#!/bin/sh\necho 'shop: 2 tests failed'; echo '  total.test.ts' >&2; exit 1\n");
+    chmodSync(join(repo.dir, ".git/hooks/pre-push"), 0o755);
+    const error = await git(repo.dir, "push", "../origin.git", "main").catch((error) => error);
+    expect(plainWords(error).split("\n")).toEqual([
+      "shop: 2 tests failed",
+      "  total.test.ts",
+      expect.stringMatching(/^error: failed to push some refs/),
+    ]);
   });
 
   it("waits for a lock, then says who holds it", async () => {

@@ -5,6 +5,7 @@ import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
+import { readNames } from "./names";
 import { elsewhere, type GitProgram, parseGitVersion } from "./program";
 
 let program: GitProgram | null = null;
@@ -45,7 +46,7 @@ export class GitError extends Error {
 
 interface GitOptions {
   timeoutMs?: number;
-  input?: string;
+  input?: string | Uint8Array;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
   /** Added to git's environment. */
@@ -66,11 +67,15 @@ export function gitRun(cwd: string, args: readonly string[], options?: GitOption
 }
 
 /** The same for contents that need not be text. */
-export function gitBytes(cwd: string, args: readonly string[]): Promise<RunResult<Buffer>> {
-  return attempt(cwd, args, () =>
-    run(gitBin(), args, { cwd, env: gitProcessEnv(), maxBytes: MAX_BYTES, encoding: "buffer" }),
-  );
+export function gitBytes(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> {
+  const env = { ...gitProcessEnv(), ...options?.env };
+  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES, encoding: "buffer" });
+  return attempt(cwd, args, start, options?.undo);
 }
+
+/** The names of files that git prints with `-z`; `writeNames` writes them back. */
+export const gitNames = async (cwd: string, args: readonly string[], options?: GitOptions): Promise<string[]> =>
+  pieces(readNames((await gitBytes(cwd, args, options)).stdout));
 
 async function attempt<R>(
   cwd: string,
@@ -156,10 +161,16 @@ export const SAID_BETTER = new RegExp(
   "m",
 );
 
-/** The command itself, and what git advises after a hook refused a merge: that is taken back by then. */
-const SAYS_NOTHING = /^(?:Command failed|Not committing merge; use 'git commit')/;
+/** The command itself, what git is at, and what it advises after a hook refused a merge: that is taken back by then. */
+const SAYS_NOTHING = /^(?:Command failed|Auto-merging |Not committing merge; use 'git commit')/;
 
-/** What git printed when it refused: the first lines and the last ones, since a hook tells first what it is at. */
+/** So many lines of it are passed on: its last ones say most. */
+const LINES = 1_000;
+
+/** A reason behind what it is the reason of: several lines stand for themselves. */
+export const because = (what: string, why: string): string => `${what}:${why.includes("\n") ? "\n" : " "}${why}`;
+
+/** All that git and its hooks printed when it refused. */
 export function gitSaid(error: unknown): string {
   const { stdout = "", stderr = "" } = error instanceof GitError ? error : {};
   if (NO_COMMITTER.test(stderr)) {
@@ -171,13 +182,13 @@ export function gitSaid(error: unknown): string {
   }
   const allow = NOT_OWNED.exec(stderr)?.[1];
   if (allow) return `Somebody else owns this repository, so git doesn't work there. If you trust it, run ${allow}`;
-  const said = [stderr, stdout, reasonOf(error)].find((text) => text.trim()) ?? "";
+  // The hook of a push speaks on the one, and git on the other.
+  const said = [`${stdout}\n${stderr}`, reasonOf(error)].find((text) => text.trim()) ?? "";
   const rows = stripVTControlCharacters(said)
     .split("\n")
-    .map((row) => row.trim())
+    .map((row) => row.trimEnd())
     .filter((row) => row && !SAYS_NOTHING.test(row));
-  if (rows.length > 4) rows.splice(2, rows.length - 4, "…");
-  return rows.join(" ") || "git gave no reason.";
+  return rows.slice(-LINES).join("\n").trim() || "git gave no reason.";
 }
 
 /** The git in use, for the settings. */

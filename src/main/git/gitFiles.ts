@@ -1,5 +1,5 @@
 import { existsSync, readdirSync } from "node:fs";
-import { dirname, join, resolve } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
 import { isFile, isFolder, readPlainFile, statOf } from "../base/files";
 import { isBelow, realFolder } from "../base/folders";
 
@@ -39,6 +39,10 @@ export async function gitFolders(folder: string): Promise<GitFolders | undefined
   const isOwn = [top, entry, own].every((path) => statOf(path)?.uid === user);
   return isWhole && isOwn ? { top, own, common } : undefined;
 }
+
+/** The first checkout of a repository, where that isn't bare, nor part of another one. */
+export const firstCheckout = ({ common }: GitFolders): string | undefined =>
+  basename(common) === ".git" ? dirname(common) : undefined;
 
 /** Whether its files are checked out there, as far as the repository's settings say so plainly. */
 export async function isCheckout({ common }: GitFolders): Promise<boolean> {

@@ -1,6 +1,8 @@
+import { execFileSync } from "node:child_process";
 import { renameSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import { branchDiff, changes } from "./changes";
 import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { clampPage, commitsSince, history, inPlaceHistory, searchHashes } from "./history";
 import { uncommittedFiles } from "./status";
@@ -27,6 +29,24 @@ beforeAll(() => {
     repo.git("commit", "-q", "--allow-empty-message", "-m", subject);
     hashes.unshift(repo.git("rev-parse", "HEAD").trim());
   }
+});
+
+it("counts from what the branch shares with its base or the remote's, whichever is newer", async () => {
+  const origin = newRepo();
+  origin.commit("start", { a: "1" });
+  const clone = repoAt(join(tempFolder(), "clone"));
+  origin.git("clone", "-q", origin.dir, clone.dir);
+  origin.commit("others'", { b: "1", c: "1" });
+  clone.git("-c", "user.name=Ann", "-c", "user.email=a@b", "fetch", "-q");
+  clone.git("checkout", "-q", "--no-track", "-b", "qm/fox", "origin/main");
+  clone.git("config", "user.name", "Fox");
+  clone.git("config", "user.email", "fox@example.org");
+  clone.commit("mine", { a: "2" });
+  expect((await changes(clone.dir, "main")).map(({ path }) => path)).toEqual(["a"]);
+  expect((await history(clone.dir, "main", { limit: 9, skip: 0 })).commits.map(({ subject }) => subject)).toEqual([
+    "mine",
+  ]);
+  expect(await branchDiff(clone.dir, "main", "qm/fox")).not.toContain("b/c");
 });
 
 describe("a page of history", () => {
@@ -80,12 +100,30 @@ describe("a page of history", () => {
     expect(all.filter((hash) => hashes.includes(hash))).toEqual(wanted);
   });
 
-  it("finds a commit by its id, and says when a search takes too long", async () => {
+  it("says when a search takes too long", async () => {
+    const slow = newRepo();
+    slow.commit("start");
+    // Git waits there for names that never come.
+    const names = join(slow.dir, "names");
+    execFileSync("mkfifo", [names]);
+    slow.git("config", "mailmap.file", names);
+    await expect(searchHashes(slow.dir, "x", 50)).rejects.toThrow("The search took too long");
+  });
+
+  it("finds a commit by its id", async () => {
     const page = { limit: 50, skip: 0, search: hashes[2]!.slice(0, 7) };
     expect((await inPlaceHistory(repo.dir, page)).commits.map(({ hash }) => hash)).toEqual([hashes[2]]);
     expect((await history(repo.dir, "main", page)).commits.map(({ hash }) => hash)).toEqual([hashes[2]]);
-    await expect(searchHashes(repo.dir, "x", 1)).rejects.toThrow("The search took too long");
     expect(await inPlaceHistory(newRepo().dir, page)).toEqual({ commits: [], total: 0, more: false });
+  });
+
+  it("says when it left out older ones", async () => {
+    const { dir } = newRepo();
+    const commit = (n: number) => `commit refs/heads/main\ncommitter A <a@b> ${n} +0000\ndata 8\nfix ${1_000 + n}\n`;
+    const input = Array.from({ length: 201 }, (_, n) => commit(n)).join("");
+    execFileSync("git", ["fast-import", "--quiet"], { cwd: dir, input });
+    const search = (text: string) => inPlaceHistory(dir, { limit: 1, skip: 0, search: text });
+    expect([(await search("fix")).isCut, (await search("fix 10")).isCut]).toEqual([true, undefined]);
   });
 });
 

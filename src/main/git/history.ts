@@ -60,8 +60,11 @@ export async function history(cwd: string, base: string, page: Page): Promise<Hi
 
   let found: LoggedCommit[];
   let total: number;
+  let isCut = false;
   if (search) {
-    const hashes = await (page.gitSearch ? searchHashes(cwd, search, SEARCH_MS) : matching(cwd, range, search));
+    const all = async () => ({ hashes: await matching(cwd, range, search), isCut: false });
+    const { hashes, ...rest } = await (page.gitSearch ? searchHashes(cwd, search, SEARCH_MS) : all());
+    isCut = rest.isCut;
     const sorted = page.gitSearch ? await newestFirst(cwd, hashes) : hashes;
     found = await commitsOf(cwd, sorted.slice(skip, skip + limit));
     total = hashes.length;
@@ -79,6 +82,7 @@ export async function history(cwd: string, base: string, page: Page): Promise<Hi
     commits: found.map((commit) => ({ ...commit, head: commit.hash === head, local: unpushed.has(commit.hash) })),
     total,
     more: total > skip + limit,
+    ...(isCut && { isCut }),
   };
 }
 
@@ -94,14 +98,21 @@ async function matching(cwd: string, range: string, text: string): Promise<strin
 }
 
 /** The commits whose message or author holds the text, as git finds them, and the one that has it as its id. */
-export async function searchHashes(cwd: string, text: string, timeoutMs: number): Promise<string[]> {
+export async function searchHashes(
+  cwd: string,
+  text: string,
+  timeoutMs: number,
+): Promise<{ hashes: string[]; isCut: boolean }> {
   const found = new Set<string>();
+  let isCut = false;
   for (const field of ["grep", "author"]) {
     // Git compares the text with what it would print, which a setting may have in another encoding.
     const search = ["log", "--encoding=UTF-8", "--no-show-signature", "-i", "-F", `--${field}=${text}`];
     const most = [`--max-count=${SEARCH_CAP}`, "--format=%H", "HEAD", "--"];
     try {
-      for (const hash of lines((await gitRun(cwd, [...search, ...most], { timeoutMs })).stdout)) found.add(hash);
+      const hashes = lines((await gitRun(cwd, [...search, ...most], { timeoutMs })).stdout);
+      for (const hash of hashes) found.add(hash);
+      isCut ||= hashes.length === SEARCH_CAP;
     } catch (error) {
       if (error instanceof GitError && error.reason === "timeout") {
         throw new Refusal("The search took too long and was stopped; try a longer word.");
@@ -112,7 +123,7 @@ export async function searchHashes(cwd: string, text: string, timeoutMs: number)
     const hash = await git(cwd, "rev-parse", "--verify", "--quiet", `${text}^{commit}`).catch(() => "");
     if (hash) found.add(hash);
   }
-  return [...found];
+  return { hashes: [...found], isCut };
 }
 
 async function newestFirst(cwd: string, hashes: string[]): Promise<string[]> {

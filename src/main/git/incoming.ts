@@ -2,7 +2,9 @@ import { existsSync } from "node:fs";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { GitError, git, gitBytes, gitRun, lines, pieces, raw } from "./git";
+import { unmerged } from "./conflicts";
+import { GitError, git, gitBytes, gitNames, gitRun, lines } from "./git";
+import { pathspecs, writeNames } from "./names";
 import { inTheWay } from "./paths";
 
 // What a merge would do to the files of a checkout, told beforehand.
@@ -30,13 +32,13 @@ export async function tryMerge(
   base: string,
 ): Promise<{ tree: string; conflicts: string[] }> {
   const merge = ["merge-tree", "--write-tree", "-z", "--name-only", "--no-messages", base, branch];
-  const output = await gitRun(repo, merge, { okCodes: [0, 1] }).catch((error) => {
+  const output = await gitNames(repo, merge, { okCodes: [0, 1] }).catch((error) => {
     // An older git doesn't know the option.
     if (error instanceof GitError && error.code === 129) return null;
     throw error;
   });
   if (!output) return mergeAside(repo, branch, base);
-  const [tree = "", ...found] = pieces(output.stdout);
+  const [tree = "", ...found] = output;
   // Where a file meets a folder, git would put it beside that, under a name with its side's behind it.
   const sides = [base, branch].map((name) => `~${name.replaceAll("/", "_")}`);
   const named = (path: string) => {
@@ -54,14 +56,14 @@ async function mergeAside(repo: string, branch: string, base: string): Promise<{
   const env = { GIT_DIR: gitDir, GIT_WORK_TREE: place, GIT_INDEX_FILE: join(place, ".git") };
   // A sparse checkout leaves files out of the person's folder, not of this one.
   const all = ["-c", "core.sparseCheckout=false"];
-  const aside = async (args: string[], okCodes = [0]) =>
-    (await gitRun(place, [...all, ...args], { env, okCodes })).stdout;
+  const aside = (args: string[], okCodes = [0]) => gitNames(place, [...all, ...args], { env, okCodes });
   try {
     await aside(["read-tree", base]);
     await aside(["merge-recursive", ...forks, "--", base, branch], [0, 1]);
-    const unmerged = pieces(await aside(["diff", "--name-only", "-z", "--no-renames", "--diff-filter=U"]));
-    if (unmerged.length) await aside(["add", "-A", "--", ...unmerged.map((path) => `:(literal)${path}`)]);
-    return { tree: (await aside(["write-tree"])).trim(), conflicts: unmerged };
+    const conflicts = await unmerged(place, { env });
+    if (conflicts.length) await aside(["add", "-A", "--", ...pathspecs(conflicts)]);
+    const [tree = ""] = await aside(["write-tree"]);
+    return { tree: tree.trim(), conflicts };
   } finally {
     await rm(place, { recursive: true, force: true });
   }
@@ -70,7 +72,7 @@ async function mergeAside(repo: string, branch: string, base: string): Promise<{
 /** What lies between two commits or trees, file by file. */
 export async function differences(top: string, from: string, to: string): Promise<Incoming[]> {
   const diff = ["diff-tree", "-r", "-z", "--no-renames", "--no-abbrev"];
-  const parts = pieces(await raw(top, ...diff, from, to));
+  const parts = await gitNames(top, [...diff, from, to]);
   return parts.flatMap((path, i) => {
     if (i % 2 === 0) return [];
     const [old, now, before, after, change] = parts[i - 1]!.split(" ") as [string, string, string, string, string];
@@ -96,14 +98,23 @@ export async function wouldOverwrite(
   const repositories = new Set<string>();
   for (const { path, change } of files) {
     const place = change === "A" || change === "T" ? await inTheWay(top, path) : undefined;
-    if (place && existsSync(join(top, place, ".git"))) repositories.add(place);
+    if (place && existsSync(writeNames(join(top, place, ".git")))) repositories.add(place);
     else if (place) places.add(place);
   }
   // What lies there and isn't tracked is ignored, or the checkout would count as changed.
-  const others = ["--literal-pathspecs", "ls-files", "-z", "--others", "--"];
-  const ignored = places.size ? pieces(await raw(top, ...others, ...places)) : [];
+  const ignored = await untrackedIn(top, places);
   const overlookedOnes = await overlooked(top, new Set(files.map(({ path }) => path)));
   return { files: [...ignored, ...overlookedOnes], repositories: [...repositories] };
+}
+
+/** What isn't tracked under these names, ignored or not. */
+export async function untrackedIn(
+  top: string,
+  places: Iterable<string>,
+  env?: Record<string, string>,
+): Promise<string[]> {
+  const among = pathspecs(places);
+  return among.length ? gitNames(top, ["ls-files", "-z", "--others", "--", ...among], { env }) : [];
 }
 
 /**
@@ -111,12 +122,12 @@ export async function wouldOverwrite(
  * and then reset the checkout with all the edits that it overlooks.
  */
 async function overlooked(top: string, among: ReadonlySet<string>): Promise<string[]> {
-  return (await marked(top, /^[a-zS] /)).filter((path) => among.has(path) && existsSync(join(top, path)));
+  return (await marked(top, /^[a-zS] /)).filter((path) => among.has(path) && existsSync(writeNames(join(top, path))));
 }
 
 /** The tracked files with such a letter before them: a small one says that git overlooks edits, an S that none is there. */
 export const marked = async (top: string, letters: RegExp): Promise<string[]> =>
-  pieces(await raw(top, "ls-files", "-v", "-z")).flatMap((entry) => (letters.test(entry) ? entry.slice(2) : []));
+  (await gitNames(top, ["ls-files", "-v", "-z"])).flatMap((entry) => (letters.test(entry) ? entry.slice(2) : []));
 
 /**
  * Tries whether git can write such files as the merge replaces, where a filter makes them (git-lfs, say): git deletes
@@ -125,7 +136,7 @@ export const marked = async (top: string, letters: RegExp): Promise<string[]> =>
 export async function tryFilters(top: string, files: Incoming[]): Promise<void> {
   const replaced = files.filter(({ change }) => change !== "A").map(({ path }) => `${path}\0`);
   if (!replaced.length) return;
-  const asked = await gitRun(top, ["check-attr", "-z", "--stdin", "filter"], { input: replaced.join("") });
+  const asked = await gitRun(top, ["check-attr", "-z", "--stdin", "filter"], { input: writeNames(replaced.join("")) });
   const told = asked.stdout.split("\0");
   const examples = new Map<string, string>();
   for (let i = 0; i + 2 < told.length; i += 3) examples.set(told[i + 2]!, told[i]!);

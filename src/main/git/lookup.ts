@@ -1,7 +1,7 @@
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { repoFolder } from "./branches";
-import { isGitRepo, standingBase } from "./repository";
+import { isGitRepo, standingBase, standingBranch } from "./repository";
 
 /** An agent with a branch of its own, and what that is compared with. */
 type AgentOnBranch = AgentRecord & { branch: string; base: string };
@@ -18,7 +18,8 @@ export function createLookup(agent: (id: string) => AgentRecord | undefined) {
     const found = agentOf(id);
     const { branch, repoPath } = found;
     if (!branch) throw inPlace(found);
-    return { ...found, branch, base: await standingBase(repoPath, found.base) };
+    const [now, base] = await Promise.all([standingBranch({ ...found, branch }), standingBase(repoPath, found.base)]);
+    return { ...found, branch: now, base };
   }
 
   /** The agent with its own folder, or with that of one repository inside it. */

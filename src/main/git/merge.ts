@@ -7,13 +7,13 @@ import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { asWritten } from "./commit";
-import { isMerging } from "./conflicts";
-import { GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
+import { isMerging, unmerged } from "./conflicts";
+import { because, GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { named } from "./lists";
 import { notWork } from "./notWork";
 import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
-import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
+import { forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
 export class NothingToMerge extends Refusal {
@@ -177,18 +177,20 @@ async function mergeNow(
   if (!failure) return from;
   const { error, conflicted, edits, trouble } = failure;
   if (trouble) {
-    throw new Refusal(`The merge did not go through, and ${repo} could not be put back: ${gitSaid(trouble)}`);
+    throw new Refusal(because(`The merge did not go through, and ${repo} could not be put back`, gitSaid(trouble)));
   }
   const why = conflicted.length
     ? inConflict(conflicted, base)
-    : `The merge did not go through, and ${base} is unchanged: ${gitSaid(error)}`;
+    : because(`The merge did not go through, and ${base} is unchanged`, gitSaid(error));
   // There was none before, so it came meanwhile: from a hook that also writes elsewhere, or from the person.
   const edited = (await ownWork(repo)).map((line) => line.slice("?? ".length));
   const notes = [
     edits && "What was edited in the merged files meanwhile is in git's stash.",
     edited.length && `What was edited meanwhile stands as it is: ${named(edited)}.`,
   ].filter(Boolean);
-  throw new Refusal(notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(" ") : why);
+  throw new Refusal(
+    notes.length ? [`${why.replace(/\.$/, "")}.`, ...notes].join(why.includes("\n") ? "\n" : " ") : why,
+  );
 }
 
 const inConflict = (paths: string[], base: string): string =>
@@ -263,7 +265,7 @@ async function attempt(
       await forgetBegun(note);
       return null;
     }
-    const conflicted = await differing(top, "--diff-filter=U");
+    const conflicted = await unmerged(top).catch(() => []);
     const trouble = await undo(error).then(
       () => undefined,
       (trouble) => trouble,

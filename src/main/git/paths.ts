@@ -4,6 +4,7 @@ import { chmod, type FileHandle, lstat, mkdir, open, realpath, rename, rm, write
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
+import { writeNames } from "./names";
 
 // Every path that a window names is checked here before it is read, written or handed to git.
 
@@ -52,9 +53,9 @@ export async function inTheWay(root: string, path: string): Promise<string | und
   const names = path.split("/");
   for (let depth = 1; depth <= names.length; depth++) {
     const at = names.slice(0, depth).join("/");
-    const entry = await lstat(join(root, at)).catch(() => null);
+    const entry = await lstat(writeNames(join(root, at))).catch(() => null);
     if (!entry) return undefined;
-    if (!entry.isDirectory() || existsSync(join(root, at, ".git"))) return at;
+    if (!entry.isDirectory() || existsSync(writeNames(join(root, at, ".git")))) return at;
   }
   return path;
 }

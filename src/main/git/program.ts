@@ -120,17 +120,21 @@ export function parseGitVersion(text: string): string | undefined {
 
 /**
  * What the app got from the hook, the editor or the terminal that it was started from. It ties git to one repository, has it
- * read paths in another way, and gpg ask for a passphrase on that terminal, where nobody looks.
+ * read paths in another way, and gpg ask for a passphrase on that terminal, where nobody looks. A Mac's shells keep their
+ * history by the terminal's name, and other programs speak its language.
  */
 const OF_THE_START = [
   ...["GIT_DIR", "GIT_WORK_TREE", "GIT_INDEX_FILE", "GIT_PREFIX", "GIT_COMMON_DIR", "GIT_OBJECT_DIRECTORY"],
   ...["GIT_ALTERNATE_OBJECT_DIRECTORIES", "GIT_QUARANTINE_PATH", "GIT_SHALLOW_FILE", "GIT_GRAFT_FILE", "GPG_TTY"],
   ...["GIT_LITERAL_PATHSPECS", "GIT_GLOB_PATHSPECS", "GIT_NOGLOB_PATHSPECS", "GIT_ICASE_PATHSPECS"],
+  ...["TERM_PROGRAM", "TERM_PROGRAM_VERSION", "TERM_SESSION_ID", "LC_TERMINAL", "LC_TERMINAL_VERSION"],
+  ...["__CFBundleIdentifier", "TERMINAL_EMULATOR", "VTE_VERSION", "WINDOWID", "TMUX", "TMUX_PANE", "STY"],
 ];
+const OF_A_TERMINAL = /^(ITERM|KITTY|WEZTERM|ALACRITTY|GHOSTTY|KONSOLE|GNOME_TERMINAL|WT)_/;
 
 /** The same environment for work in any other place. */
 export const elsewhere = (env: Environment): Environment =>
-  Object.fromEntries(Object.entries(env).filter(([name]) => !OF_THE_START.includes(name)));
+  Object.fromEntries(Object.entries(env).filter(([name]) => !OF_THE_START.includes(name) && !OF_A_TERMINAL.test(name)));
 
 /** An agent terminal's environment, in which `git` is the shipped one when the app runs that. */
 export function withGitOnPath<E extends Environment>(env: E, git: GitProgram | null, delimiter: string): E {

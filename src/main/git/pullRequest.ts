@@ -1,7 +1,7 @@
 // Pushes a branch to `origin` and proposes it there with `gh`, GitHub's own program.
 import { Refusal } from "../../shared/refusal";
 import { RunFailure, run } from "../base/run";
-import { GitError, git, gitRun, lines } from "./git";
+import { because, GitError, git, gitRun, lines } from "./git";
 import { branchHead } from "./repository";
 
 /** Pushes the branch under its own name, and gives the commit that origin has now. */
@@ -25,8 +25,8 @@ function refusedBy(branch: string, stderr: string): Refusal | undefined {
   }
   if (!/^ ! \[remote rejected\]/m.test(stderr)) return undefined;
   const said = lines(stderr).flatMap((row) => /^remote: *(\S.*)/.exec(row)?.[1]?.trim() ?? []);
-  const why = said.slice(0, 2).join(" ") || /^ ! \[remote rejected\].*\((.+)\)$/m.exec(stderr)?.[1];
-  return new Refusal(`Not pushed: origin refuses ${branch}: ${why}`);
+  const why = said.join("\n") || /^ ! \[remote rejected\].*\((.+)\)$/m.exec(stderr)?.[1] || "it gave no reason.";
+  return new Refusal(because(`Not pushed: origin refuses ${branch}`, why));
 }
 
 /** Gives the pull request's address, as far as `gh` prints one. The branch is pushed already. */

@@ -1,12 +1,13 @@
 // Merges of random work into random checkouts, with hooks that meddle and programs that die. QM_MERGES says how many.
-import { chmodSync, existsSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterAll, afterEach, expect, test } from "vitest";
-import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
-import { type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./fixtures/randomWork";
+import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { at, type Dice, dice, FOLDERS, PATHS, put, state, text, work } from "./fixtures/randomWork";
 import { useGit as runGit } from "./git";
 import { differences, tryMerge } from "./incoming";
 import { mergeInto, settleIn } from "./merge";
+import { writeNames } from "./names";
 
 afterAll(removeTempFolders);
 afterEach(() => runGit(null));
@@ -32,14 +33,26 @@ async function round(seed: number): Promise<string> {
   const luck = dice(seed);
   const { pick, chance, below } = luck;
   const repo = newRepo();
-  for (const path of PATHS.slice(4)) if (chance(0.6)) repo.write(path, text(below(5)).join(""));
+  const files = PATHS.slice(4).filter((path) => path !== ".gitmodules" && chance(0.6));
+  for (const path of files) put(repo.dir, path, (full) => writeFileSync(full, text(below(5)).join("")));
   repo.write(".gitignore", "*.log\n");
   repo.write(".quillmoor/workflows/mine.json", "1\n");
   repo.commit("base");
+  const module = chance(0.4);
+  const stand = ({ git }: TestRepo) =>
+    git("update-index", "--add", "--cacheinfo", `160000,${git("rev-parse", "HEAD").trim()},lib`);
+  if (module) {
+    // Where nobody fetched it, it is an empty folder.
+    repo.write(".gitmodules", '[submodule "lib"]\n\tpath = lib\n\turl = ../lib\n');
+    stand(repo);
+    mkdirSync(join(repo.dir, "lib"));
+    repo.commit("a repository inside");
+  }
   const worktree = join(tempFolder(), "fox");
   repo.git("worktree", "add", "-q", "-b", "qm/fox", worktree);
   const agent = repoAt(worktree);
   work(worktree, luck, 1 + below(4));
+  if (module && chance(0.5)) stand(agent);
   agent.commit("agent's");
   if (chance(0.7)) {
     work(repo.dir, luck, 1 + below(3));
@@ -48,7 +61,7 @@ async function round(seed: number): Promise<string> {
   // Unsaved work that no merge minds, and some that each does.
   if (chance(0.5)) repo.write(".quillmoor/plan.md", "plan\n");
   if (chance(0.5)) repo.write(".quillmoor/workflows/mine.json", "2\n");
-  if (chance(0.3)) put(repo.dir, `${pick(FOLDERS)}/own.log`, (at) => writeFileSync(at, "mine\n"));
+  if (chance(0.3)) put(repo.dir, `${pick(FOLDERS)}/own.log`, (full) => writeFileSync(full, "mine\n"));
   if (chance(0.1)) work(repo.dir, luck, 1);
 
   const squash = chance(0.4);
@@ -60,7 +73,7 @@ async function round(seed: number): Promise<string> {
     const name = pick(squash ? ["pre-commit", "commit-msg"] : ["pre-merge-commit", "commit-msg", "prepare-commit-msg"]);
     const slow = chance(0.5) ? ["sleep 0.1"] : [];
     const lines = ["#!/bin/sh", ...slow, ...hook, ...slow, refuses ? "echo no way >&2; exit 1" : "exit 0"];
-    repo.write(`.git/hooks/${name}`, lines.join("\n"));
+    repo.write(`.git/hooks/${name}`, writeNames(lines.join("\n")));
     chmodSync(join(repo.dir, ".git/hooks", name), 0o755);
   }
   const before = state(repo);
@@ -105,7 +118,7 @@ async function round(seed: number): Promise<string> {
   for (const name of error?.match(/stands as it is: (.+)\./)?.[1]?.split(", ") ?? []) {
     const path = name.replace(/^"|"$/g, "");
     expect(merged, `seed ${seed}: ${error}`).not.toContain(path);
-    rmSync(join(repo.dir, path), { recursive: true, force: true });
+    rmSync(at(repo.dir, path), { recursive: true, force: true });
     if (repo.git("ls-files", "--", path)) repo.git("checkout", "--", path);
   }
 

@@ -58,6 +58,17 @@ describe("a refused merge leaves the checkout as it was", () => {
     },
   );
 
+  it("by a hook, with a file that got another spelling, where a disk may ignore that", async () => {
+    repo.commit("a file", { "README.md": "mine\n" });
+    branch("qm/rex", () => {
+      repo.git("mv", "README.md", "Readme.md");
+      repo.commit("renamed");
+    });
+    repo.git("branch", "-f", "qm/scout", "qm/rex");
+    writeFileSync(join(repo.dir, ".git/hooks/commit-msg"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
+    await refuses(/^The merge did not go through, and main is unchanged: git gave no reason\.$/);
+  });
+
   it("with uncommitted work anywhere in the repository, but not for the plan file", async () => {
     repo.write("sub/.quillmoor/plan.md", "plan");
     repo.write(".quillmoor/plan.md", "plan");

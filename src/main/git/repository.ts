@@ -57,6 +57,19 @@ export async function standingBase(repo: string, base: string | null | undefined
   return (await currentBase(repo)) || base || "";
 }
 
+/** An agent's branch by its present name: git tells nobody of a new one, but the agent's folder stands on it. */
+export async function standingBranch({ cwd, branch, base }: OnBranch): Promise<string> {
+  if (await branchHead(cwd, branch)) return branch;
+  const now = await checkedOutBranch(cwd);
+  return now && now !== "HEAD" && now !== base ? now : branch;
+}
+
+interface OnBranch {
+  cwd: string;
+  branch: string;
+  base: string | null;
+}
+
 /** The commit that a local branch points at, or null. */
 export async function branchHead(repo: string, branch: string): Promise<string | null> {
   const folders = await gitFolders(repo);

@@ -23,21 +23,26 @@ export interface GitRequestsDeps {
   setBase: (id: string, base: string) => void;
   /** That commit of the agent's branch was merged. */
   merged: (agent: AgentRecord, head: string) => Promise<void>;
+  /** The person committed what lay in the agent's folder. */
+  committed: (agent: AgentRecord) => Promise<void>;
   /** Under whom commits are made in that folder of a project. */
   identityFor: (folder: string) => Promise<Record<string, string>>;
   /** The files of a folder that isn't a repository. */
   listFolderFiles: (folder: string) => Promise<string[]>;
 }
 
-export function createGitRequests({ agent, setBase, merged, identityFor, listFolderFiles }: GitRequestsDeps): Handlers {
+export function createGitRequests(deps: GitRequestsDeps): Handlers {
+  const { agent, setBase, merged, committed, identityFor, listFolderFiles } = deps;
   const { agentOf, worktreeOf, folderOf } = createLookup(agent);
   const filesOf = async (found: AgentRecord) =>
     (await isPlainFolder(found)) ? listFolderFiles(found.cwd) : listFiles(found.cwd);
 
   /** A worktree, which subagents may share, lies outside of its project. */
   const commit = async (make: typeof commitAll, id: string, message: string, repo?: string | null) => {
-    const { repoPath, cwd } = await folderOf(id, repo);
+    const found = await folderOf(id, repo);
+    const { repoPath, cwd } = found;
     await make(cwd, message, await identityFor(isInside(repoPath, cwd) ? cwd : repoPath));
+    if (typeof repo !== "string") await committed(found);
   };
 
   return inSentences({

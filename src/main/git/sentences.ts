@@ -20,10 +20,13 @@ export function inSentences(handlers: Handlers): Handlers {
   return Object.fromEntries(wrapped);
 }
 
+/** What git says itself: other lines come from a hook. */
+const GITS = /^(?:(?:error|fatal|hint|warning): |\s*$)/;
+
 /** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
 function sentenceOf(error: GitError): string {
-  const first =
-    !SAID_BETTER.test(error.stderr) && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
+  const isGits = !SAID_BETTER.test(error.stderr) && error.stderr.split("\n").every((row) => GITS.test(row));
+  const first = isGits && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }
 

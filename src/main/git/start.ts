@@ -20,6 +20,7 @@ interface CodeNeeds extends Frame {
   projects: { all(): string[] };
   identity: { envFor: GitRequestsDeps["identityFor"] };
   merged: GitRequestsDeps["merged"];
+  committed: GitRequestsDeps["committed"];
   services: Services;
 }
 
@@ -27,7 +28,7 @@ export const startGit = async () => useGit(await chooseGit(appFolder));
 
 /** What agents changed, for the Code tab, and merging it. */
 export function startCode(app: CodeNeeds): void {
-  const { home, desktop, dispatch, quit, records, projects, identity, merged, services } = app;
+  const { home, desktop, dispatch, quit, records, projects, identity, merged, committed, services } = app;
   quit.onEnd(mergesOver);
   // The app may have been ended in the midst of one, or the computer in the midst of any git command.
   const settle = async (folder: string) => {
@@ -51,6 +52,7 @@ export function startCode(app: CodeNeeds): void {
         if (agent) records.change(agent, { base });
       },
       merged,
+      committed,
       identityFor: identity.envFor,
       listFolderFiles: (folder) => listFolderFiles(folder),
     }),

@@ -2,8 +2,10 @@ import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
 import { copyFile, lstat, readFile, readlink, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { git, gitBytes, gitOk, gitRun, pieces, raw } from "./git";
-import { differences, type Incoming, type Merged, marked } from "./incoming";
+import { asWritten, unspelled } from "../base/folders";
+import { git, gitBytes, gitNames, gitOk, gitRun } from "./git";
+import { differences, type Incoming, type Merged, marked, untrackedIn } from "./incoming";
+import { writeNames } from "./names";
 import { MAX_FILE } from "./paths";
 import { gitDirOf, headCommit } from "./repository";
 
@@ -14,11 +16,10 @@ export const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recu
 
 /** The files that git finds to differ; it doesn't write its index for that, which takes room on the disk. */
 export const differing = (top: string, ...what: string[]): Promise<string[]> =>
-  raw(top, "-c", "diff.autoRefreshIndex=false", "diff", "--name-only", "-z", "--no-renames", ...what, "--").then(
-    pieces,
-  );
+  gitNames(top, ["-c", "diff.autoRefreshIndex=false", "diff", "--name-only", "-z", "--no-renames", ...what, "--"]);
 
-export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached");
+/** Told how to take submodules, git reads no settings of theirs: it may be unable to. */
+export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached", "--ignore-submodules=none");
 
 /** Git forgets a merge that was under way. Left behind, the next commit would count as this one. */
 export async function forgetMerge(top: string): Promise<void> {
@@ -37,7 +38,7 @@ export async function unstageMerge(top: string, merge: Merged): Promise<string> 
   const edits = others ? await stash(top, others) : "";
   // Told of paths, git leaves the branch alone, which somebody may hold.
   await git(top, "reset", "-q", "--", ".");
-  const had = new Set(pieces(await raw(top, "ls-files", "-z")));
+  const had = new Set(await gitNames(top, ["ls-files", "-z"]));
   const kept = others ? await differences(top, "HEAD", others.there) : [];
   const paths = [...new Set([...staged, ...[...merge.files, ...kept].map(({ path }) => path)])];
   await rewrite(
@@ -75,6 +76,9 @@ export async function besides(top: string, { tree, files }: Merged, changed: str
   return staged === tree && there === tree ? null : { staged, there };
 }
 
+/** For git's standard input. */
+const listed = (paths: string[]): Buffer => writeNames(paths.map((path) => `${path}\0`).join(""));
+
 /** The files that a sparse checkout leaves out of the folder. */
 const leftOut = async (top: string): Promise<ReadonlySet<string>> => new Set(await marked(top, /^S /i));
 
@@ -87,11 +91,11 @@ async function treeOf(top: string, among: string[]): Promise<string> {
   await copyFile(join(gitDir, "index"), copy);
   const env = { GIT_INDEX_FILE: copy };
   const update = async (how: string[], which: string[]) => {
-    const input = which.map((path) => `${path}\0`).join("");
-    if (input) await gitRun(top, ["update-index", ...how, "-z", "--stdin"], { env, input });
+    const input = listed(which);
+    if (input.length) await gitRun(top, ["update-index", ...how, "-z", "--stdin"], { env, input });
   };
   try {
-    const entries = await Promise.all(paths.map((path) => entryAt(top, path)));
+    const entries = await entriesAt(top, paths);
     const isThere = (_: string, at: number) => entries[at]?.isFile() || entries[at]?.isSymbolicLink();
     await update(
       ["--force-remove"],
@@ -99,7 +103,7 @@ async function treeOf(top: string, among: string[]): Promise<string> {
     );
     await update(["--add", "--replace"], paths.filter(isThere));
     const folders = paths.filter((_, at) => entries[at]?.isDirectory());
-    await update(["--add"], await untrackedIn(top, folders, env));
+    await update(["--add"], await filesIn(top, folders, env));
     return (await gitRun(top, ["write-tree"], { env })).stdout.trim();
   } finally {
     await rm(copy, { force: true });
@@ -107,12 +111,9 @@ async function treeOf(top: string, among: string[]): Promise<string> {
 }
 
 /** Where a folder took a file's place, whatever lies in it goes when git writes the file again. */
-async function untrackedIn(top: string, folders: string[], env?: Record<string, string>): Promise<string[]> {
-  if (!folders.length) return [];
-  const others = ["--literal-pathspecs", "ls-files", "-z", "--others", "--"];
-  const found = pieces((await gitRun(top, [...others, ...folders], { env })).stdout);
+async function filesIn(top: string, folders: string[], env?: Record<string, string>): Promise<string[]> {
   // Such a name is a repository's.
-  return found.filter((path) => !path.endsWith("/"));
+  return (await untrackedIn(top, folders, env)).filter((path) => !path.endsWith("/"));
 }
 
 const STASHED = "Edited during a merge that was refused";
@@ -120,8 +121,8 @@ const STASHED = "Edited during a merge that was refused";
 const ANYBODY = ["-c", "user.name=Quillmoor", "-c", "user.email=quillmoor@localhost"];
 
 /** Keeps both as `git stash` does, which can't where a file took a folder's place. */
-async function stash(top: string, { staged, there }: Trees): Promise<string> {
-  const message = ["-m", STASHED];
+export async function stash(top: string, { staged, there }: Trees, about = STASHED): Promise<string> {
+  const message = ["-m", about];
   const head = ["-p", "HEAD"];
   const index = await git(top, ...ANYBODY, "commit-tree", staged, ...head, ...message);
   const edits = await git(top, ...ANYBODY, "commit-tree", there, ...head, "-p", index, ...message);
@@ -158,10 +159,11 @@ export async function writtenBy({ files }: Pick<Merged, "files">, top: string): 
     all.set(file.path, { ...file, blobs: [...file.blobs, ...(all.get(file.path)?.blobs ?? [])] });
   }
   const written: Written = { byMerge: [], edited: [], stash };
-  for (const file of all.values()) {
-    const entry = await entryAt(top, file.path);
+  const entries = await entriesAt(top, [...all.keys()]);
+  for (const [at, file] of [...all.values()].entries()) {
+    const entry = entries[at] ?? null;
     if (file.change === "A" ? !entry : !changed.has(file.path)) continue;
-    const inside = entry?.isDirectory() && !file.repository ? await untrackedIn(top, [file.path]) : [];
+    const inside = entry?.isDirectory() && !file.repository ? await filesIn(top, [file.path]) : [];
     const others = inside.filter((path) => !all.has(path));
     if (others.length) written.edited.push(...others);
     else if (await isByMerge(top, file, entry)) written.byMerge.push(file);
@@ -172,16 +174,25 @@ export async function writtenBy({ files }: Pick<Merged, "files">, top: string): 
 
 /** What lies at the path itself; what a link on the way there leads to is something else. */
 async function entryAt(top: string, path: string): Promise<Stats | null> {
-  const look = (at: string) => lstat(join(top, at)).catch(() => null);
+  const look = (at: string) => lstat(writeNames(join(top, at))).catch(() => null);
   for (let at = dirname(path); at !== "."; at = dirname(at)) if (!(await look(at))?.isDirectory()) return null;
   return look(path);
+}
+
+/** The same of many. Where the disk ignores case, a file that only got another spelling would else lie at both names. */
+async function entriesAt(top: string, paths: readonly string[]): Promise<(Stats | null)[]> {
+  const seen = new Set<string>();
+  const twice = new Set(paths.map(unspelled).filter((path) => seen.size === seen.add(path).size));
+  const isThere = async (path: string) =>
+    !twice.has(unspelled(path)) || (await asWritten(join(top, path))).endsWith(`/${path}`);
+  return Promise.all(paths.map(async (path) => ((await isThere(path)) ? entryAt(top, path) : null)));
 }
 
 /** Git deletes a file before it writes the new one, and may have come only so far with that, there or on its way back. */
 async function isByMerge(top: string, { path, blobs }: Incoming, entry: Stats | null): Promise<boolean> {
   // What can't be compared was nobody's a moment ago.
   if (!entry || entry.isDirectory() || entry.size > MAX_FILE) return true;
-  const full = join(top, path);
+  const full = writeNames(join(top, path));
   const there = entry.isSymbolicLink() ? Buffer.from(await readlink(full)) : await readFile(full);
   const hash = createHash(blobs[0]!.length === 40 ? "sha1" : "sha256").update(`blob ${there.length}\0`);
   if (blobs.includes(hash.update(there).digest("hex"))) return true;
@@ -199,7 +210,7 @@ export async function rewrite(top: string, files: Pick<Incoming, "path" | "chang
   for (const { path, change } of files) if (change === "A") await removeFile(top, path);
   if (!had.length) return;
   const absent = await leftOut(top);
-  const input = had.map(({ path }) => (absent.has(path) ? "" : `${path}\0`)).join("");
+  const input = listed(had.flatMap(({ path }) => (absent.has(path) ? [] : path)));
   await gitRun(top, ["checkout-index", "--force", "-z", "--stdin"], { input });
   await gitOk(top, "update-index", "-q", "--refresh");
 }
@@ -207,13 +218,14 @@ export async function rewrite(top: string, files: Pick<Incoming, "path" | "chang
 /** With the folders that only it needed, as git does. */
 async function removeFile(top: string, path: string): Promise<void> {
   const entry = await entryAt(top, path);
+  const full = writeNames(join(top, path));
   // A submodule's folder is empty as git makes it.
-  if (entry) await (entry.isDirectory() ? rmdir(join(top, path)) : rm(join(top, path))).catch(() => {});
+  if (entry) await (entry.isDirectory() ? rmdir(full) : rm(full)).catch(() => {});
   for (let at = dirname(path); at !== "."; at = dirname(at)) {
     const folder = await entryAt(top, at);
     const isGone =
       folder?.isDirectory() &&
-      (await rmdir(join(top, at)).then(
+      (await rmdir(writeNames(join(top, at))).then(
         () => true,
         () => false,
       ));

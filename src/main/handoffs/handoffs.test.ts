@@ -28,9 +28,14 @@ const all = ["ann", "bob", "lone"].map((id) => agent(id)).concat(agent("placeles
 
 let hired: HireRequest[];
 let mail: string[][];
+let heirs: string[][];
 let state: Detection["state"];
+/** The author's, and the one that new agents get. */
+let mode: string | undefined;
+let usual: string;
 beforeEach(() => {
-  [hired, mail, state] = [[], [], "ready"];
+  [hired, mail, heirs, state] = [[], [], [], "ready"];
+  [mode, usual] = [undefined, ""];
 });
 
 const handoffs = createHandoffs({
@@ -42,17 +47,24 @@ const handoffs = createHandoffs({
         return agent("newcomer");
       },
     },
+    modeOf: () => mode,
     mailbox: { send: (...said: string[]) => void mail.push(said) },
   } as unknown as HandoffsDeps["agents"],
   providers: [claudeProgram, lonely],
   providerOf: ({ provider }) => (provider === "agy" ? lonely : claudeProgram),
   detect: async () => ({ state }),
-  preferences: () => ({ ...DEFAULT_PREFS, roleModels: { Reviewer: "opus" } }),
+  handedOver: (author, to) => void heirs.push([author.id, to]),
+  preferences: () => ({
+    ...DEFAULT_PREFS,
+    roleModels: { Reviewer: "opus" },
+    defaults: { ...DEFAULT_PREFS.defaults, permissionMode: usual },
+  }),
 });
 
 test("a new agent that carries on starts where the author stopped; a reviewer only reads", async () => {
   expect(await handoffs.send("ann", { hire: "claude" }, "continue", "mind\nthe tax")).toMatchObject({ id: "newcomer" });
   await handoffs.review("ann", "new");
+  expect(heirs).toEqual([["ann", "newcomer"]]);
   expect(hired).toMatchObject([
     { folder: "/shop", from: "qm/ann", base: "develop", options: { account: "" } },
     {
@@ -63,6 +75,17 @@ test("a new agent that carries on starts where the author stopped; a reviewer on
   const [from, to, text] = mail[0]!;
   expect([from, to, parseHandoff(text!)?.note]).toEqual(["ann", "newcomer", "mind the tax"]);
   expect(text).toContain("Your branch starts from qm/ann");
+});
+
+test.each([
+  ["new agents do", "acceptEdits", "manual", "manual"],
+  ["their program does where the person left it to that", "auto", "", undefined],
+  ["the author, who asks first", "default", "acceptEdits", "default"],
+  ["the author, who plans, but so that work can go on", "plan", "", "default"],
+])("whoever carries on works as %s", async (_as, authors, defaults, expected) => {
+  [mode, usual] = [authors, defaults];
+  await handoffs.send("ann", { hire: "claude" }, "continue");
+  expect(hired[0]!.options.permissionMode).toBe(expected);
 });
 
 test("one that is there gets it as mail, and nobody is hired", async () => {

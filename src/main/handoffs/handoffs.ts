@@ -1,6 +1,7 @@
 // The person hands one agent's branch to another, or has it reviewed: the receiver gets it as mail from the author.
 import type { AgentRecord, HandoffKind, HandoffReceiver, HireOptions } from "../../shared/agents";
 import { handoffText, reviewRequest } from "../../shared/handoff";
+import { asksFirst } from "../../shared/modes";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -12,17 +13,20 @@ const REVIEWER_INSTRUCTIONS =
   "You are a code reviewer. Read and run read-only commands only; never edit files. Report concrete findings.";
 
 export interface HandoffsDeps {
-  agents: Pick<Agents, "byId" | "hiring" | "mailbox">;
+  agents: Pick<Agents, "byId" | "modeOf" | "hiring" | "mailbox">;
   providers: readonly AgentProvider[];
   providerOf(agent: AgentRecord): AgentProvider;
   detect(provider: AgentProvider): Promise<Detection>;
   preferences(): Preferences;
+  /** The other agent goes on with that one's work. */
+  handedOver(author: AgentRecord, to: string): void;
 }
 
 /** An agent with a branch of its own. */
 type Author = AgentRecord & { branch: string; base: string };
 
-export function createHandoffs({ agents, providers, providerOf, detect, preferences }: HandoffsDeps) {
+export function createHandoffs(deps: HandoffsDeps) {
+  const { agents, providers, providerOf, detect, preferences, handedOver } = deps;
   /** The author of a branch; `what` can't be done without one. */
   function authorOf(id: string, what: string): Author {
     const author = agents.byId(id);
@@ -47,13 +51,22 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
     return program;
   }
 
+  /** It begins as the person's new agents do, but asks first where the author may not edit alone either. */
+  function modeAfter({ id }: Author, program: AgentProvider): string | undefined {
+    const mode = agents.modeOf(id);
+    if (mode && asksFirst(mode, "edits")) return program.autonomy.ask;
+    const usual = preferences().defaults.permissionMode;
+    return program.hireModes.some(({ value }) => value === usual) ? usual : undefined;
+  }
+
   /** A new agent in the author's project; one that carries on begins where the author stopped, and lands where they would. */
   function hire(author: Author, program: AgentProvider, kind: HandoffKind): Promise<AgentRecord> {
     const model = preferences().roleModels.Reviewer;
+    const mode = kind === "continue" ? modeAfter(author, program) : program.autonomy.plan;
     const options: HireOptions = {
       provider: program.id,
       account: "",
-      ...(kind !== "continue" && { permissionMode: program.autonomy.plan }),
+      ...(mode && { permissionMode: mode }),
       ...(kind === "review" && { model, instructions: REVIEWER_INSTRUCTIONS }),
     };
     const place = kind === "continue" && { from: author.branch, base: author.base };
@@ -75,6 +88,7 @@ export function createHandoffs({ agents, providers, providerOf, detect, preferen
         const why = `${receiver.name} cannot use the message box yet, so it could not answer.`;
         throw new Refusal(`${why} Connect it in Settings first.`);
       }
+      if (kind === "continue") handedOver(author, receiver.id);
       tell(author, receiver, handoffText({ ...workOf(author), kind, note, fresh: hired !== null }));
       return hired;
     },

@@ -1,4 +1,6 @@
+import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { createNews } from "../../shared/news";
 import type { Detection } from "../../shared/providers";
 import type { Agents } from "../agents";
 import type { Frame } from "../app/start";
@@ -12,9 +14,18 @@ interface Needs extends Frame {
   detect(provider: AgentProvider): Promise<Detection>;
 }
 
+interface HandoffNews {
+  /** The person had that other agent go on with this one's work. */
+  handedOver(author: AgentRecord, to: string): void;
+}
+
 /** What the person hands from one agent to another. */
-export function startHandoffs({ agents, detect, prefs, dispatch }: Needs): void {
-  const handoffs = createHandoffs({ agents, providers: providers(), providerOf, detect, preferences: prefs.get });
+export function startHandoffs({ agents, detect, prefs, dispatch }: Needs) {
+  const handoffNews = createNews<HandoffNews>();
+  const handoffs = createHandoffs({
+    ...{ agents, providers: providers(), providerOf, detect, preferences: prefs.get },
+    handedOver: (author, to) => handoffNews.tell("handedOver", author, to),
+  });
   dispatch.handle(
     inSentences({
       "handoff:send": (_asker, id, to, kind, note) =>
@@ -22,4 +33,5 @@ export function startHandoffs({ agents, detect, prefs, dispatch }: Needs): void 
       "handoff-review": (_asker, id, reviewer) => handoffs.review(id, String(reviewer)),
     }),
   );
+  return { handoffNews };
 }

@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmSync,
   statSync,
@@ -166,7 +167,7 @@ describe("a copy and its original", () => {
 
     writeFileSync(join(original, ".env.example"), files[".env.example"]);
     expect(await library.linkOriginal(id, original, found)).toMatchObject({
-      place: { real: original },
+      place: { real: realpathSync(original) },
       source: found.label,
     });
     expect(readdirSync(join(root, "skills"))).toEqual(["notes"]);

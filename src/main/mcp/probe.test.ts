@@ -65,7 +65,7 @@ test("a server that says nothing is ended with all it started", async () => {
       return false;
     }
   };
-  await vi.waitFor(() => expect(readFileSync(pids, "utf8").split(" ").filter(alive)).toEqual([]), 5_000);
+  await vi.waitFor(() => expect(readFileSync(pids, "utf8").split(" ").filter(alive)).toEqual([]));
 });
 
 test.each([

@@ -37,8 +37,7 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
     onToolsListed: agents.knowsOffice,
     plansFirst(callerId) {
       const caller = byId(callerId);
-      const mode = caller?.options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
-      return caller !== undefined && mode === providerOf(caller).autonomy.plan;
+      return caller !== undefined && agents.modeOf(callerId) === providerOf(caller).autonomy.plan;
     },
     listAgents: (callerId) =>
       records

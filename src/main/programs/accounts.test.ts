@@ -126,6 +126,8 @@ test("an account goes only when no agent runs on it, and is nobody's default the
   const left = accounts.remove(work, [agent("cy")]);
   expect([left.accounts, left.defaults.accounts]).toEqual([[], {}]);
   expect(lstatSync(folder(work)).isDirectory()).toBe(true);
+  // Its sign-in is still there: who signed in with the wrong one begins anew.
+  expect(accounts.add("claude", "Work")).toBe(`${work}-2`);
 });
 
 test("lists every login with who is signed in and how many agents run on it", async () => {

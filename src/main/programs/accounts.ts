@@ -130,10 +130,8 @@ export function createAccounts(deps: AccountsDeps) {
         of === providerId && other.toLowerCase() === label.toLowerCase();
       if (accounts().some(same)) throw new Refusal("An account with that name exists.");
       const account: Account = {
-        id: accountId(
-          label,
-          accounts().map(({ id }) => id),
-        ),
+        // The folder of one that was removed still holds its sign-in.
+        id: accountId(label, (id) => accounts().some((each) => each.id === id) || isThere(accountDir(home, id))),
         name: label,
         provider: providerId,
       };
@@ -236,7 +234,7 @@ function accountDir(home: string, id: string): string {
 }
 
 /** A folder name from a label: plain letters and digits, numbered when it is taken. */
-function accountId(name: string, taken: readonly string[]): string {
+function accountId(name: string, isTaken: (id: string) => boolean): string {
   const plain = name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, "-")
@@ -245,7 +243,7 @@ function accountId(name: string, taken: readonly string[]): string {
   const id = plain || "account";
   for (let n = 1; ; n++) {
     const numbered = n === 1 ? id : `${id}-${n}`;
-    if (!taken.includes(numbered)) return numbered;
+    if (!isTaken(numbered)) return numbered;
   }
 }
 

@@ -71,6 +71,6 @@ test("slow start-up files are left to finish, and count once they have", async (
   const path = loginPathReader({ env: { PATH: "/usr/bin:/bin", SHELL }, patienceMs: 100 });
   await path.ready;
   expect([path(), existsSync(done)]).toEqual(["/usr/bin:/bin", false]);
-  await vi.waitFor(() => expect(path()).toBe("/late"), 8_000);
+  await vi.waitFor(() => expect(path()).toBe("/late"));
   expect(existsSync(done)).toBe(true);
 });

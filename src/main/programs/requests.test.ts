@@ -90,19 +90,19 @@ test("a missing program is installed in a terminal, signed in to in another, and
   await expect(handlers["provider:sign-in"]!(asker, "claude")).rejects.toThrow("Claude Code is not installed.");
 
   const install = await handlers["provider:install"]!(asker, "claude");
-  await vi.waitFor(() => expect(ended).toEqual([install]), 5_000);
+  await vi.waitFor(() => expect(ended).toEqual([install]));
   expect(printed).toContain("installed");
   expect(await state()).toBe("needs-sign-in");
   await expect(handlers["provider:install"]!(asker, "claude")).rejects.toThrow("Claude Code is installed already.");
 
   const signIn = await handlers["provider:sign-in"]!(asker, "claude");
-  await vi.waitFor(() => expect(ended).toEqual([install, signIn]), 5_000);
+  await vi.waitFor(() => expect(ended).toEqual([install, signIn]));
   expect(printed).toContain(`args: login: in:${join(home, "sign-in")}`);
   expect(await state()).toBe("ready");
 
   const work = accounts.add("claude", "Work");
   await handlers["provider:sign-in"]!(asker, "claude", work);
-  await vi.waitFor(() => expect(printed).toContain(`args:auth login login:${join(home, "accounts", work)}`), 5_000);
+  await vi.waitFor(() => expect(printed).toContain(`args:auth login login:${join(home, "accounts", work)}`));
 });
 
 test("an answer that was kept is asked anew when the person wants it", async () => {

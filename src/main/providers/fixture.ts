@@ -5,7 +5,6 @@ const ignore = () => {};
 
 export const plainApp: EventOptions = {
   agentForToken: () => null,
-  permissionTimeoutMs: 60_000,
   onEvent: ignore,
   onHooks: ignore,
   onPermission: ignore,
@@ -21,6 +20,7 @@ export const plainApp: EventOptions = {
   isAllowed: () => false,
   blockEdit: () => null,
   writesUnasked: () => false,
+  isPast: async () => false,
   unasked: () => null,
   onCompact: ignore,
   reminderFor: () => null,

@@ -14,6 +14,7 @@ import type {
 } from "../../shared/events";
 import type { LimitWindow } from "../../shared/limitWindows";
 import type { ProgramTools } from "../../shared/mcp/manage";
+import type { Doing } from "../../shared/modes";
 import type { AccountRow } from "../../shared/projects";
 import type { Detection, MailPlan, ProgramTraits, SlashCommand, StaleMail } from "../../shared/providers";
 import type { Reading } from "./readings";
@@ -143,6 +144,8 @@ export interface TranscriptReader {
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
+  /** The branch on which the newest of it was said; undefined where nobody noted one. */
+  branchOf(agent: AgentRecord): string | undefined;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume goes on from before that message of the person's; false where that can't be done. */
@@ -255,6 +258,8 @@ export interface ScreenReader {
   /** A usage limit cut its turn off, and it is set to go on when that ends; undefined while the screen doesn't tell. */
   goesOnLater(screen: Screen): boolean | undefined;
   rewindList(screen: Screen): RewindList | null;
+  /** What leads back in the conversation is open: that list, or what the program asks behind it. */
+  inRewind(screen: Screen): boolean;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;
   /** False when the message isn't in the open list, or can't be told from others there. */
@@ -311,11 +316,14 @@ export interface PrepareInput {
   /** Where it works, and the config folder of its login when it isn't the program's own. */
   cwd: string;
   configDir?: string;
+  /** The first checkout of its repository. */
+  checkout?: string;
+  /** The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was opened. */
+  part?: { here: string; opened: string };
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;
   agentToken: string;
-  permissionTimeoutSec: number;
   platform: string;
   rules: PermissionRules;
   /** Folders outside its own that the agent may read. */
@@ -361,7 +369,6 @@ export interface PromptOrigin {
 /** What an event source tells the app, and asks of it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
-  permissionTimeoutMs: number;
   onEvent(event: AgentEvent): void;
   /** Whether the program asks before it edits a file. */
   onHooks(agentId: string, on: boolean): void;
@@ -383,6 +390,8 @@ export interface EventOptions {
   blockEdit(agentId: string, file: string, folder: string): string | null;
   /** The agent may write that file without asking, whatever its mode. */
   writesUnasked(agentId: string, file: string, folder: string): boolean;
+  /** In that mode its program would do that by itself, though the person wants to hear of it first. */
+  isPast(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
   /** How a shell command runs that needs no asking; null for any other. */
   unasked(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
@@ -397,6 +406,8 @@ export interface EventHandle {
   /** The program's own prompt was answered in the terminal. */
   dismiss(agentId: string): void;
   hasPending(agentId: string): boolean;
+  /** It has just been told to go on with a call, and may ask about that in a moment. */
+  mayAsk(agentId: string): boolean;
   /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
   begins(agentId: string, token: string, conversation: () => string): void;
   close(): void;

@@ -1,5 +1,6 @@
 // Whose a server on this computer is: agents that work on copies of one project print the same address.
 import { readlink } from "node:fs/promises";
+import { allProcesses } from "../base/allProcesses";
 import { isInside, realFolder } from "../base/folders";
 import { run } from "../base/run";
 
@@ -44,7 +45,7 @@ export async function listenersAt(port: number): Promise<Listener[]> {
   const pids = await listenerPids(port);
   if (!pids.length) return [];
   const parents = new Map(
-    [...(await ask("ps", "-A", "-o", "pid=,ppid=")).matchAll(/^\s*(\d+)\s+(\d+)\s*$/gm)].map(([, pid, parent]) => [
+    [...(await allProcesses("pid", "ppid")).matchAll(/^\s*(\d+)\s+(\d+)\s*$/gm)].map(([, pid, parent]) => [
       Number(pid),
       Number(parent),
     ]),

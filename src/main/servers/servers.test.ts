@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, realpathSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -109,7 +109,7 @@ test("finds who answers at a real port", { timeout: 20_000 }, async () => {
   expect((await listenersAt(port)).map(({ pid }) => pid)).toEqual([process.pid]);
   own.close();
 
-  const folder = mkdtempSync(join(tmpdir(), "served-"));
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), "served-")));
   const script = "const s = require('net').createServer().listen(0, '127.0.0.1', () => console.log(s.address().port))";
   const child = spawn(process.execPath, ["-e", script], { cwd: folder });
   const [line] = await once(child.stdout, "data");

@@ -30,16 +30,14 @@ export async function createSubagent(
   // A name of which nothing would be left is refused; who else has it is looked at when it is taken.
   const name = request.branch ? checkName(request.branch.replace(/^qm\//, ""), []) : "";
   const ownBranch = request.worktree !== false && (await makesBranch({ repoPath: folder }));
-  const { plan, full, edit } = program.autonomy;
-  const isFree = agents.modeOf(parent.id) === programOf(parent.provider)?.autonomy.full;
+  const parentMode = agents.modeOf(parent.id);
   return agents.hiring.takeOn({
     folder,
     name,
     provider: program.id,
     options: {
       provider: program.id,
-      // Two that write in one folder would spoil each other's work.
-      permissionMode: ownBranch ? (isFree ? full : edit) : plan,
+      permissionMode: subagentMode(program, ownBranch, programOf(parent.provider), parentMode),
       ...(request.model && { model: request.model }),
     },
     async place(at) {
@@ -53,4 +51,16 @@ export async function createSubagent(
     parent: parent.id,
     task: request.task,
   });
+}
+
+/** How freely one works for that parent, as long as the parent itself works so. */
+export function subagentMode(
+  { autonomy }: AgentProvider,
+  ownBranch: boolean,
+  parentProgram: AgentProvider | undefined,
+  parentMode: string | undefined,
+): string {
+  // Two that write in one folder would spoil each other's work.
+  if (!ownBranch) return autonomy.plan;
+  return parentMode !== undefined && parentMode === parentProgram?.autonomy.full ? autonomy.full : autonomy.edit;
 }

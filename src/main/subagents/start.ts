@@ -11,7 +11,7 @@ import { every } from "../base/timers";
 import type { Office } from "../office/start";
 import type { AgentProvider } from "../providers/provider";
 import { providerOf, providers } from "../providers/registry";
-import { createSubagent } from "./create";
+import { createSubagent, subagentMode } from "./create";
 import { subagentRequests } from "./requests";
 import { staleSubagents } from "./rules";
 import { createSubagents } from "./subagents";
@@ -55,6 +55,12 @@ export function startSubagents(app: Needs): void {
   office.offer({ subagents });
   services.on("turnEnded", (agent) => {
     if (agent.parent) subagents.turnEnded(agent).catch((error) => console.error("subagents:", error));
+  });
+  // They go on as ones would that were started now.
+  services.on("modeChosen", (parent) => {
+    const mode = agents.modeOf(parent.id);
+    for (const child of records.all().filter((agent) => agent.parent === parent.id && !agent.taskEnd))
+      agents.leadMode(child.id, subagentMode(providerOf(child), child.branch !== null, providerOf(parent), mode));
   });
   dispatch.handle(
     subagentRequests({

@@ -39,11 +39,10 @@ afterEach(async () => {
   terminals.stop();
   vi.unstubAllEnvs();
   // A shell writes its history when it ends.
-  await vi.waitFor(() => rmSync(home, { recursive: true, force: true }), 8_000);
+  await vi.waitFor(() => rmSync(home, { recursive: true, force: true }));
 });
 
-const shows = (text: string | RegExp) =>
-  vi.waitFor(() => expect(printed).toMatch(text), { timeout: 8_000, interval: 20 });
+const shows = (text: string | RegExp) => vi.waitFor(() => expect(printed).toMatch(text), { interval: 20 });
 const put = (path: string, text: string) => {
   mkdirSync(join(home, path, ".."), { recursive: true });
   writeFileSync(join(home, path), text);
@@ -126,7 +125,7 @@ describe.skipIf(!zsh)("zsh", () => {
     const id = await open(zsh!);
     await shows(mark(0));
     terminals.write(id, SAY);
-    await vi.waitFor(() => expect(printed).toContain(result()), { timeout: 8_000 });
+    await vi.waitFor(() => expect(printed).toContain(result()));
     terminals.write(id, "false\r");
     await shows(mark(1));
   });
@@ -137,7 +136,7 @@ test("a program that floods its terminal waits for the windows", async () => {
   taken = () => new Promise<void>((done) => (go = done));
   const id = await open("/bin/sh");
   terminals.write(id, "yes\r");
-  await vi.waitFor(() => expect(printed.length).toBeGreaterThan(100_000), 5_000);
+  await vi.waitFor(() => expect(printed.length).toBeGreaterThan(100_000));
   const held = printed.length;
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(printed.length - held).toBeLessThan(200_000);
@@ -159,7 +158,7 @@ test("why a program ended at once can still be read, until its terminal is close
   let known = false;
   const program = { file: "/bin/sh", args: ["-c", "echo no network"], folder: home };
   const id = terminals.start({ ...program, onEnd: () => (known = true) });
-  await vi.waitFor(() => expect(ended).toEqual([id]), 8_000);
+  await vi.waitFor(() => expect(ended).toEqual([id]));
   expect(known).toBe(true);
   expect(terminals.list()).toEqual([]);
   expect(terminals.buffer(id)?.text).toContain("no network");

@@ -10,6 +10,8 @@ export interface StepNow {
   name: string;
   /** Nothing of it may begin before the person's word. */
   waits?: true;
+  /** The person let the push go before that work is done. */
+  pushes?: true;
   /** The added work that the step belongs to. */
   item?: number;
   title?: string;
@@ -167,7 +169,9 @@ function stepReminder(step: StepNow, states?: SkillStates): string {
   return (
     [
       `You are on the step "${name}"${of}: do only its work, and when it is finished report it with ${report} and wait for what the app says next.`,
-      "Committing, pushing and opening a pull request wait for their own steps, even after the person says something is done or verified.",
+      step.pushes
+        ? "The person has let the pull request go already: push and open it first, as you were told."
+        : "Committing, pushing and opening a pull request wait for their own steps, even after the person says something is done or verified.",
     ].join(" ") +
     about +
     skillNote(skills, states)

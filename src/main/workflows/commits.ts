@@ -1,11 +1,23 @@
 // To which task a commit belongs: each is attached by the moment at which it was made. What a subagent did belongs to whom it
 // works for, once it is merged there.
-import { latestRound, type Round, type Run } from "../../shared/workflows/run";
+import type { Commit } from "../../shared/workflows/fold";
+import { latestRound, type Round, type Run, type RunCommit } from "../../shared/workflows/run";
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 export interface Commits {
-  commit(agentId: string, sha: string, subject: string, at?: number): void;
+  commit(agentId: string, sha: string, subject: string, at?: number, more?: Told): void;
+  /** These are on the agent's branch: notes which of its tasks lie there. */
+  onBranch(agentId: string, commits: readonly Commit[]): void;
+}
+
+/** What there may be to tell of a commit besides; `made` is when its work was first committed. */
+type Told = Pick<RunCommit, "byPerson"> & { made?: number };
+
+interface NewCommit extends Told {
+  sha: string;
+  subject: string;
+  at: number;
 }
 
 /** A commit so soon after a task that the app began from one goes on with it. */
@@ -16,27 +28,28 @@ const SECOND = 999;
 export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commits {
   const { deps, append, mine } = core;
 
-  function attach(run: Run, round: Round, sha: string, subject: string, at: number, flagged = false): void {
+  function attach(run: Run, round: Round, { at, ...commit }: NewCommit, flagged = false): void {
     // Made in the very second of an approval, it counts as made after it: nobody has read it.
     const approved = round.steps.filter(({ state, t }) => state === "approved" && t >= at && t <= at + SECOND);
     const t = Math.max(at, ...approved.map((entry) => entry.t));
-    append({ k: "commit", t, run: run.id, round: round.n, sha, subject, ...(flagged && { flagged }) });
+    append({ k: "commit", t, run: run.id, round: round.n, ...commit, ...(flagged && { flagged }) });
   }
 
   /** A run of its own for what belongs to no task. */
-  function begin(agentId: string, sha: string, subject: string, at: number): void {
+  function begin(agentId: string, { at, ...commit }: NewCommit): void {
     const who = deps.who(agentId);
     if (!who) return;
     const run = core.newRunId();
     append(
-      { k: "begin", t: at, run, agent: agentId, ...who, title: subject, auto: true },
-      { k: "commit", t: at, run, round: 1, sha, subject },
+      { k: "begin", t: at, run, agent: agentId, ...who, title: commit.subject, auto: true },
+      { k: "commit", t: at, run, round: 1, ...commit },
       { k: "done", t: at, run },
     );
     link(run, agentId);
   }
 
-  function add(agentId: string, sha: string, subject: string, at: number): void {
+  function add(agentId: string, commit: NewCommit): void {
+    const { at } = commit;
     const runs = mine(agentId);
     const [last] = runs;
     if (last && at + SECOND < runs.at(-1)!.startedAt) return;
@@ -45,13 +58,13 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
         ({ startedAt, endedAt }) => at + SECOND >= startedAt && at <= (endedAt ?? Number.POSITIVE_INFINITY),
       );
       if (round) {
-        attach(run, round, sha, subject, at);
+        attach(run, round, commit);
         return;
       }
     }
     if (!deps.enabled() || deps.noWorkflow(agentId)) return;
     if (last && !last.auto) {
-      if (at >= last.startedAt) attach(last, latestRound(last), sha, subject, at, true);
+      if (at >= last.startedAt) attach(last, latestRound(last), commit, true);
       return;
     }
     if (at < deps.since()) return;
@@ -59,19 +72,30 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
     const goesOn = last && at - (last.endedAt ?? at) < SAME_WORK_MS;
     if (goesOn && (!todo || last.todos.length === 0 || last.todos.includes(todo))) {
       link(last.id, agentId, last.todos);
-      attach(last, latestRound(last), sha, subject, at);
+      attach(last, latestRound(last), commit);
       append({ k: "done", t: at, run: last.id });
-    } else begin(agentId, sha, subject, at);
+    } else begin(agentId, commit);
   }
 
   return {
-    commit(agentId, sha, subject, at = deps.now()) {
+    commit(agentId, sha, subject, at = deps.now(), more = {}) {
       const had = core.runWith(sha);
       const before = had === undefined ? undefined : core.byId(had);
       if (had !== undefined && !before?.above?.includes(agentId)) return;
-      add(agentId, sha, subject, at);
+      add(agentId, { sha, subject, at, ...more });
       const isLeft = before?.rounds.some(({ commits }) => commits.some((commit) => core.runWith(commit.sha) === had));
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
+    },
+
+    onBranch(agentId, commits) {
+      const there = new Set(commits.flatMap(core.workIn).map(({ id }) => id));
+      for (const { id, auto, landed, stands, rounds } of mine(agentId)) {
+        const isThere = there.has(id);
+        // What an agent took to the base stays there, unless that was taken back.
+        if (auto || landed || isThere === (stands === undefined) || (!isThere && stands === "base")) continue;
+        if (!isThere && rounds.every((round) => round.commits.length === 0)) continue;
+        append({ k: "stands", t: deps.now(), run: id, at: isThere ? "branch" : "away" });
+      }
     },
   };
 }

@@ -1,7 +1,8 @@
 import { Refusal } from "../../shared/refusal";
+import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
-import { lanesOf } from "../../shared/workflows/lanes";
+import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
@@ -56,12 +57,15 @@ export interface Core extends RunLog {
   ctx(run: Run, head?: string): StepCtx;
   states(run: Run, head?: string): StepView[];
   lanes(run: Run): Lane[];
+  /** What is to be done first for work that was added to the run. */
+  nextAdded(run: Run): NextStep | undefined;
   /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
   left(run: Run): number;
   nextLeft(run: Run): NextStep | undefined;
   /**
    * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
-   * for, else the newest, if it ends that way. Nobody's gate stands before it where there is none.
+   * for, else the newest whose work is still on its branch, of those that end that way. Nobody's gate stands before it where
+   * there is none.
    */
   taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
 }
@@ -77,8 +81,14 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
   });
   const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
   const log = createRunLog(file);
+  const nextAdded: Core["nextAdded"] = (run) => {
+    const lane = openLane(run, ctx(run));
+    const step = lane && stepOf(run.workflow, lane.step.id);
+    return step && { ...shape(step), item: lane.item };
+  };
   return {
     ...log,
+    nextAdded,
     append(...events) {
       log.append(...events);
       deps.changed();
@@ -95,11 +105,15 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     left: (run) => stepsLeft(states(run)).length,
     nextLeft(run) {
       const next = stepsLeft(states(run))[0];
+      const added = !next || next.early ? nextAdded(run) : undefined;
+      if (added) return added;
       const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
       return step && { ...shape(step), start: waitsToBegin(next) };
     },
-    taskOf: (agentId, by, head) =>
-      [log.ownerOf(agentId, head), log.mine(agentId)[0]].find((run) => run && endsBy(run) === by),
+    taskOf(agentId, by, head) {
+      const runs = log.mine(agentId);
+      return [log.ownerOf(agentId, head), runs[0], ...runs.filter(isLeft)].find((run) => run && endsBy(run) === by);
+    },
   };
 }
 

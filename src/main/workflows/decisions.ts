@@ -1,5 +1,6 @@
 // What the person decides about a task's steps.
 import { Refusal } from "../../shared/refusal";
+import { unletBelow } from "../../shared/workflows/along";
 import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
@@ -142,9 +143,15 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
     approveStep(runId, id, decision, { note } = {}) {
       const { run } = runOf(core, runId);
       refuseStopped(run);
-      const waits = states(run).some((view) => view.id === id && asksForWord(view));
+      const waits = states(run).some((view) => view.id === id && (asksForWord(view) || view.early));
       if (!waits) throw new Refusal("Nothing is waiting for approval there.");
       if (decision === "changes") reopenDone(run);
+      const kind = stepOf(run.workflow, id)!.kind;
+      // Their yes is to all that goes out by it: the earlier tasks' work lies below.
+      const below = decision === "approved" && isLanding(kind) ? unletBelow(run, mine(run.agent), core.ctx, kind) : [];
+      for (const other of below) {
+        logStep(other, other.workflow!.steps.find((step) => step.kind === kind)!.id, "approved");
+      }
       logStep(run, id, decision, note ? { note } : {});
     },
 

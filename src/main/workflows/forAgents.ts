@@ -1,5 +1,5 @@
 // What an agent says of its task through the office's workflow tools, from the beginning to the end.
-import { join, relative, resolve } from "node:path";
+import { basename, dirname, join, relative, resolve } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
@@ -93,9 +93,9 @@ export function createForAgents(deps: ForAgentsDeps) {
     async submitPlan(agentId: string, path: string): Promise<{ questions: number; hint: string }> {
       const agent = byId(agentId);
       if (!agent) throw new Refusal("Unknown agent.");
-      // Where a link leads to the worktree, its program knows the folder by the real name.
+      // Where a link leads to the worktree, its program may know the folder by another name.
       const full = resolve(agent.cwd, path);
-      const inside = relative([agent.cwd, realFolder(agent.cwd)].find((own) => isInside(own, full)) ?? agent.cwd, full);
+      const inside = relative(realFolder(agent.cwd), join(realFolder(dirname(full)), basename(full)));
       const file = await contained(agent.cwd, inside).catch(() => {
         throw new Refusal("The plan must be a file inside your worktree.");
       });

@@ -14,11 +14,12 @@ export function createHeldMerges() {
   };
   return {
     /** Takes the place of what was held for the agent before. */
-    hold(agentId: string, head: string, reasons: string[], by: LandingKind = "pr"): void {
+    hold(agentId: string, head: string, reasons: string[], by: LandingKind = "pr", also: string[] = []): void {
       since.set(agentId, Date.now());
       held.set(agentId, {
         ...{ agentId, head, held: reasons, declined: false },
         ...(by === "merge" && { merges: true }),
+        ...(also.length > 0 && { also }),
       });
     },
     decline: (agentId: string) => mark(agentId, true),
@@ -32,12 +33,12 @@ export function createHeldMerges() {
     review(workflows: Workflows): boolean {
       let changed = false;
       for (const entry of [...held.values()]) {
-        const { agentId, head } = entry;
+        const { agentId, head, also } = entry;
         const by = heldBy(entry);
         const task = workflows.core.taskOf(agentId, by, head);
         const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
         const isOver = isEnded || (task && workflows.decisions.landingSentBack(task));
-        const reasons = isOver ? null : workflows.landing.landingHold(agentId, head, { by });
+        const reasons = isOver ? null : workflows.landing.landingHold(agentId, head, { by, also });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;
         if (reasons) held.set(agentId, { ...entry, held: reasons });

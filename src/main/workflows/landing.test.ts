@@ -153,6 +153,28 @@ test("a merge leaves the task open while its agent is at work that was added to 
   engine.tasks.done("fox", "Both are in.");
 });
 
+test("nobody is asked to let a task go before what was added to it is done, but they may", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  const { core, decisions, reports, tasks } = engine;
+  const waits = () => taskWaits([core.byId(run)!], core.ctx).map(({ kind }) => kind);
+  tasks.addition("fox", "Window");
+  expect(reports.stepDone("fox", "build").next).toMatchObject({ id: "build", item: 2, start: false });
+  expect(core.nextLeft(core.byId(run)!)).toMatchObject({ id: "build", item: 2 });
+  expect([waits(), core.states(core.byId(run)!).at(-1)]).toEqual([[], expect.objectContaining({ early: true })]);
+
+  decisions.approveStep(run, "pr", "approved");
+  expect(engine.landing.landingHold("fox", "a1")).toBeNull();
+  expect(tasks.currentStep("fox")).toMatchObject({ item: 2, pushes: true });
+
+  engine.commits.commit("fox", "a1", "One more");
+  expect(waits()).toEqual([]);
+  expect(reports.stepDone("fox", "build", { item: 2 }).next).toMatchObject({ id: "pr", start: true });
+  expect(waits()).toEqual(["approve"]);
+});
+
 test("what was added to a task goes out after the first of it was pushed, on a word of its own", () => {
   const { engine, run } = begun([
     { id: "build", kind: "work", name: "Build" },
@@ -182,7 +204,7 @@ test("what was added to a task goes out after the first of it was pushed, on a w
   expect([push("a2"), engine.core.byId(run)?.status]).toEqual([null, "done"]);
 });
 
-test("what an earlier task left on the branch goes out with a later one, and is asked for no more", () => {
+test("what earlier tasks left on the branch goes out on the person's word on a later one, and is asked for no more", () => {
   const { engine, run: door } = begun([
     { id: "build", kind: "work", name: "Build" },
     { id: "pr", kind: "pr", start: "run" },
@@ -198,7 +220,7 @@ test("what an earlier task left on the branch goes out with a later one, and is 
   engine.decisions.approveStep(window, "pr", "approved");
   engine.landing.landing("fox", "b1", { by: "pr" });
   expect([engine.core.byId(door)?.landed, engine.core.byId(window)?.landed]).toMatchObject([
-    { head: "b1", how: "anyway", held: ['"Pull request" has not been approved.'] },
+    { head: "b1", how: "checked" },
     { head: "b1", how: "checked" },
   ]);
   expect(waits()).toEqual([]);

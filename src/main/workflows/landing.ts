@@ -1,5 +1,6 @@
 // What stands between an agent's branch and its landing, a merge or a push, and what is recorded of it.
 import { Refusal } from "../../shared/refusal";
+import { isLeft, needsWord, openApprovals, unapproved, unletBelow, whyNot } from "../../shared/workflows/along";
 import { isLanding, type LandingKind, landingKind } from "../../shared/workflows/definition";
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
@@ -23,6 +24,10 @@ interface LandingOptions {
   auditable?: boolean;
   /** How it leaves its branch. When absent, the task is asked that it was committed for. */
   by?: LandingKind;
+  /** It is about that task alone, not about what lies below. */
+  task?: Run;
+  /** The newest commits of other tasks whose work goes along; `head` may be one of them. */
+  also?: readonly string[];
 }
 
 /** `head` is the commit that the agent's branch points at. */
@@ -32,7 +37,7 @@ export interface Landing {
   /** What holds it, or null when it may land. */
   landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
   /** The person lets this head land as it is, and no other; in that way only, when one is named. */
-  allowLanding(agentId: string, head: string, by?: LandingKind): void;
+  allowLanding(agentId: string, head: string, by?: LandingKind, also?: readonly string[]): void;
   /** Refuses what still holds it. */
   assertLandable(agentId: string, head: string, o?: LandingOptions): void;
   /**
@@ -72,7 +77,7 @@ export function createLanding(
 ): Landing {
   const { deps, append, mine, ownerOf, taskOf, states } = core;
   /** The one held head of each agent that the person lets land, and how. */
-  const allowed = new Map<string, { head: string; by?: LandingKind }>();
+  const allowed = new Map<string, { heads: readonly string[]; by?: LandingKind }>();
 
   function planStanding(run: Run, gated: boolean): MergeCheck["plan"] {
     const state = run.rounds.findLast(({ plan }) => plan)?.plan?.state ?? "none";
@@ -99,8 +104,8 @@ export function createLanding(
   }
 
   /** Whether workflows are switched on or not. */
-  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by } = {}) => {
-    const run = by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
+  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by, task } = {}) => {
+    const run = task ?? (by ? taskOf(agentId, by, head) : ownerOf(agentId, head));
     if (!run) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
@@ -125,7 +130,8 @@ export function createLanding(
       ...checks.map((check) => stepOf(run.workflow, check.id)?.gate !== "auto" && checkBlock(check)),
     ];
     // An approval that the agent never reached, or whose work was sent back, isn't passed by.
-    if (!blocking.some(isSentence)) blocking.push(...openApprovals(run, views).map(unapproved));
+    if (!blocking.some(isSentence)) blocking.push(...openApprovals(run.workflow, views).map(unapproved));
+    if (!task) blocking.push(...below(run, by ?? endsBy(run)));
     if (!gated && !blocking.some(isSentence) && checks.length === 0) return null;
     const goal = planOf(run);
     return {
@@ -143,6 +149,12 @@ export function createLanding(
     };
   };
   const mergeCheck: Landing["mergeCheck"] = (...of) => (deps.enabled() ? checkOf(...of) : null);
+
+  /** What the person hasn't let of the agent's earlier tasks, whose work lies below. */
+  const below = (run: Run, by: LandingKind): string[] =>
+    unletBelow(run, mine(run.agent), core.ctx, by).flatMap((other) =>
+      whyNot(other, core.ctx(other), by).map((reason) => `"${other.title}" goes along: ${reason}`),
+    );
 
   function logMerge(id: string, head: string, held: string[], by?: LandingKind): void {
     const merged = by === "merge" && landingKind(core.byId(id)!.workflow) === "pr";
@@ -206,27 +218,44 @@ export function createLanding(
   /** The branch takes along what other tasks left there; a merge leaves nothing to do for those that were at theirs. */
   function takeAlong({ id, agent }: Run, head: string, by: LandingKind): void {
     for (const run of mine(agent)) {
-      const goes = run.id !== id && run.status === "done" && (by === "merge" || endsBy(run) === by);
+      const goes = run.id !== id && run.status !== "open" && (by === "merge" || endsBy(run) === by);
       const landing = goes && nextLanding(run);
-      if (!landing || landing.state === "failed") continue;
+      if (!landing || (landing.state === "failed" && !isLeft(run))) continue;
       if (commitsOf(run).length === 0 && (by === "pr" || landing.state !== "waiting")) continue;
-      logMerge(run.id, head, needsWord(landing) ? [unapproved(landing)] : [], by);
+      logMerge(run.id, head, whyNot(run, core.ctx(run), by), by);
     }
   }
 
-  return {
+  function ownHold(agentId: string, head: string, options: LandingOptions): string[] {
+    const check = mergeCheck(agentId, head, options);
+    const run = check && options.by === "merge" && core.byId(check.run.id);
+    return [...(check ? holdsOf(check) : []), ...(run ? unasked(run, head) : [])];
+  }
+
+  /** What the task says to it, whose newest commit that is: the agent takes its work along. */
+  function holdOf(agentId: string, commit: string, by?: LandingKind): string[] {
+    const run = core.byId(core.runWith(commit) ?? "");
+    const held = run && landing.landingHold(run.agent, commit, { by, task: run });
+    const said = run && by ? whyNot(run, core.ctx(run), by) : [];
+    const reasons = held && said.length > 0 ? said : (held ?? []);
+    const whose = run?.agent === agentId ? "" : `${run?.name}'s `;
+    return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
+  }
+
+  const landing: Landing = {
     mergeCheck,
 
-    landingHold(agentId, head, options) {
+    landingHold(agentId, head, options = {}) {
+      const { by, also = [] } = options;
       const word = allowed.get(agentId);
-      if (word?.head === head && (!word.by || !options?.by || word.by === options.by)) return null;
-      const check = mergeCheck(agentId, head, options);
-      const held = new Set(check ? holdsOf(check) : []);
-      const run = check && options?.by === "merge" && core.byId(check.run.id);
-      for (const reason of run ? unasked(run, head) : []) held.add(reason);
+      const isAllowed = (commit: string) =>
+        word?.heads.includes(commit) === true && (!word.by || !by || word.by === by);
+      const others = also.filter((commit) => !isAllowed(commit)).flatMap((commit) => holdOf(agentId, commit, by));
+      const held = new Set(isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options));
+      for (const reason of others) held.add(reason);
       return held.size > 0 ? [...held] : null;
     },
-    allowLanding: (agentId, head, by) => void allowed.set(agentId, { head, by }),
+    allowLanding: (agentId, head, by, also = []) => void allowed.set(agentId, { heads: [head, ...also], by }),
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
@@ -274,6 +303,7 @@ export function createLanding(
       return run && (run.landed?.head === head || ownCommits(run) === 0) ? wordOn(run) : undefined;
     },
   };
+  return landing;
 }
 
 function refuseBlocked(check: MergeCheck | null): void {
@@ -299,20 +329,6 @@ const isSentence = (text: string | false): text is string => text !== false;
 /** A step that holds a landing which nothing else holds. */
 const isOwnGate = ({ kind, gate }: { kind: string; gate?: string }) =>
   kind === "check" || kind === "approve" || (kind === "work" && gate === "approve");
-
-const needsWord = ({ state, kind, awaiting, gated }: StepView) =>
-  gated || (state === "waiting" && (kind === "approve" || kind === "work" || awaiting));
-
-const unapproved = ({ name }: StepView) => `"${name}" has not been approved.`;
-
-/** The steps before the landing that the person has to approve, and hasn't. */
-function openApprovals({ workflow }: Run, views: readonly StepView[]): StepView[] {
-  const landing = views.findIndex(({ kind }) => isLanding(kind));
-  return views.slice(0, landing < 0 ? undefined : landing).filter(({ id, kind, state }) => {
-    const asks = kind === "approve" || (kind === "work" && stepOf(workflow, id)?.gate === "approve");
-    return asks && state !== "passed" && state !== "skipped";
-  });
-}
 
 function checkBlock({ name, state, tries }: MergeCheck["checks"][number]): string | false {
   switch (state) {

@@ -11,7 +11,6 @@ import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 import type { PlanDecision } from "./plans";
 
-const NOTE_MAX = 2_000;
 const ANSWERS_MAX = 20;
 
 export interface PersonAnswersDeps {
@@ -37,7 +36,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       state: Exclude<RunPlan["state"], "submitted">,
       { note, answers, ...read }: PlanDecision = {},
     ): string {
-      const word = { note: note?.slice(0, NOTE_MAX), answers: answers?.slice(0, ANSWERS_MAX) };
+      const word = { note: note?.slice(0, texts.NOTE_MAX), answers: answers?.slice(0, ANSWERS_MAX) };
       plans.decide(runId, state, { ...word, ...read });
       const next = nextOf(runId);
       return texts.planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });
@@ -50,7 +49,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
     /** Their verdict on work that was done, or on a push that is due. */
     verdict(runId: string, id: string, verdict: "approved" | "changes", words = ""): string {
       const { run } = runOf(core, runId);
-      const note = words.slice(0, NOTE_MAX).trim();
+      const note = words.slice(0, texts.NOTE_MAX).trim();
       decisions.approveStep(runId, id, verdict, { note });
       settleHeld();
       // The branch may be ready to go now.
@@ -104,7 +103,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       const by = heldBy(entry);
       if (allow) {
         held.clear(agentId);
-        landing.allowLanding(agentId, entry.head, by);
+        landing.allowLanding(agentId, entry.head, by, entry.also);
       } else held.decline(agentId);
       push("landing");
       return texts.heldAnswer(allow, by);

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import type { AgentRecord } from "../../shared/agents";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import type { ReplyGate } from "../../shared/workflows/typedReply";
+import type { PromptOrigin } from "../providers/provider";
 import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
-import { createReplyGates } from "./replyGates";
+import { askedCodes, createReplyGates } from "./replyGates";
 
 const QUESTIONS = `${PLAN.replace(/## Open questions\nnone/, "## Open questions")}- Which colour?
   - Red
@@ -15,11 +17,16 @@ function away(steps: WorkflowStep[], { remote = true } = {}) {
   const { engine, clock } = testEngine({ workflow: flow(steps), ask: async () => ({ text: AUDIT }) });
   const held = createHeldMerges();
   const asked: string[] = [];
+  const fox = { id: "fox" } as AgentRecord;
   const gates = createReplyGates({
     workflows: engine,
     held,
     answers: testAnswers(engine, { held, askForPr: async (id) => void asked.push(id) }),
     attachCommits: async () => {},
+    codes: askedCodes(
+      (id) => (id === "fox" ? fox : undefined),
+      () => {},
+    ),
     isRemote: () => remote,
   });
   const run = engine.tasks.begin("fox", "Door");
@@ -52,7 +59,7 @@ test("a plan is approved with the answers to its questions", () => {
   expect(say("approve CODE now")).toContain("The answers must look like `1=2, 2=words`.");
   expect(say("changes CODE")).toContain("It needs what to change after the colon.");
   expect(say("changes CODE: two doors")).toMatch(/^The person asked for changes to your plan\.\ntwo doors/);
-  expect(gates.touches("fox", `approve ${code}`)).toBe(false);
+  expect(gates.reply("fox", `approve ${code}`)).toBeUndefined();
   engine.plans.submitPlan("fox", "plan.md", QUESTIONS);
   expect(gates.gatesFor("fox")[0]?.code).not.toBe(code);
   expect(say("approve CODE 1=2, 2=7")).toMatch(
@@ -110,6 +117,23 @@ test("a pull request is let out before the agent has tried to push it, as far as
   engine.tasks.done("fox");
   engine.tasks.begin("fox", "Window");
   expect(labels()).toEqual(['the step "Pull request" of "Door", waiting for approval']);
+});
+
+test("an answer to what has changed since decides nothing, and the agent asks again", async () => {
+  const { engine, gates } = away([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+  ]);
+  engine.reports.stepDone("fox", "build");
+  const asked = () => /`approve (\w{3})`/.exec(gates.hint("fox"))?.[1];
+  const before = asked();
+  engine.commits.commit("fox", "a1", "One more");
+  const decided = (prompt: string) => gates.decided("fox", prompt, { fromProgram: async () => true } as PromptOrigin);
+  const told = await decided(`Approve ${before}`);
+  expect(told).toMatch(/^The person's message answers something that has changed since it was asked, so nothing was/);
+  expect(told).toContain(`approve ${asked()}`);
+  expect(await decided("approve the plan of last week")).toBeUndefined();
+  expect(await decided(`approve ${asked()}`)).toContain('Your step "Pull request" was approved.');
 });
 
 test("a held push, and the findings of a review", async () => {

@@ -1,6 +1,9 @@
 // The decisions that wait for the person, as a message can make them: how each is named and asked for, and what the words mean.
 // What comes of an answer stands in `personAnswers.ts`, for the window's cards as well: the first one from either place counts.
+
+import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
+import { alongWith } from "../../shared/workflows/along";
 import { isLanding } from "../../shared/workflows/definition";
 import type { PlanAnswer, PlanQuestion, PlanReadback } from "../../shared/workflows/events";
 import { heldBy } from "../../shared/workflows/landing";
@@ -8,6 +11,7 @@ import { auditSetAside, pendingPlans } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { FOLLOWED } from "../../shared/workflows/texts";
 import {
+  answeredCode,
   codeOf,
   OVERTAKEN,
   parseAnswers,
@@ -32,9 +36,29 @@ interface ReplyGatesDeps {
   isRemote(agentId: string): boolean;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
+  /** The codes by which each agent's person was asked: their answer may come when they stand for nothing any more. */
+  codes: { of(agentId: string): readonly string[]; keep(agentId: string, asked: string[]): void };
 }
 
-export function createReplyGates({ workflows, held, answers, isRemote, attachCommits }: ReplyGatesDeps) {
+/** So many are known for as long as somebody may still answer them. */
+const CODES = 30;
+
+/** Keeps them in the agents' records. */
+export const askedCodes = (
+  byId: (agentId: string) => AgentRecord | undefined,
+  save: () => void,
+): ReplyGatesDeps["codes"] => ({
+  of: (agentId) => byId(agentId)?.askedCodes ?? [],
+  keep(agentId, asked) {
+    const agent = byId(agentId);
+    const before = agent?.askedCodes ?? [];
+    if (!agent || asked.every((code) => before.includes(code))) return;
+    agent.askedCodes = [...new Set([...before, ...asked])].slice(-CODES);
+    save();
+  },
+});
+
+export function createReplyGates({ workflows, held, answers, isRemote, attachCommits, codes }: ReplyGatesDeps) {
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
 
   const planGates = (agentId: string): ReplyGate[] =>
@@ -68,14 +92,19 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
     const { kind, optional } = stepOf(run.workflow, step)!;
     const landing = isLanding(kind);
     // What goes out is what the person was told of: a commit makes it another decision.
-    const upTo = landing ? `:${round.commits.at(-1)?.sha}` : "";
+    const along = alongWith(run, kind, workflows.core.mine(agentId), workflows.core.ctx);
+    const upTo = landing ? `:${along.read}` : "";
     return gate(`step:${runId}:${step}:${round.steps.length}${upTo}`, {
       label: `the step "${name}"${at > 0 ? ` of "${run.title}"` : ""}, ${toRun ? "which waits for your Run" : "waiting for approval"}`,
       replies: [
         {
           verb: "approve",
           usage: "approve CODE",
-          does: toRun ? "Run it now" : landing ? "let it be pushed" : "approve the work",
+          does: toRun
+            ? "Run it now"
+            : landing
+              ? `let it be pushed${along.said && `. ${along.said.slice(0, -1)}`}`
+              : "approve the work",
         },
         toRun
           ? { verb: "changes", usage: "changes CODE: why not", does: "not now, with your reason" }
@@ -178,17 +207,33 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
     ...[auditGate, pushGate, skipGate, refusedGate].flatMap((gateOf) => gateOf(agentId) ?? []),
   ];
 
+  /** The message answers what the agent was last told to ask for, though something else may wait by now. */
+  const isOvertaken = (agentId: string, prompt: string): boolean =>
+    codes.of(agentId).includes(answeredCode(prompt) ?? "");
+
   /** The message decides something that waits for this agent's person, or names it. */
-  const touched = (agentId: string, prompt: string): boolean => isRemote(agentId) && touches(gatesFor(agentId), prompt);
+  const touched = (agentId: string, prompt: string): boolean =>
+    isRemote(agentId) && (touches(gatesFor(agentId), prompt) || isOvertaken(agentId, prompt));
+
+  /** Has the agent tell its person what waits, and how to answer. */
+  function ask(agentId: string): string {
+    const gates = gatesFor(agentId);
+    if (gates.length > 0)
+      codes.keep(
+        agentId,
+        gates.map(({ code }) => code),
+      );
+    return remoteHint(gates);
+  }
 
   /** Does what the message decides; gives what the agent is told of it, and of what still waits. */
   function reply(agentId: string, prompt: string): string | undefined {
     const told = isRemote(agentId) ? resolveReply(gatesFor(agentId), prompt) : undefined;
-    return told && told + remoteHint(gatesFor(agentId));
+    return told && told + ask(agentId);
   }
 
   /** How the person can answer from elsewhere what waits for them; empty for an agent that they sit in front of. */
-  const hint = (agentId: string): string => (isRemote(agentId) ? remoteHint(gatesFor(agentId)) : "");
+  const hint = (agentId: string): string => (isRemote(agentId) ? ask(agentId) : "");
 
   return {
     gatesFor,
@@ -201,9 +246,7 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
       if (!(await fromProgram())) return `${UNPROVEN}\n`;
       // An approval lets out what was committed by then: only what the person was told of.
       await attachCommits(agentId);
-      const waits = hint(agentId);
-      const told = reply(agentId, prompt) ?? (waits && OVERTAKEN + waits);
-      return told && `${told}\n`;
+      return `${reply(agentId, prompt) ?? OVERTAKEN + hint(agentId)}\n`;
     },
     /** The person goes on from a phone; gives what the agent is told when something waits for them. */
     async followed(agentId: string): Promise<string | undefined> {

@@ -61,7 +61,11 @@ export function createReports(core: Core): OwnStepReports {
     const from = steps.findIndex((step) => step.id === id) + 1;
     const views = [...lane, ...states(run).slice(lane.length)];
     const next = steps.find((_, at) => at >= from && !isMet(views[at]!));
-    return next && shape(next);
+    if (next && !isLanding(next.kind)) return shape(next);
+    // The landing waits for all the work.
+    const now = core.byId(run.id)!;
+    const open = lane.length > 0 ? states(now).find(isDue) : undefined;
+    return open ? shape(stepOf(run.workflow, open.id)!) : (core.nextAdded(now) ?? (next && shape(next)));
   }
   const follows = (run: Run, id: string, lane?: Lane) => {
     const next = nextAfter(run, id, lane?.steps);

@@ -3,17 +3,15 @@ import type { Handlers, Push } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
+import { alongWith } from "../../shared/workflows/along";
 import type { PlanAnswer } from "../../shared/workflows/events";
-import { latestRound } from "../../shared/workflows/run";
-import { runDropped } from "../../shared/workflows/texts";
+import { NOTE_MAX, runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
 import type { Workflows } from "./engine";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
 import { skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
-
-const NOTE_MAX = 2_000;
 
 interface RunRequestsDeps {
   workflows: Workflows;
@@ -32,7 +30,7 @@ interface RunRequestsDeps {
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
   const { workflows, answers, summary, push, hint } = deps;
-  const { byId } = workflows.core;
+  const { byId, mine, ctx } = workflows.core;
 
   /** Who decides in the window may be on their phone when the next thing waits for them. */
   function tell(runId: string, note: string): void {
@@ -57,11 +55,12 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   }
 
   /** An approval is good for all that was committed by then: it must not take along what the person hasn't seen. */
-  async function refuseUnread(runId: string, commit: string): Promise<void> {
+  async function refuseUnread(runId: string, step: string, read: string): Promise<void> {
     const agentId = byId(runId)?.agent;
     if (agentId) await deps.attachCommits(agentId);
     const run = byId(runId);
-    if (run && (latestRound(run).commits.at(-1)?.sha ?? "") !== commit) {
+    const { kind } = stepOf(run?.workflow, step) ?? {};
+    if (run && kind && alongWith(run, kind, mine(run.agent), ctx).read !== read) {
       throw new Refusal("The agent has committed more since. Look at that first.");
     }
   }
@@ -82,9 +81,9 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       skipped(runId, workflows.decisions.skipStep(runId, String(step)), textOf(note)),
     "workflows:skip-answer": (_, runId, approve, note) => call(runId, answers.skipping(runId, !!approve, textOf(note))),
     "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, String(step))),
-    "workflows:approve-step": async (_, runId, id, decision, note, commit) => {
+    "workflows:approve-step": async (_, runId, id, decision, note, read) => {
       const verdict = decision === "changes" ? "changes" : "approved";
-      if (verdict === "approved" && typeof commit === "string") await refuseUnread(runId, commit);
+      if (verdict === "approved" && typeof read === "string") await refuseUnread(runId, String(id), read);
       const told = answers.verdict(runId, String(id), verdict, textOf(note));
       // An approved push is told as soon as the branch may go.
       const isPush = stepOf(byId(runId)?.workflow, String(id))?.kind === "pr";

@@ -1,7 +1,7 @@
 // The log of all tasks. It is read once and then only what was added, what the app itself wrote as well.
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { type RunEvent, runEvent } from "../../shared/workflows/events";
-import { createFold, type RunFold } from "../../shared/workflows/fold";
+import { type Commit, createFold, type RunFold } from "../../shared/workflows/fold";
 import type { Run } from "../../shared/workflows/run";
 import { jsonLog } from "../base/files";
 import { logReader } from "../base/logReader";
@@ -30,6 +30,8 @@ export interface RunLog {
   changedSince(version: number): string[] | undefined;
   /** The id of the run that the commit is attached to, whosever it is. */
   runWith(sha: string): string | undefined;
+  /** The runs whose work is in that commit, which may be a copy. */
+  workIn(commit: Commit): Run[];
   /** The run that the commits of a branch head belong to; the agent's newest without a head. */
   ownerOf(agentId: string, head?: string): Run | undefined;
 }
@@ -70,6 +72,10 @@ export function createRunLog(file: string): RunLog {
     version: () => now().version(),
     changedSince: (version) => now().changedSince(version),
     runWith: (sha) => now().runWith(sha),
+    workIn: (commit) => {
+      const fold = now();
+      return fold.workIn(commit).flatMap((id) => fold.byId(id) ?? []);
+    },
     ownerOf: (agentId, head) => now().ownerOf(agentId, head),
   };
 }

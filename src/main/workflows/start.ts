@@ -1,9 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
+import type { AgentRecord } from "../../shared/agents";
 import { above } from "../../shared/crew";
 import { Refusal } from "../../shared/refusal";
 import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workflows/definition";
 import type { WorkflowEntry } from "../../shared/workflows/entries";
+import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import { troubleOf } from "../../shared/workflows/trouble";
 import type { Agents } from "../agents";
@@ -29,13 +31,13 @@ import { createWorkflows } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
 import { joinGit } from "./git";
-import { syncRunCommits } from "./git/commitLog";
+import { createCommitLog } from "./git/commitLog";
 import { createGoAhead } from "./git/goAhead";
 import { createHeldMerges } from "./heldMerges";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
 import { createPersonAnswers } from "./personAnswers";
-import { createReplyGates } from "./replyGates";
+import { askedCodes, createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
 import { skillStates } from "./skillStates";
@@ -49,6 +51,7 @@ interface Needs extends Frame {
   asker: Asker;
   chats: ChatFollower;
   environment: ProgramEnvironment;
+  handoffNews: { on(name: "handedOver", listener: (author: AgentRecord, to: string) => void): unknown };
   /** The skills that a step may name. */
   library: { skillsNow(ids: readonly string[]): { id: string; kind: string }[] };
   playbooks: { chosenIn(project?: string): ReadonlySet<string> };
@@ -82,20 +85,30 @@ export function startWorkflows(app: Needs) {
   prefs.onChange(taskWaits.changed);
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
+  const attachAll = createCommitLog(workflows, (id, branch) => {
+    const agent = byId(id);
+    if (!agent) return;
+    records.change(agent, { branch });
+    push("agents");
+  });
   const attachCommits = async (id: string) => {
     const agent = byId(id);
-    if (agent) await syncRunCommits(workflows, agent);
+    if (agent) await attachAll(agent);
   };
-  const goAhead = createGoAhead({ workflows, byId, say });
+  const goAhead = createGoAhead({ workflows, byId, say, attachCommits: attachAll });
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
+  const saveAgents = () => quietly(records.persist);
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
-  const gates = createReplyGates({ workflows, held, answers, isRemote, attachCommits });
+  const gates = createReplyGates({
+    ...{ workflows, held, answers, isRemote, attachCommits },
+    codes: askedCodes(byId, saveAgents),
+  });
   const git = joinGit({
-    ...{ home, workflows, held, services, push, byId },
+    ...{ home, workflows, held, services, push, byId, attachCommits: attachAll },
     finishLinked: app.todos.finishLinked,
-    saveAgents: () => quietly(records.persist),
+    saveAgents,
     environment: environment.whole,
     onEnd: quit.onEnd,
     onSwitch: prefs.onChange,
@@ -113,6 +126,10 @@ export function startWorkflows(app: Needs) {
     decided: gates.decided,
   });
   services.on("removed", workflows.tasks.agentGone);
+  app.handoffNews.on("handedOver", async (agent, to) => {
+    await attachAll(agent);
+    workflows.tasks.handOver(agent.id, to);
+  });
   services.on("removed", goAhead.forget);
   services.on("toolFailed", (id, tool, { command }, error) => {
     const trouble = tool === "Bash" && typeof command === "string" && troubleOf(command, error);
@@ -201,10 +218,13 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
     pick(id, requested) {
       const project = byId(id)?.repoPath;
       if (!project) return undefined;
-      const entries = enabledHere(chosen(), project, store.list(project));
-      const entry = pickEntry(entries, requested, defaultWorkflow(chosen(), project));
+      const all = store.list(project);
+      const byDefault = defaultWorkflow(chosen(), project);
+      const entry = pickEntry(enabledHere(chosen(), project, all), requested, byDefault);
       if (!entry?.workflow) return undefined;
-      return toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
+      const missing = entry.id === requested ? undefined : missingWorkflow(all, chosen(), project, byDefault);
+      const workflow = toRunWorkflow(entry.workflow, entry.hash, entry.scope === "built-in" ? undefined : entry.scope);
+      return { ...workflow, ...(missing && { missing }) };
     },
     enabled: () => chosen().enabled,
     noWorkflow(id) {

@@ -211,7 +211,7 @@ test("refusals leave the log as it was", () => {
 });
 
 test("a failed command is kept once, with the step it belongs to", () => {
-  const { engine, clock } = testEngine({ workflow: flow([work("build")]) });
+  const { engine, clock } = testEngine({ workflow: flow([work("build"), { id: "pr", kind: "pr" }]) });
   const trouble = { label: "tests" as const, command: "npm test", error: "1 failed" };
   engine.tasks.trouble("ann", trouble);
   const id = engine.tasks.begin("ann", "Door");
@@ -221,4 +221,8 @@ test("a failed command is kept once, with the step it belongs to", () => {
   clock.now += 5_000;
   engine.tasks.trouble("ann", trouble);
   expect(engine.core.byId(id)?.troubles).toHaveLength(2);
+  engine.reports.stepDone("ann", "build");
+  engine.tasks.done("ann");
+  engine.tasks.trouble("ann", { label: "network", command: "git push", error: "no route" });
+  expect(engine.core.byId(id)?.troubles.at(-1)).toMatchObject({ step: "pr", label: "network" });
 });

@@ -1,5 +1,6 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
+import { isLeft } from "../../shared/workflows/along";
 import { namedSkills, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
 import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
@@ -29,6 +30,8 @@ export interface Tasks {
   stopAll(): void;
   /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
   agentGone(agentId: string): void;
+  /** The other agent goes on with what its tasks left: that one's own task answers for it there. */
+  handOver(agentId: string, to: string): void;
   trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
   planRequired(run: Run): boolean;
   planWanted(agentId: string): boolean;
@@ -219,8 +222,13 @@ export function createTasks(core: Core): Tasks {
       }
     },
 
+    handOver(agentId, to) {
+      for (const run of mine(agentId).filter(isLeft)) append({ k: "handed", t: deps.now(), run: run.id, to });
+    },
+
     trouble(agentId, { label, command, error }) {
-      const run = openRun(agentId);
+      // A task that is done may still have its push ahead.
+      const run = openRun(agentId) ?? mine(agentId).find((one) => one.status === "done" && core.left(one) > 0);
       if (!run) return;
       const t = deps.now();
       const last = run.troubles.at(-1);
@@ -238,7 +246,8 @@ export function createTasks(core: Core): Tasks {
       const run = deps.enabled() ? openRun(agentId) : undefined;
       if (!run) return undefined;
       const lane = openLane(run, core.ctx(run));
-      const on = stepOn(states(run));
+      const views = states(run);
+      const on = stepOn(views);
       const now = lane?.step ?? on;
       if (!now) return undefined;
       const { brief, skills } = stepOf(run.workflow, now.id) ?? {};
@@ -246,6 +255,7 @@ export function createTasks(core: Core): Tasks {
         id: now.id,
         name: now.name,
         ...(lane ? { item: lane.item, title: lane.title } : on && waitsToBegin(on) && { waits: true }),
+        ...(lane && views.some(({ approved }) => approved) && { pushes: true }),
         ...(brief && { brief }),
         ...(skills?.length && { skills }),
       };

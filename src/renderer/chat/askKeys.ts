@@ -82,6 +82,7 @@ export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
   let begun = "";
   let at = 0;
   const onKey = (event: KeyboardEvent) => {
+    if (!event.composedPath().includes(chat)) return;
     const { key, timeStamp, repeat } = event;
     const before = timeStamp - at < BEGIN_MS ? begun : "";
     begun = "";
@@ -102,6 +103,7 @@ export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
       event.stopPropagation();
     }
   };
-  chat.addEventListener("keydown", onKey, true);
-  return () => chat.removeEventListener("keydown", onKey, true);
+  // Ahead of the card: one that nobody can have read yet lets no digit through.
+  document.addEventListener("keydown", onKey, true);
+  return () => document.removeEventListener("keydown", onKey, true);
 }

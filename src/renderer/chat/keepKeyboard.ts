@@ -14,7 +14,8 @@ export function keepKeyboard(view: HTMLElement, onLost: (had: Element) => void):
     if (event.relatedTarget) return;
     // Behind a wall the event's own target is only the wall.
     const had = event.composedPath()[0] as HTMLElement;
-    requestAnimationFrame(() => {
+    // Before the next key, and once the view is drawn that is just being changed.
+    queueMicrotask(() => {
       const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered(view);
       if (nowhere && gone(had)) onLost(had);
     });

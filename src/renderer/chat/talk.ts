@@ -5,6 +5,7 @@ import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
+import { withoutSigns } from "../../shared/pasted";
 import { together } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
@@ -129,9 +130,13 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
   );
 }
 
-/** The turn that was stopped is over, and a message that waited behind it has begun the next one. */
+/**
+ * The turn that was stopped is over, and a message has begun the next one. Of a turn that had not answered yet the program
+ * notes no stop.
+ */
 function wentOn(items: readonly ChatItem[], stoppedAt: number): boolean {
   const said = items.findLastIndex(({ kind }) => kind === "user");
+  if (said >= 0 && items[said]!.at > stoppedAt) return true;
   return items
     .slice(0, Math.max(said, 0))
     .some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= stoppedAt);
@@ -211,15 +216,16 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
     lookForAnswer(all);
-    set(({ items: old, sent, idleAt }) => ({
+    set(({ items: old, sent, idleAt, stopping }) => ({
       items: all,
+      stopping: stopping && !wentOn(all, stoppedAt),
       sent: withoutTaken(isNew ? stillToCome(old, sent) : sent, all),
       known: true,
       loading,
       more,
       bytes,
       idleAt: Math.max(idleAt, queueSince),
-      unheard: snapshot.unheard ?? [],
+      unheard: (snapshot.unheard ?? []).map(withoutSigns),
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
@@ -277,7 +283,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       return Math.max(items.length, now().items.length - held);
     },
 
-    async send(text, queued, atOnce = false) {
+    async send(message, queued, atOnce = false) {
+      const text = withoutSigns(message);
       if (atOnce) halt();
       // It begins a turn of its own, which can be stopped in its turn.
       else if (!queued) rest();
@@ -301,7 +308,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       let done = () => {};
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
-        await qm.chatSend(agentId, text, ...(atOnce ? [true] : []));
+        await qm.chatSend(agentId, message, ...(atOnce ? [true] : []));
         if (!queued && !aside) setTimeout(() => pending.queued || drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
@@ -330,7 +337,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       const changes = taken.map((text): ChatItem => ({ kind: "queue", id: "", op: "popAll", text, at }));
       set(({ sent, unheard }) => ({
         sent: withoutTaken(sent, changes),
-        unheard: unheard.filter((text) => !taken.includes(text)),
+        unheard: unheard.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
       }));
       return together(taken.map((text) => text.trim()));
     },

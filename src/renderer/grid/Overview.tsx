@@ -3,6 +3,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
 import { showUnseen } from "../../shared/unseen";
+import { inShort } from "../../shared/waits";
 import { cssColor } from "../pixel/canvas";
 import { fileAccess } from "../prompts/fileAccess";
 import { select } from "../state/agentActions";
@@ -60,7 +61,9 @@ export function Mode({ agentId }: { agentId: string }) {
 function Asked({ need }: { need: Need }) {
   if (need.kind !== "permission" || need.request.title) return showUnseen(needWords(need));
   const { kind, tool, detail } = need.request;
-  const asked = showUnseen(kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : detail || tool);
+  const asked = showUnseen(
+    kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : inShort(need.request) || tool,
+  );
   return (
     <>
       Allow{" "}

@@ -8,9 +8,12 @@ import { notePlan } from "../../shared/notes/plan";
 import { loadTodos, useTodos } from "../state/todos";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
+import { holdKeys, takeKeys } from "../ui/typeAhead";
 import { createSaver, type Typed } from "./saver";
 
 const FOLDER = "qm.notes.folder";
+/** Names what is typed before a new note has its id. */
+const NEW = "new note";
 const lastIn = (folder: string) => `qm.notes.last.${folder}`;
 
 interface Book {
@@ -130,13 +133,21 @@ export async function openNote(id: string): Promise<void> {
 }
 
 export async function newNote(): Promise<void> {
-  await saver.now();
   const { folder } = now();
   if (!folder) return;
-  const id = await qm.notes.create(folder);
-  keep(lastIn(folder), id);
-  // At once: what is typed next belongs there.
-  if (now().folder === folder) set({ open: { folder, id, text: "" } });
+  // What is typed from now on belongs there.
+  const typed = holdKeys(NEW);
+  try {
+    await saver.now();
+    const id = await qm.notes.create(folder);
+    keep(lastIn(folder), id);
+    if (now().folder === folder) {
+      set({ open: { folder, id, text: "" } });
+      type(takeKeys(NEW)?.text ?? "");
+    }
+  } finally {
+    typed.end();
+  }
   await listNotes(folder);
 }
 

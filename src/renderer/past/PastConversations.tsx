@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import type { AgentRecord } from "../../shared/agents";
 import { sizeWords } from "../../shared/amounts";
 import type { ListedSession } from "../../shared/chat";
 import { agoRounded, MINUTE } from "../../shared/times";
+import { addToChat } from "../chat/ownItems";
 import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
 import { SearchField } from "../ui/Controls";
@@ -81,6 +83,14 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
   );
 }
 
+/** Its folder is new, though its conversation speaks of files. */
+function tellOfWork({ id, earlier }: AgentRecord): void {
+  if (!earlier) return;
+  const goOn = `Ask for that branch to be merged here, or hire an agent named ${earlier.replace("qm/", "")} to go on there.`;
+  const text = `The earlier work of this conversation lies on the branch ${earlier}. ${goOn}`;
+  addToChat(id, { kind: "note", id: `earlier ${earlier}`, at: Date.now(), event: "command", text });
+}
+
 /** What was said in this project before; a choice goes on with it as a new agent. */
 export function PastConversations({ onClose }: { onClose(): void }) {
   const [search, setSearch] = useState("");
@@ -92,7 +102,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
   const found = sessions?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? [];
   const choose = async (id: string) => {
     setBusy(true);
-    await takeUp(id);
+    await takeUp(id, tellOfWork);
     setBusy(false);
   };
   return (

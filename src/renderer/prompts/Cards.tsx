@@ -5,8 +5,8 @@ import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../sha
 import { chosen, isTicked, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
-import { CommandText } from "../ui/CommandText";
 import { fileAccess } from "./fileAccess";
+import { Answers, Written } from "./Reading";
 import { useHalfMade } from "./useHalfMade";
 
 /** Why an answer didn't reach the program, with the way around. */
@@ -28,14 +28,14 @@ export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean)
     <>
       <p>Trust this workspace before the agent starts?</p>
       <pre className="detail fade-below">{showUnseen(path)}</pre>
-      <div className="answers">
+      <Answers>
         <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
           Trust folder
         </button>
         <button type="button" className="btn" onClick={() => onAnswer(false)}>
           Exit
         </button>
-      </div>
+      </Answers>
     </>
   );
 }
@@ -96,12 +96,12 @@ export function Permission({ req, onDecide }: PermissionProps) {
           </p>
           {req.detail && (
             <pre className="detail fade-below">
-              <CommandText text={req.detail} />
+              <Written key={req.detail} text={req.detail} />
             </pre>
           )}
         </>
       )}
-      <div className="answers">
+      <Answers>
         {answers.map(([text, decision], i) => (
           <button
             key={text}
@@ -112,7 +112,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
             {text}
           </button>
         ))}
-      </div>
+      </Answers>
     </>
   );
 }
@@ -154,7 +154,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
       ) : (
         <p className="note">The plan is shown in the terminal.</p>
       )}
-      <div className="answers">
+      <Answers>
         {options.slice(0, -1).map((option, i) => (
           <button
             key={option}
@@ -175,7 +175,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
         >
           Reject plan
         </button>
-      </div>
+      </Answers>
       {options.length > 0 && (
         <form className="feedback" onSubmit={onSubmit}>
           <input
@@ -209,8 +209,12 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
   return (
     <>
       <p>{showUnseen(menu.title)}</p>
-      {menu.context && <pre className="detail fade-below">{showUnseen(menu.context)}</pre>}
-      <div className={`answers ${menu.options.length > 3 ? "many" : ""}`}>
+      {menu.context && (
+        <pre className="detail fade-below">
+          <Written key={menu.context} text={showUnseen(menu.context)} />
+        </pre>
+      )}
+      <Answers many={menu.options.length > 3}>
         {menu.terminalOnly && onTerminal && (
           <button type="button" className="btn primary" onClick={onTerminal}>
             Open terminal
@@ -241,7 +245,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
             Cancel
           </button>
         )}
-      </div>
+      </Answers>
     </>
   );
 }

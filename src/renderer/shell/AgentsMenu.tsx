@@ -3,9 +3,10 @@ import type { ListedAgent } from "../../shared/agents";
 import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { markRead, useAttention, useStanding } from "../state/attention";
-import type { Mark } from "../state/finished";
+import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
+import { openAndFocus } from "../ui/focus";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import type { useHoverMenu } from "../ui/popups";
@@ -60,7 +61,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{mark === "done" ? "Finished" : word}</small>}
+          {ask ? <small className="ask">{ask}</small> : <small>{isNews(activity, mark) ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>
@@ -87,14 +88,12 @@ type Hover = ReturnType<typeof useHoverMenu<HTMLSpanElement>>;
 export function OthersWaiting({ hover: { pinned, menu, wrap, onKeyDown } }: { hover: Hover }) {
   const waiting = useAttention(({ marks }) => Object.values(marks).includes("need"));
   if (!waiting) return null;
-  const onClick = () => {
-    if (!pinned) menu.click();
-    requestAnimationFrame(() => {
-      const cells = [...wrap.current!.querySelectorAll<HTMLElement>("[data-waits], [aria-current]")];
-      const at = cells.findIndex((cell) => cell.ariaCurrent);
-      (cells[at + 1] ?? cells[0])?.focus();
-    });
+  const next = () => {
+    const cells = [...wrap.current!.querySelectorAll<HTMLElement>("[data-waits], [aria-current]")];
+    const at = cells.findIndex((cell) => cell.ariaCurrent);
+    return cells[at + 1] ?? cells[0];
   };
+  const onClick = () => openAndFocus(() => pinned || menu.click(), next);
   return (
     <button
       type="button"

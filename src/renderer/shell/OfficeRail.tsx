@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import type { Mark } from "../state/finished";
+import { isNews, type Mark } from "../state/finished";
 import { type LimitView, shareLeft } from "../ui/allowance";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
@@ -40,6 +40,7 @@ const STATES: Record<FaceState, { word: string; bubble: string }> = {
   working: { word: "working", bubble: "..." },
   asleep: { word: "asleep", bubble: "zz" },
   idle: { word: "idle", bubble: "" },
+  blocked: { word: "blocked", bubble: "" },
 };
 
 const WIDTH = 224;
@@ -121,7 +122,8 @@ export function OfficeRail(props: OfficeRailProps) {
         {agents.map(({ id, name, state, role = "senior" }) => {
           const mark = marks[id];
           const ask = asks[id];
-          const word = ask ?? (mark === "done" ? "finished" : STATES[state].word);
+          const finished = !ask && state !== "working" && isNews(state, mark);
+          const word = ask ?? (finished ? "finished" : STATES[state].word);
           return (
             <div key={id} className="rail-cell">
               <button
@@ -139,7 +141,7 @@ export function OfficeRail(props: OfficeRailProps) {
                 </span>
                 <span className="words">
                   <span className="cut">{name}</span>
-                  <small className={ask ? "ask" : mark === "done" ? "done" : ""}>{word}</small>
+                  <small className={ask ? "ask" : finished ? "done" : ""}>{word}</small>
                 </span>
                 {STATES[state].bubble && mark !== "done" && (
                   <span className={`bubble ${state}`} aria-hidden="true">

@@ -27,7 +27,7 @@ import { OfficeRail } from "./OfficeRail";
 function stateOf(id: string): FaceState {
   const { activity, ask } = standingOf(id);
   if (ask) return "waiting";
-  if (activity === "asleep") return "asleep";
+  if (activity === "asleep" || activity === "blocked") return activity;
   return ON_TASK.has(activity) ? "working" : "idle";
 }
 

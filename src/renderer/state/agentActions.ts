@@ -7,12 +7,14 @@ import type {
   LeftoverChoice,
   Losses,
   RemovalMode,
+  Unmerged,
 } from "../../shared/agents";
 import type { SubagentInfo } from "../../shared/chat";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
 import { isOffices, subagentState } from "../../shared/subagents";
 import type { MessageLink } from "../../shared/todos/board";
+import { listed } from "../../shared/words";
 import type { Ask } from "../ui/AskContext";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
@@ -25,7 +27,7 @@ import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } fro
 import { close, open } from "./open";
 import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
-import { subagentsOf } from "./subagentRecords";
+import { subagentsNow, subagentsOf } from "./subagentRecords";
 import { waitOf } from "./waits";
 import { activityOf, useWorld } from "./world";
 
@@ -41,7 +43,7 @@ export function select(id: string): void {
   }
   if (waitOf(id)) showView("chat");
   showPicked(id);
-  takeFocus();
+  takeFocus(true);
 }
 
 /** The selected agent's profile card comes up; one that is open already comes anew. */
@@ -146,9 +148,10 @@ export async function hire(
 }
 
 /** Goes on with a past conversation of the project, as a new agent. */
-export function takeUp(session: string): Promise<void> {
+export function takeUp(session: string, onTaken?: (record: AgentRecord) => void): Promise<void> {
   return run(async () => {
     const record = await qm.resumeSession(folderNow() ?? "", session);
+    onTaken?.(record);
     close("history");
     welcome(record);
     select(record.id);
@@ -217,7 +220,7 @@ export async function endsToo(
   const [commands, subagents] = await Promise.all([
     count(qm.listProcs),
     count(async (id) => {
-      const known = await subagentsOf(id);
+      const known = await subagentsNow(id);
       return known.filter((info) => subagentState(info, Date.now()) === "working" && isEnding(info));
     }),
   ]);
@@ -271,16 +274,35 @@ export function restart(id: string, ask: Ask): Promise<void> {
   });
 }
 
+/** So many commits are named. */
+const NAMED = 3;
+
+function leftBehind(name: string, { branch, base, subjects }: Unmerged): string {
+  const named = subjects.slice(0, NAMED).map((subject) => `"${subject}"`);
+  const more = subjects.length - named.length;
+  const are = subjects.length === 1 ? "commit isn't" : "commits aren't";
+  const which = listed([...named, ...(more > 0 ? [`${more} more`] : [])]);
+  const goOn = `to go on with that, hire an agent under the same name, ${name}`;
+  return `${subjects.length} ${are} merged into ${base}: ${which}. They stay on the branch ${branch}; ${goOn}.`;
+}
+
 /** Removes an agent, and asks first when that ends its work. */
 export function askToRemove(id: string, ask: Ask): Promise<void> {
   return run(async () => {
     const works = isBusy(useWorld.getState().world.get(id));
     // Those that the office started for it go with it.
-    const stopped = await endsToo([id], () => true).catch(() => "");
-    if (works || stopped) {
+    const [stopped, left] = await Promise.all([
+      endsToo([id], () => true).catch(() => ""),
+      qm.unmergedWork(id).catch(() => null),
+    ]);
+    const name = agentOf(id)?.name ?? "";
+    const ends =
+      works || stopped ? `${works ? "It is working, and its" : "Its"} terminal stops at once.${stopped}` : "";
+    const stays = left?.subjects.length ? leftBehind(name, left) : "";
+    if (ends || stays) {
       const sure = await ask({
-        title: `Remove ${agentOf(id)?.name}?`,
-        body: `${works ? "It is working, and its" : "Its"} terminal stops at once.${stopped}`,
+        title: `Remove ${name}?`,
+        body: [ends, stays].filter(Boolean).join(" "),
         confirm: "Remove",
         danger: true,
       });

@@ -43,11 +43,11 @@ export const useAgent = (id: string | null) => useTeam((team) => team.all.find((
 export const useNameNow = (id: string | undefined, noted = ""): string =>
   useTeam((team) => team.all.find((agent) => agent.id === id)?.name ?? noted);
 
-/** An agent's permission mode. Until its program says which one it is in, it is the one that it was hired for. */
+/** An agent's permission mode. Until its program says which one it is in, it is the one that it will be started in. */
 export function useMode(id: string): string | undefined {
   const mode = useWorld(({ world }) => world.get(id)?.mode);
-  const hired = useTeam(() => agentOf(id)?.options?.permissionMode);
-  return mode ?? (hired && modeInfo(hired).id);
+  const start = useTeam(() => agentOf(id)?.chosenMode ?? agentOf(id)?.options?.permissionMode);
+  return mode ?? (start && modeInfo(start).id);
 }
 
 /** The selected agent, when it belongs to the project that shows. */

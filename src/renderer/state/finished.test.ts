@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { AgentActivity } from "../../shared/agents";
-import { agentDot, agentMarks, createDoneTracker, projectDot } from "./finished";
+import { ACTIVITIES, type AgentActivity } from "../../shared/agents";
+import { agentDot, agentMarks, createDoneTracker, isNews, projectDot } from "./finished";
 
 const agent = (id: string, activity: AgentActivity, repoPath = "/a") => ({ id, activity, repoPath });
 
@@ -16,6 +16,11 @@ test.each<[AgentActivity, AgentActivity, boolean]>([
   tracker.observe([agent("x", from)]);
   tracker.observe([agent("x", to)]);
   expect(tracker.agents().has("x")).toBe(finished);
+});
+
+test("finished is said of who rests since, not of who works, asks or has failed", () => {
+  const said = ACTIVITIES.filter((activity) => isNews(activity, "done"));
+  expect(said).toEqual(["idle", "waiting", "asleep"]);
 });
 
 test("opening the project clears its mark, looking at the agent clears the agent's", () => {

@@ -3,6 +3,10 @@ import { type AgentActivity, isResting, ON_TASK } from "../../shared/agents";
 
 export type Mark = "need" | "done";
 
+/** Its work has ended and nobody has looked since: while it works again, or has failed, that is what counts. */
+export const isNews = (activity: AgentActivity, mark: Mark | undefined): boolean =>
+  mark === "done" && (isResting(activity) || activity === "asleep");
+
 interface Observed {
   id: string;
   repoPath: string;

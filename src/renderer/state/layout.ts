@@ -36,6 +36,8 @@ interface Layout {
   home: HomeTab;
   /** Raised whenever the chat or terminal should take the keyboard. */
   focusTick: number;
+  /** It was called there for somebody who came to the agent, not back from something that had it for a while. */
+  comes: boolean;
   panelOpen: boolean;
   /** The panel lies over the stage, in a narrow window. */
   drawer: boolean;
@@ -74,6 +76,7 @@ function remembered(): Layout {
     place: undefined,
     home,
     focusTick: 0,
+    comes: true,
     panelOpen: true,
     drawer: false,
     barsOff: false,
@@ -127,8 +130,8 @@ export function chooseHome(home: HomeTab): void {
 }
 
 /** The shown chat or terminal takes the keyboard: whatever had it may be gone. */
-export function takeFocus(): void {
-  useLayout.setState(({ focusTick }) => ({ focusTick: focusTick + 1 }));
+export function takeFocus(comes = false): void {
+  useLayout.setState(({ focusTick }) => ({ focusTick: focusTick + 1, comes }));
 }
 
 const NARROW = "(max-width: 1100px)";

@@ -6,7 +6,7 @@ import type {
   QuestionAnswer,
   TerminalMenu,
 } from "../../shared/events";
-import { waitWord } from "../../shared/waits";
+import { requestWords, waitWord } from "../../shared/waits";
 
 interface Sheet {
   /** Stands for this opening of the program's prompt: what the person began to answer is kept by it. */
@@ -49,7 +49,7 @@ export function needWords(need: Need): string {
     case "trust":
       return `Trust ${need.path}?`;
     case "permission":
-      return need.request.title ?? `Wants to use ${need.request.tool}: ${need.request.detail}`;
+      return requestWords(need.request);
     case "plan":
       return "A plan is ready for your review.";
     case "question":

@@ -10,7 +10,7 @@ import { setWorkspaces, useProjects } from "./projects";
 async function activate(path: string): Promise<void> {
   setWorkspaces(await qm.activateWorkspace(path));
   // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-  if (useLayout.getState().view !== "terminal") takeFocus();
+  if (useLayout.getState().view !== "terminal") takeFocus(true);
 }
 
 export const openProject = (path: string) => run(() => activate(path));

@@ -205,6 +205,21 @@ test("an agent is removed in the middle of its work only when the person is sure
   expect(asked.map(([channel]) => channel)).toContain("remove-agent");
 });
 
+test("what nobody has merged is named before its agent goes, with the way back to it", async () => {
+  setAgents([agent("x")]);
+  answers["procs:list"] = () => [];
+  answers["subagents:list"] = () => [];
+  const subjects = ["Round once", "Test it", "Add a form", "First try"];
+  answers["agent:unmerged"] = () => ({ branch: "qm/fox", base: "main", subjects });
+  const ask = vi.fn(async () => false);
+  await askToRemove("x", ask);
+  const which = '4 commits aren\'t merged into main: "Round once", "Test it", "Add a form" and 1 more.';
+  const body = expect.stringMatching(/They stay on the branch qm\/fox; to go on .* hire an agent under the same name/);
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ body }));
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ body: expect.stringContaining(which) }));
+  expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
+});
+
 test("the starter crew goes on after a refused hire", async () => {
   show("/a");
   answers["workspaces:get"] = () => ({ active: "/a", items: [] });

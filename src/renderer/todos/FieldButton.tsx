@@ -1,5 +1,7 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { openAndFocus } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
+import { takeKeys } from "../ui/typeAhead";
 
 interface FieldButtonProps {
   /** What the button says. */
@@ -11,24 +13,36 @@ interface FieldButtonProps {
   onEnter(text: string): void;
   /** One line follows another: after Enter the field is there for the next, and leaving it enters what stands in it. */
   many?: boolean;
+  /** Opens it without a click, each time another one comes. What was typed for that id meanwhile stands in the field. */
+  opens?: { id: string };
   /** The button's look. */
   className?: string;
 }
 
 /** A button that turns into a field for one line. */
 export function FieldButton(props: FieldButtonProps) {
-  const { children, label, placeholder, onEnter, many, className = "filter" } = props;
-  const [open, setOpen] = useState(false);
+  const { children, label, placeholder, onEnter, many, opens, className = "filter" } = props;
+  /** What stands in the field as it opens; absent while it is a button. */
+  const [begun, setBegun] = useState<string>();
   const button = useRef<HTMLButtonElement>(null);
   const leave = (text: string) => {
-    setOpen(false);
+    setBegun(undefined);
     if (many && text.trim()) onEnter(text.trim());
   };
-  const toButton = () => requestAnimationFrame(() => button.current?.focus());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it opens once for each
+  useLayoutEffect(() => {
+    const typed = opens && takeKeys(opens.id);
+    const lines = typed?.text.split("\n") ?? [];
+    const last = lines.pop() ?? "";
+    for (const line of lines) if (line.trim()) onEnter(line.trim());
+    // Who has gone on to something else stays there.
+    if (!typed?.here) return last.trim() ? onEnter(last.trim()) : undefined;
+    setBegun(last);
+  }, [opens]);
 
-  if (!open)
+  if (begun === undefined)
     return (
-      <button ref={button} type="button" className={className} onClick={() => setOpen(true)}>
+      <button ref={button} type="button" className={className} onClick={() => setBegun("")}>
         <OutlineIcon name="plus" size={12} />
         {children}
       </button>
@@ -39,6 +53,7 @@ export function FieldButton(props: FieldButtonProps) {
       autoFocus
       aria-label={label}
       placeholder={placeholder}
+      defaultValue={begun}
       onBlur={(event) => leave(event.currentTarget.value)}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
@@ -47,11 +62,14 @@ export function FieldButton(props: FieldButtonProps) {
         const field = event.currentTarget;
         const text = event.key === "Enter" ? field.value.trim() : "";
         if (text) onEnter(text);
+        // What it made may have the keyboard already.
+        if (document.activeElement !== field) return;
         if (text && many) field.value = "";
-        else {
-          setOpen(false);
-          toButton();
-        }
+        else
+          openAndFocus(
+            () => setBegun(undefined),
+            () => button.current,
+          );
       }}
     />
   );

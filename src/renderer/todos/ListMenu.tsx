@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { openAndFocus } from "../ui/focus";
 import { moveFocus, Popup } from "../ui/Popup";
 import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 
@@ -86,8 +87,8 @@ export function ListMenu(props: ListMenuProps) {
                   if (event.key === "Enter" && name && !event.nativeEvent.isComposing) pick(name);
                   if (event.key !== "Escape") return;
                   event.preventDefault();
-                  setNaming(false);
-                  requestAnimationFrame(() => panel.current?.querySelector<HTMLElement>("button:last-child")?.focus());
+                  const opener = () => panel.current?.querySelector<HTMLElement>("button:last-child");
+                  openAndFocus(() => setNaming(false), opener);
                 }}
               />
             ) : (

@@ -16,6 +16,9 @@ function parts(text: string): [folder: string, start: string] {
   return [text.slice(0, cut), text.slice(cut)];
 }
 
+/** A path that is typed anew behind the old one, as in "/home/me//tmp" or "/home/me/~/". */
+const ANEW = /^.+[\\/](~?\/|[a-z]:\\)$/i;
+
 const inside = (path: string) => (/[\\/]$/.test(path) ? path : `${path}${path.includes("\\") ? "\\" : "/"}`);
 const nameOf = (path: string) => parts(path)[1] || path;
 
@@ -74,7 +77,8 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
     show(inside(path));
     ask(path);
   };
-  const type = (next: string) => {
+  const type = (typed: string) => {
+    const next = ANEW.exec(typed)?.[1] ?? typed;
     setText(next);
     const [folder] = parts(next);
     if (!folder || (folder === here.current && !view.trouble)) return;

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { OutlineIcon } from "./Icons";
 import { useModals } from "./Modal";
+import { Said } from "./Said";
 import { dismissToast, SECONDS, type Toast, useToasts } from "./toasts";
 
 function Item({ toast }: { toast: Toast }) {
@@ -28,7 +29,9 @@ function Item({ toast }: { toast: Toast }) {
       <span className="mark" aria-hidden="true">
         {toast.tone === "bad" ? "!" : "✓"}
       </span>
-      <span className="grow">{toast.text}</span>
+      <div className="grow">
+        <Said text={toast.text} />
+      </div>
       <button type="button" aria-label="Dismiss" onClick={() => dismissToast(toast.id)}>
         <OutlineIcon name="cross" size={11} />
       </button>

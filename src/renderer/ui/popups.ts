@@ -1,6 +1,6 @@
 // How pop-ups open and close.
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
-import { focusedElement } from "./focus";
+import { focusedElement, openAndFocus } from "./focus";
 import { CONFIRM } from "./Modal";
 import { typingIn } from "./shortcuts";
 
@@ -177,8 +177,8 @@ export function useHoverMenu<E extends HTMLElement>() {
     }
     if (event.key !== "ArrowDown") return;
     event.preventDefault();
-    if (!state.open) menu.click();
-    requestAnimationFrame(() => wrap.current?.querySelector<HTMLElement>("[role=menuitem]:enabled")?.focus());
+    const open = () => state.open || menu.click();
+    openAndFocus(open, () => wrap.current?.querySelector<HTMLElement>("[role=menuitem]:enabled"));
   };
 
   useEffect(

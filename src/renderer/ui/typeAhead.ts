@@ -24,8 +24,8 @@ function remove(held: Held): { text: string; here: boolean } {
   return taken;
 }
 
-/** Holds what is typed from now on, for what comes soon. */
-export function holdKeys(id?: string): Hold {
+/** Holds what is typed from now on, for what comes soon; `place` is the dialog that it comes in. */
+export function holdKeys(id?: string, place: Element = document.body): Hold {
   const from = focusedElement();
   const field = document.createElement("textarea");
   field.className = "sr";
@@ -38,9 +38,9 @@ export function holdKeys(id?: string): Hold {
     field.setRangeText("\t", field.selectionStart, field.selectionEnd, "end");
   });
   const held: Held = { field, id };
-  document.body.append(field);
+  place.append(field);
   field.focus({ preventScroll: true });
-  // Under an open dialog nothing takes the keyboard.
+  // Behind an open dialog nothing takes the keyboard.
   if (document.activeElement === field) all.add(held);
   else field.remove();
   return {

@@ -59,7 +59,8 @@ export function resolveList(lists: readonly string[], name: string): string {
   return best?.list ?? asked;
 }
 
-function namedList(name: string): string {
+/** A list's name as it is kept. */
+export function namedList(name: string): string {
   const list = trimmedText(name, LIST_MAX);
   if (!list) throw new Refusal("A list needs a name.");
   return list;

@@ -50,6 +50,8 @@ export interface RunWorkflow {
   /** Of the file it came from; the built-in one has none. */
   hash?: string;
   scope?: Exclude<Scope, "built-in">;
+  /** The one that the task should have followed, and why it couldn't. */
+  missing?: { id: string; why: string };
   steps: RunStep[];
 }
 
@@ -123,6 +125,15 @@ export const stepName = (step: Pick<WorkflowStep, "name" | "kind">): string => s
 
 /** It holds the push or the merge of the agent's branch. */
 export const isLanding = (kind: StepKind): kind is LandingKind => kind === "pr" || kind === "merge";
+
+const asksPerson = ({ kind, start, gate }: RunStep) =>
+  kind !== "plan" && (start === "run" || gate === "approve" || kind === "approve" || isLanding(kind));
+
+/** The steps that work added to a task goes through by itself: those before the first that asks the person. */
+export function laneSteps({ steps }: Pick<RunWorkflow, "steps">): RunStep[] {
+  const join = steps.findIndex(asksPerson);
+  return join < 0 ? steps : steps.slice(0, join);
+}
 
 /** How work leaves its branch: by a push, or into its base. */
 export type LandingKind = "pr" | "merge";

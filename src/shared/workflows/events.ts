@@ -4,6 +4,9 @@ import type { RunWorkflow } from "./definition";
 
 type StepLogState = "done" | "skipped" | "declined" | "approved" | "changes" | "reopen" | "rerun";
 
+/** "base": its agent took them there by itself. "away": nowhere that they could go out from. */
+export type Elsewhere = "base" | "away";
+
 export interface StepLogEntry {
   step: string;
   state: StepLogState;
@@ -98,8 +101,12 @@ export type RunEvent =
   | InRound<"step", Omit<StepLogEntry, "t">>
   | InRound<"start", { step: string }>
   | InRound<"check", Omit<CheckRecord, "t">>
-  /** Its time is the commit's own. */
-  | InRound<"commit", { sha: string; subject: string; flagged?: true }>
+  /** Its time is the commit's own; `made` is when its work was first committed, which copies of it keep. */
+  | InRound<"commit", { sha: string; subject: string; flagged?: true; made?: number; byPerson?: true }>
+  /** Where its commits are, as long as it hasn't landed. */
+  | Event<"stands", { at: "branch" | Elsewhere }>
+  /** The person handed its work to that agent. */
+  | Event<"handed", { to: string }>
   | Event<"audit", { head: string; state: "failed"; reason: string }>
   | Event<
       "audit",
@@ -122,7 +129,7 @@ export type RunEvent =
 
 const KINDS: readonly unknown[] = [
   ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],
-  ...["check", "commit", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
+  ...["check", "commit", "stands", "handed", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
 ];
 
 /** The event that a line of the log holds; undefined for anything else. */

@@ -2,6 +2,13 @@
 import type { RunEvent } from "./events";
 import { latestRound, type Round, type Run, type RunPlan } from "./run";
 
+/** `made` is when its work was first committed, in milliseconds. */
+export interface Commit {
+  sha: string;
+  subject: string;
+  made: number;
+}
+
 export interface RunFold {
   add(event: RunEvent): void;
   /** All runs, oldest first. What is given out is never changed again: a run that goes on becomes a new record. */
@@ -17,6 +24,8 @@ export interface RunFold {
   changedSince(version: number): string[] | undefined;
   /** The id of the run that the commit is attached to. */
   runWith(sha: string): string | undefined;
+  /** The ids of all runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
+  workIn(commit: Commit): string[];
   /** The run that a branch head belongs to. */
   ownerOf(agentId: string, head?: string): Run | undefined;
 }
@@ -30,6 +39,7 @@ export function createFold(): RunFold {
   /** Where each run began, and where each commit came to the run that has it now. */
   const begunAt = new Map<string, number>();
   const commits = new Map<string, { run: string; at: number }>();
+  const madeAt = new Map<number, { sha: string; subject: string }[]>();
   /** Runs that nobody has seen yet, and lists that are still right. */
   const unseen = new Set<Run>();
   const lists = new Map<string, readonly Run[]>();
@@ -80,7 +90,11 @@ export function createFold(): RunFold {
   return {
     add(event) {
       if (event.k === "begin") begunAt.set(event.run, touched.length);
-      if (event.k === "commit") commits.set(event.sha, { run: event.run, at: touched.length });
+      if (event.k === "commit") {
+        const { sha, subject, made, run } = event;
+        commits.set(sha, { run, at: touched.length });
+        if (made !== undefined) madeAt.set(made, [...(madeAt.get(made) ?? []), { sha, subject }]);
+      }
       touched.push(event.run);
       apply(event);
     },
@@ -95,6 +109,10 @@ export function createFold(): RunFold {
     changedSince: (version) =>
       version >= 0 && version <= touched.length ? [...new Set(touched.slice(version))] : undefined,
     runWith: (sha) => commits.get(sha)?.run,
+    workIn({ sha, subject, made }) {
+      const copied = (madeAt.get(made) ?? []).filter((other) => other.subject === subject);
+      return [...new Set([sha, ...copied.map((other) => other.sha)].flatMap((one) => commits.get(one)?.run ?? []))];
+    },
     ownerOf(agentId, head) {
       const mine = ofAgent(agentId);
       const latest = mine[0];
@@ -204,10 +222,17 @@ function change(run: Run, event: RunEvent): void {
       return;
     }
     case "commit": {
-      const { sha, subject, flagged } = event;
-      (round ?? latest).commits.push({ sha, subject, t, ...(flagged && { flagged }) });
+      const { sha, subject, flagged, byPerson } = event;
+      (round ?? latest).commits.push({ sha, subject, t, ...(flagged && { flagged }), ...(byPerson && { byPerson }) });
       return;
     }
+    case "stands":
+      if (event.at === "branch") delete run.stands;
+      else run.stands = event.at;
+      return;
+    case "handed":
+      run.heirs = [...new Set([...(run.heirs ?? []), event.to])];
+      return;
     case "audit":
       if (event.state === "failed") run.audit = { head: event.head, t, state: "failed", reason: event.reason };
       else {

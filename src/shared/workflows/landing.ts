@@ -57,6 +57,8 @@ export interface HeldMerge {
   declined: boolean;
   /** It was to go into the base; otherwise out, by a push. */
   merges?: true;
+  /** The newest commits of other tasks that were to go along; `head` is one of them where nothing of the agent's own was. */
+  also?: string[];
 }
 
 export const heldBy = ({ merges }: HeldMerge): LandingKind => (merges ? "merge" : "pr");

@@ -1,16 +1,8 @@
 // Work that was added to an open run goes through the first steps by itself, and joins the rest before anything that
 // asks the person.
-import { isLanding, type RunStep, type RunWorkflow } from "./definition";
+import { isLanding, laneSteps, type RunWorkflow } from "./definition";
 import { hasLanded, latestRound, type Run } from "./run";
 import { type Lane, type StepCtx, type StepView, stepStates } from "./steps";
-
-const asksPerson = ({ kind, start, gate }: RunStep) =>
-  kind !== "plan" && (start === "run" || gate === "approve" || kind === "approve" || isLanding(kind));
-
-function laneSteps({ steps }: Pick<RunWorkflow, "steps">): RunStep[] {
-  const join = steps.findIndex(asksPerson);
-  return join < 0 ? steps : steps.slice(0, join);
-}
 
 /** The steps that added work has of its own. */
 export const laneStepIds = (workflow: Pick<RunWorkflow, "steps">): string[] => laneSteps(workflow).map(({ id }) => id);

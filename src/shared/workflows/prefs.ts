@@ -19,7 +19,7 @@ export interface WorkflowPrefs {
 export const isDial = (value: unknown): value is CareDial => DIALS.includes(value as CareDial);
 
 /** The id that means: no workflow. */
-const NONE = "none";
+export const NONE = "none";
 const STANDARD_ID = "standard";
 
 export const defaultWorkflow = (prefs: WorkflowPrefs, project?: string): string =>

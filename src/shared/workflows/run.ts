@@ -3,6 +3,7 @@ import type { RunWorkflow } from "./definition";
 import type {
   AuditFinding,
   CheckRecord,
+  Elsewhere,
   ModelCost,
   PlanAnswer,
   PlanCheck,
@@ -38,6 +39,10 @@ export interface Run extends RunOwner {
   items: { title: string; t: number }[];
   /** What the person took into the plan afterwards. */
   additions: { text: string; t: number }[];
+  /** Where its commits are, when they aren't on its agent's branch. */
+  stands?: Elsewhere;
+  /** The agents to whom the person handed its work. */
+  heirs?: string[];
   /** The latest push or merge of its branch. */
   landed?: { t: number; head: string; how: "checked" | "anyway"; held: string[]; merged?: true };
 }
@@ -60,6 +65,8 @@ export interface RunCommit {
   t: number;
   /** Made outside the task. */
   flagged?: true;
+  /** The person committed it: they know of it. */
+  byPerson?: true;
 }
 
 export interface RunPlan {

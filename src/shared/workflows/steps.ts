@@ -1,5 +1,5 @@
 // Where a run's steps stand.
-import { isLanding, type LandingKind, landingKind, type RunStep, type StepKind } from "./definition";
+import { isLanding, type LandingKind, landingKind, laneSteps, type RunStep, type StepKind } from "./definition";
 import type { CheckRecord, StepLogEntry } from "./events";
 import { latestRound, type Round, type Run } from "./run";
 
@@ -29,6 +29,8 @@ export interface StepView {
   approved?: true;
   /** A landing that still needs the person's approval, reached or not. */
   gated?: true;
+  /** A landing that only waits for work which was added to the task: the person may let it go before that. */
+  early?: true;
 }
 
 /** Work added to an open run, with its own way through the first steps. */
@@ -53,6 +55,8 @@ export interface NextStep {
   start: boolean;
   by?: "person";
   brief?: string;
+  /** The added work that it is to be done for. */
+  item?: number;
 }
 
 export const shape = ({ id, name, optional, start, kind, gate, by, brief }: RunStep): NextStep => ({
@@ -91,11 +95,13 @@ export const needsApproval = ({ kind, gate, start }: RunStep): boolean =>
 
 /**
  * The last word on the step is the person's approval, given after `since` and after everything that was committed:
- * a commit takes it back, and so does whatever else is said of the step.
+ * a commit takes it back, unless it is the person's, and so does whatever else is said of the step.
  */
 export function approvedFor(round: Round, id: string, since = 0): boolean {
   const word = entriesFor(round, id).at(-1);
-  return word?.state === "approved" && word.t > since && round.commits.every(({ t }) => word.t > t);
+  return (
+    word?.state === "approved" && word.t > since && round.commits.every(({ t, byPerson }) => byPerson || word.t > t)
+  );
 }
 
 /** The person sent it back, and nothing was committed since: the agent is at it. */
@@ -184,8 +190,10 @@ function isOut(run: Run, { startedAt, commits, steps }: Round, { id, kind }: Run
 /** What the round's log says of a step that is neither a check nor an audit. */
 function loggedOwn(step: RunStep, round: Round, run: Run): Own["is"] {
   const entries = entriesFor(round, step.id);
-  const last = entries.at(-1)?.state;
-  if (last === "declined") return "failed";
+  const word = entries.at(-1);
+  const last = word?.state;
+  const wentOut = isLanding(step.kind) && run.landed && run.landed.t > (word?.t ?? 0);
+  if (last === "declined" && !wentOut) return "failed";
   if (last === "skipped") return "skipped";
   if (step.kind === "plan") return planOwn(step, round, run.workflow?.steps ?? []);
   if (isLanding(step.kind)) {
@@ -235,19 +243,42 @@ export function stepStates(run: Run, ctx: StepCtx, roundN?: number): StepView[] 
   const whole = roundN === undefined ? latestRound(run) : run.rounds.find(({ n }) => n === roundN);
   if (!run.workflow || !whole) return [];
   const round = withoutItems(whole);
+  const isAdding = hasOpenItems(run, whole);
   /** A step that isn't through yet keeps all later ones back. */
   let held = false;
   return run.workflow.steps.map((step) => {
     const mine = own(step, round, run, ctx);
-    const view = viewOf(step, mine, held, round, run);
+    const view = viewOf(step, mine, { held, isAdding }, round, run);
     held ||= view.state !== "passed" && view.state !== "skipped";
     return view;
   });
 }
 
-function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: Round, run: Run): StepView {
+/** Work that was added to an open task in that round is still to be done. */
+function hasOpenItems({ workflow, status, items }: Run, { startedAt, steps }: Round): boolean {
+  if (!workflow || status !== "open" || items.length === 0) return false;
+  const own = laneSteps(workflow).filter(({ kind }) => kind === "work");
+  const isMet = (id: string, item: number) => {
+    const state = steps.findLast((entry) => entry.step === id && entry.item === item)?.state;
+    return state === "done" || state === "skipped";
+  };
+  return items.some(({ t }, at) => t >= startedAt && own.some(({ id }) => !isMet(id, at + 2)));
+}
+
+interface Before {
+  /** A step before it isn't through. */
+  held: boolean;
+  /** Added work isn't done. */
+  isAdding: boolean;
+}
+
+function viewOf(step: RunStep, { is, tries, asks }: Own, before: Before, round: Round, run: Run): StepView {
   const { id, kind, name } = step;
   const landing = isLanding(kind);
+  const settled = landing && approvedFor(round, id);
+  // The landing belongs to all the work, unless the person lets it go before.
+  const early = landing && is === "later" && !before.held && before.isAdding && !settled;
+  const held = before.held || early;
   const auditToRun = kind === "audit" && step.start === "run" && is === "later";
   const state = ((): StepState => {
     if (is === "passed" || is === "skipped" || is === "failed") return is;
@@ -256,7 +287,6 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
     return is !== "later" || landing || kind === "approve" || auditToRun ? "waiting" : "pending";
   })();
   const waits = state === "waiting";
-  const settled = landing && approvedFor(round, id);
   const read = run.audit?.state === "done" && run.audit.findings.every(({ seen }) => seen);
   const asking = waits && (kind === "check" ? !!asks : needsApproval(step) && (landing || (kind === "audit" && read)));
   return {
@@ -268,6 +298,7 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, held: boolean, round: R
     ...(waits && (is === "torun" || auditToRun) && { toRun: true }),
     ...(asking && (settled ? { approved: true } : { awaiting: true })),
     ...(landing && needsApproval(step) && state !== "passed" && !settled && { gated: true }),
+    ...(early && { early }),
   };
 }
 

@@ -7,27 +7,32 @@ import type { PlanAnswer } from "./events";
 import type { RunPlan } from "./run";
 import type { NextStep } from "./steps";
 
-const NOTE_MAX = 500;
+/** The most of what should change, or of a note on a plan, that an agent is told; and of a comment on any other answer. */
+export const NOTE_MAX = 2_000;
+export const COMMENT_MAX = 500;
 
 function said(note: string | undefined): string {
-  const words = note?.trim().slice(0, NOTE_MAX);
+  const words = note?.trim().slice(0, COMMENT_MAX);
   return words ? ` They said: ${words}` : "";
 }
 
 const startsOnRun = (name: string) =>
   `"${name}" starts when the person presses Run: change nothing until you are told.`;
 
+const forItem = ({ item }: NextStep) => (item === undefined ? "" : ` for item ${item}`);
+
 function goOn(next: NextStep | undefined): string {
   if (next?.start) return startsOnRun(next.name);
-  return `Go on with the next step${next ? `, "${next.name}"` : ""}.`;
+  return `Go on with the next step${next ? `, "${next.name}"${forItem(next)}` : ""}.`;
 }
 
 /** The sentence on the step that follows the one just reported. */
 export function nextStepLine(next: NextStep | undefined): string {
   if (!next) return " That was the last step.";
-  const leaveOut = `to leave it out, call step_done("${next.id}", skipped, "<why>") first, never just move on`;
+  const item = next.item === undefined ? "" : `, item: ${next.item}`;
+  const leaveOut = `to leave it out, call step_done("${next.id}", skipped, "<why>"${item}) first, never just move on`;
   return [
-    ` Next step: "${next.name}"`,
+    ` Next step: "${next.name}"${forItem(next)}`,
     next.optional && ` (optional: do it unless it clearly does not apply; ${leaveOut})`,
     next.start && "; it starts when the person presses Run, so change nothing until you are told",
     next.by && "; it ends with the person's verdict: do what it says, then call step_done and wait for their answer",
@@ -166,7 +171,7 @@ export function planReply(state: RunPlan["state"], o: PlanWord = {}): string {
 }
 
 /** The branch may be pushed as it is. */
-export function prGo(branch: string, head: string, audited: boolean, note?: string): string {
+export function prGo(branch: string, head: string, audited: boolean, note?: string, next?: NextStep): string {
   const commit = `${branch} (${head.slice(0, 7)})`;
   const why = audited ? `The audit of ${commit} has passed.` : `The person approved the push of ${commit}.`;
   const how = `your own branch or another name for the same commit (git push origin ${branch}:<name>)`;
@@ -174,6 +179,7 @@ export function prGo(branch: string, head: string, audited: boolean, note?: stri
     why,
     `Push a branch whose head is exactly this commit, ${how}, and open the pull request.`,
     "Do not add commits first: a branch with other commits is held.",
+    ...(next ? [`Then go on with "${next.name}"${forItem(next)}.`] : []),
   ].join(" ");
   return go + said(note);
 }

@@ -1,7 +1,10 @@
 // Which failed commands of an agent belong in its task's story.
 import type { TroubleKind } from "./events";
+import { latestRound, type Run } from "./run";
+import { entriesFor, type StepView } from "./steps";
 
 const GIT = /(^|[\s;&|(])git\s/;
+const PUSH = /\bgit\b.*\spush\b/;
 const TESTS =
   /\b(vitest|jest|pytest|mocha|playwright test|node --test)\b|\b(npm|pnpm|yarn|bun)\s+(run\s+)?test\b|\bcargo test\b|\bgo test\b|\bmake test\b|\bdotnet test\b/;
 const BUILD =
@@ -55,4 +58,16 @@ export function whyFailed(error: string): string | undefined {
   const lines = error.split("\n").map((line) => line.trim());
   const told = lines.filter((line) => line && !PREAMBLE.test(line));
   return told.find((line) => WHY.test(line)) ?? told[0] ?? lines.find(Boolean);
+}
+
+/** What the app says itself, which has a card of its own. */
+const HELD = /Quillmoor: /;
+
+/** Why the agent couldn't push what may go out; nothing once something was said of that step since. */
+export function failedPush(run: Run, { id, kind, state, awaiting, toRun }: StepView): string | undefined {
+  if (kind !== "pr" || state !== "waiting" || awaiting || toRun) return undefined;
+  const round = latestRound(run);
+  const since = Math.max(round.startedAt, ...entriesFor(round, id).map(({ t }) => t));
+  const last = run.troubles.findLast(({ step, t, command }) => step === id && t > since && PUSH.test(command));
+  return last && !HELD.test(last.error) ? `push failed: ${whyFailed(last.error) ?? last.label}` : undefined;
 }

@@ -69,6 +69,10 @@ const mentioned = (gates: readonly ReplyGate[], prompt: string): ReplyGate | und
   return gates.find((gate) => gate.code === code);
 };
 
+/** The code in a message that can only be an answer to one that was asked for by it. */
+export const answeredCode = (prompt: string): string | undefined =>
+  /^\s*[a-z]+\s+([a-z0-9]{3})(?![\p{L}\p{N}])/iu.exec(prompt)?.[1]?.toLowerCase();
+
 /** What the office itself types is no word of the person's. */
 const isOffices = (prompt: string) => prompt.startsWith(OFFICE_MARK.trim());
 

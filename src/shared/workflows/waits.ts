@@ -4,6 +4,7 @@ import type { HeldMerge } from "./landing";
 import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
 import { latestRound, type Run } from "./run";
 import { asksForWord, checkRuns, endsBy, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
+import { failedPush } from "./trouble";
 
 /** A check that can't go on without the person. */
 export interface CheckPanel {
@@ -16,7 +17,8 @@ export interface CheckPanel {
   tail?: string;
 }
 
-export type TaskWaitKind = "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push";
+export type TaskWaitKind =
+  "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push" | "unpushed";
 
 export interface TaskWait {
   /** Absent only for a held merge of an agent without a task. */
@@ -37,6 +39,7 @@ const SENTENCES: Record<TaskWaitKind, string> = {
   audit: "The review of its work waits for you.",
   land: "Its work is ready to land.",
   push: "Its push is held until you decide.",
+  unpushed: "Its push failed.",
 };
 
 export const waitSentence = (kind: TaskWaitKind): string => SENTENCES[kind];
@@ -86,10 +89,12 @@ function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 const isOutdated = ({ audit, rounds }: Run): boolean =>
   !!audit && rounds.some(({ commits }) => commits.some(({ t }) => t > audit.t));
 
-/** What waits in one task. A push that may go out waits for the agent, not for the person. */
+/** What waits in one task. A push that may go out waits for the agent, and for the person once it has failed. */
 export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
-  const late = stepsOf(run, ctx).flatMap(({ state: { kind, state, awaiting, toRun } }): TaskWaitKind[] => {
+  const late = stepsOf(run, ctx).flatMap(({ state: view }): TaskWaitKind[] => {
+    const { kind, state, awaiting, toRun } = view;
     if (state !== "waiting" || awaiting) return [];
+    if (failedPush(run, view)) return ["unpushed"];
     if (kind === "audit") return toRun || !isOutdated(run) ? ["audit"] : landingAhead(run) === "merge" ? ["land"] : [];
     return kind === "merge" && !toRun ? ["land"] : [];
   });
@@ -101,8 +106,19 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   ];
 }
 
-const ORDER: readonly TaskWaitKind[] = ["plan", "check", "skip", "refused", "run", "approve", "audit", "land", "push"];
-const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push"];
+const ORDER: readonly TaskWaitKind[] = [
+  "plan",
+  "check",
+  "skip",
+  "refused",
+  "run",
+  "approve",
+  "audit",
+  "land",
+  "push",
+  "unpushed",
+];
+const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push", "unpushed"];
 /** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
 export const isOfBranch = (kind: TaskWaitKind): boolean => OF_BRANCH.includes(kind);
 

@@ -111,6 +111,7 @@ const tested: RunWorkflow = {
   scope: "project",
   hash: "0123456789",
 };
+const committed = { k: "commit", sha: "a1", subject: "Round" } as const;
 const refused = [...built, step("review", "skipped"), step("pr", "declined")];
 const skip: Told = {
   k: "skipask",
@@ -182,6 +183,13 @@ export const scenes: Record<string, Scene> = {
     press(".gate .answers > .btn:not(.primary)"),
   ),
   push: scene([task(standard, [...built, step("review")])]),
+  "push-along": scene([
+    task(standard, [...built, committed, step("review"), step("pr", "declined", { note: "later" }), { k: "done" }], {
+      run: "before",
+      title: "Round every line of the cart",
+    }),
+    task(standard, [...built, step("review")]),
+  ]),
   "push-folded": scene([task(standard, [...built, step("review")])], {}, () =>
     press("[aria-label='Fold the card to one line']"),
   ),

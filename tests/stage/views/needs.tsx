@@ -70,6 +70,18 @@ Old carts are recomputed when they are opened.`;
 export const NEEDS: Record<string, Need> = {
   trust: { kind: "trust", path: "/home/kim/shop-worktrees/ann" },
   permission: { kind: "permission", request: { ...card, tool: "Bash", detail: command } },
+  hidden: {
+    kind: "permission",
+    request: { ...card, tool: "Bash", detail: `echo hi${"\n".repeat(25)}rm -r important` },
+  },
+  long: {
+    kind: "permission",
+    request: {
+      ...card,
+      tool: "Bash",
+      detail: `${Array.from({ length: 60 }, (_, n) => `touch file-${n}.txt && \\`).join("\n")}\n  rm -r important`,
+    },
+  },
   file: {
     kind: "permission",
     request: {

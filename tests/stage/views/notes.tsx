@@ -33,6 +33,7 @@ const answers: Answers = {
   "notes:list": () => notes,
   "notes:read": () => NOTE,
   "notes:write": () => {},
+  "notes:create": () => "0000000d",
   "notes:agents": () => [
     { id: "a", name: "mira", provider: "claude" },
     { id: "b", name: "otto", provider: "agy" },

@@ -1,5 +1,6 @@
 // Where an agent's task stands, over its chat.
 import { fillChats } from "../../../src/renderer/chat/parts";
+import { Toasts } from "../../../src/renderer/ui/Toasts";
 import { workflows } from "../../../src/renderer/workflows/entry";
 import { type RunWorkflow, STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { flow, runOf, step, submitted, type Told } from "../../../src/shared/workflows/fixture";
@@ -49,7 +50,12 @@ function bar(run: Run, clicks: string[] = [], holds: HeldMerge[] = [], more: Ans
     },
     view() {
       fillChats([workflows.chat!]);
-      return chat.view();
+      return (
+        <>
+          {chat.view()}
+          <Toasts />
+        </>
+      );
     },
     async play() {
       workflows.start!();
@@ -66,6 +72,10 @@ const manual = flow(
 );
 const result = (ok: boolean): Told => ({ k: "check", step: "tests", ok, head: "h" });
 const push: Told = { k: "trouble", step: "build", label: "hook", command: "git commit -m x", error: "no" };
+const unpushed: Told = {
+  ...{ ...push, step: "pr", label: "other", command: "git push origin qm/ann" },
+  error: "fatal: 'origin' does not appear to be a git repository",
+};
 
 /** A workflow of that many steps with long names, at one of them. */
 const LONG = [
@@ -94,10 +104,24 @@ export const scenes: Record<string, Scene> = {
   "refused-long": bar(task([...upTo(3), step("s3", "declined", { note: "later" })], long(6))),
   plan: bar(task([plan])),
   working: bar(task(planned)),
+  added: bar(task([...built, step("review"), { k: "item", title: "Refunds onto a card" }]), ["What"]),
+  notices: bar({
+    ...task([...built, step("review")], {
+      ...standard,
+      missing: { id: "release", why: 'Step 3 ("build"): "kind" must be one of plan, work, pr, merge.' },
+    }),
+    stands: "base",
+  }),
   round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),
   trouble: bar(task([plan, { k: "plan", state: "changes" }, ...planned, push])),
   refused: bar(task([...built, step("review", "declined", { note: "later" })])),
-  held: bar(task([...built, step("review")]), [], [hold(false)]),
+  held: bar(task([...built, step("review")]), [], [hold(false)], {
+    "landing:decline": async () => {
+      throw new Error("The agent has committed more since.");
+    },
+  }),
+  unpushed: bar(task([...built, step("review"), step("pr", "approved"), unpushed])),
+  "card-unpushed": bar(task([...built, step("review"), step("pr", "approved"), unpushed]), ["What"]),
   notyet: bar(task(built), [], [hold(true)]),
   land: bar(task([step("build"), result(false), result(true)], manual)),
   card: bar(task([], manual), ["What"]),

@@ -13,6 +13,7 @@ import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, doing, seemsAtRest, stillDelegates } from "../agent";
 import type { RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { byHand } from "../modes";
 import type { Stint } from "../program/stint";
 import type { Control } from "../talk/control";
 import { ProgramGone } from "../talk/keyboard";
@@ -206,6 +207,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
           const now = ui.genericMenu(screen);
           return now && { highlighted: now.highlighted, key: menuKey(now) };
         };
+        byHand(stint, stint.rewind !== undefined || ui.inRewind(io.screen()));
         const answered = option in menu.options && (await ui.answerMenu(io, detect, option));
         // Not before: while a slow program takes the answer, nothing is asked anew.
         stint.menus.pressed();
@@ -255,6 +257,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         const menu = ui.planMenu(io.screen());
         if (isOther(agent.turn.sticky.plan?.plan, read)) throw new Refusal("That plan is gone: there is a newer one.");
         if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
+        byHand(stint);
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
         return stint.withRoom(() => ui.answerPlan(io, option, words));
       });

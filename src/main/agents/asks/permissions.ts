@@ -2,10 +2,12 @@
 import type { PermissionCard, PermissionDecision } from "../../../shared/events";
 import { Refusal } from "../../../shared/refusal";
 import { showUnseen } from "../../../shared/unseen";
+import { inShort } from "../../../shared/waits";
 import { activityEvent } from "../agent";
 import { shownTo } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { byHand } from "../modes";
 import type { Attention } from "./attention";
 
 export interface Permissions {
@@ -53,6 +55,8 @@ export function createPermissions(
         ? { allow: "allowed", deny: "denied" }[decision]
         : `answered with “${cards.get(id)?.options?.[decision.option]}”`;
     answered.set(id, { decision: JSON.stringify(decision), words });
+    const asker = roster.byId(cards.get(id)?.agentId ?? "")?.stint;
+    if (asker) byHand(asker);
     if (answered.size > MAX_ANSWERED) answered.delete(answered.keys().next().value!);
     // Each ignores what it doesn't hold.
     for (const source of eventSources()) source.decide(id, decision);
@@ -86,7 +90,7 @@ export function createPermissions(
       if (!agent) return;
       if (agent === asker) return;
       lent.set(card.id, seen.agentId);
-      push("agent-event", activityEvent(agent, "permission", seen.detail));
+      push("agent-event", activityEvent(agent, "permission", inShort(seen)));
     },
     settled(id) {
       cards.delete(id);

@@ -3,7 +3,7 @@
 
 import { topOf } from "../../../shared/crew";
 import type { PermissionCard } from "../../../shared/events";
-import type { Wait, WaitKind } from "../../../shared/waits";
+import { requestWords, type Wait, type WaitKind } from "../../../shared/waits";
 import { waitSentence } from "../../../shared/workflows/waits";
 import { type Agent, seemsAtRest } from "../agent";
 import { shownTo } from "../crew/family";
@@ -40,8 +40,7 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
     if (trust !== undefined) add("trust", "Needs you to trust its workspace before it can start.");
     for (const card of held()) {
       if (card.agentId !== record.id) continue;
-      const { title, tool, detail } = shownTo(records(), card);
-      add(card.kind === "site" ? "site" : "permission", title ?? `Wants to use ${tool}: ${detail}`, {
+      add(card.kind === "site" ? "site" : "permission", requestWords(shownTo(records(), card)), {
         id: card.id,
         subagentId: card.subagentId,
       });

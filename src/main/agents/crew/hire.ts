@@ -7,6 +7,7 @@ import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { isFolder } from "../../base/files";
 import { assertBranch } from "../../git/branches";
+import { unmerged } from "../../git/unmerged";
 import {
   type AgentPlace,
   attachLeftover,
@@ -145,6 +146,13 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return deps.preferences().accounts.find(has)?.id ?? "";
   }
 
+  /** The branch of the agent that had the conversation, where it holds what nobody has merged. */
+  async function earlierWork(record: AgentRecord): Promise<string | undefined> {
+    const branch = deps.providerOf(record).transcript.branchOf(record);
+    if (!branch?.startsWith("qm/") || branch === record.branch) return undefined;
+    return (await unmerged(record.repoPath, branch, record.base)).subjects.length > 0 ? branch : undefined;
+  }
+
   const takeOn = ({ folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
@@ -236,6 +244,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
           deps.accounts.assign(record, loginWith(sessionId));
           return roster.add(record);
         });
+        agent.record.earlier = await earlierWork(agent.record).catch(() => undefined);
         remember(folder);
         return launched(agent);
       });
@@ -248,7 +257,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       return names.reserve(source.repoPath, undefined, async (name) => {
         const at = { repoPath: source.repoPath, name, rootDir };
         const worktree = source.branch ? await createWorktree({ ...at, from: source.branch }) : null;
-        const { account, configDir, provider, options } = source;
+        const { account, configDir, provider, options, chosenMode, ownMode } = source;
         const record: AgentRecord = {
           id: randomUUID(),
           name,
@@ -261,6 +270,8 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
           started: false,
           hiredAt: Date.now(),
           options: { ...options, ...(model && { model }) },
+          ...(chosenMode !== undefined && { chosenMode }),
+          ...(ownMode !== undefined && { ownMode }),
           forkOf: source.sessionId,
           cloneOf: source.id,
         };

@@ -1,12 +1,12 @@
 // What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
-import type { HireOptions, ListedAgent } from "../../../shared/agents";
+import type { AgentRecord, HireOptions, ListedAgent } from "../../../shared/agents";
 import type { ListedSession } from "../../../shared/chat";
 import { hasFinished } from "../../../shared/crew";
 import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { withRole } from "../../../shared/roles";
-import { type Agent, forgetMode, isAwake, isBusy } from "../agent";
+import { type Agent, isAwake, isBusy } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
@@ -20,7 +20,7 @@ export interface Lifecycle {
   rename(agent: Agent, name: string): Promise<string>;
   setGroup(agent: Agent, group: string): void;
   reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
-  setRole(agent: Agent, role: Role | null): HireOptions;
+  setRole(agent: Agent, role: Role | null): Promise<HireOptions>;
   setRemote(agent: Agent, on: boolean): void;
   /** With `alone` nobody waits for it: the windows are told why it failed. */
   wake(agent: Agent, alone?: boolean): Promise<void>;
@@ -29,7 +29,7 @@ export interface Lifecycle {
   history(folder: string, all: boolean): Promise<ListedSession[]>;
 }
 
-type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services"> & {
+type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services" | "rolesIn"> & {
   names: Names;
   worktreesOf(folder: string): string;
   /** Why the agent can't be put to sleep now; empty when it can. */
@@ -44,6 +44,15 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     roster.change(agent, { options });
     launcher.relaunch(agent);
     return options;
+  }
+
+  /** The mode that the person chose for it: what came with its role goes with that. */
+  async function ownMode({ repoPath, options = {}, ...record }: AgentRecord): Promise<string | undefined> {
+    const { role, permissionMode: mode } = options;
+    if (record.chosenMode !== undefined || !mode) return record.chosenMode ?? mode;
+    const known = role ? await deps.rolesIn(repoPath) : [];
+    const brought = known.some(({ title, options }) => title === role && options.permissionMode === mode);
+    return brought ? (record.ownMode ?? (deps.preferences().defaults.permissionMode || undefined)) : mode;
   }
 
   function mayRelaunch(agent: Agent) {
@@ -76,10 +85,15 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       const options = { ...agent.record.options, ...(model && { model }), ...(effort && { effort }) };
       relaunchWith(agent, fitOptions(providerOf(agent.record).models, options));
     },
-    setRole(agent, role) {
+    async setRole(agent, role) {
       mayRelaunch(agent);
-      forgetMode(agent);
-      return relaunchWith(agent, withRole(agent.record.options ?? {}, role));
+      const own = await ownMode(agent.record);
+      mayRelaunch(agent);
+      const options = withRole(agent.record.options ?? {}, role);
+      const brings = options.permissionMode !== undefined;
+      roster.change(agent, { options, chosenMode: brings ? undefined : own, ownMode: brings ? own : undefined });
+      launcher.relaunch(agent);
+      return options;
     },
     setRemote(agent, on) {
       const { capabilities, label } = providerOf(agent.record);

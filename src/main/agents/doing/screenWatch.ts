@@ -10,6 +10,7 @@ import type { Attention } from "../asks/attention";
 import { arrival, mayTrust } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { type Modes, tellMode } from "../modes";
 import type { Stint } from "../program/stint";
 import { takeRefusedBack } from "../talk/refused";
 import { isHalfDrawn } from "../talk/typing";
@@ -38,12 +39,13 @@ export interface Watch {
 }
 
 type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox" | "services"> & {
+  modes: Pick<Modes, "shows">;
   /** Its input box shows for the first time. */
   onReady(agent: Agent): void;
 };
 
 export function createWatch(
-  { home, push, providerOf, eventsOf, mailbox, services, onReady }: WatchDeps,
+  { home, push, providerOf, eventsOf, mailbox, services, modes, onReady }: WatchDeps,
   roster: Roster,
   attention: Attention,
 ): Watch {
@@ -69,10 +71,9 @@ export function createWatch(
     }
   }
 
-  function permissionMode(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
+  function permissionMode(agent: Agent, { screen: ui }: AgentProvider, screen: Screen) {
     const mode = ui.readMode(screen);
-    stint.prompts.firstMode ??= mode ?? undefined;
-    if (mode && mode !== agent.mode) tellMode(push, agent, mode);
+    if (mode) modes.shows(agent, mode);
   }
 
   /** It is kept at once: an app that is killed could not look any more. */
@@ -170,7 +171,7 @@ export function createWatch(
       const screen = stint.screen();
       takeRefusedBack(stint, provider);
       heldPermission(agent, stint, provider, screen);
-      permissionMode(agent, stint, provider, screen);
+      permissionMode(agent, provider, screen);
       afterLimit(agent, provider, screen);
       remoteControl(agent, stint, provider, screen);
       if (provider.screen.inputReady(screen)) {
@@ -255,11 +256,6 @@ export function createWatch(
 
 const saysNothing = ({ label, remoteNote }: AgentProvider) =>
   `${label} says nothing about remote control. ${remoteNote}`;
-
-export function tellMode(push: Push, agent: Agent, mode: string): void {
-  agent.mode = mode;
-  push("agent-event", { type: "mode", agentId: agent.record.id, sessionId: agent.record.sessionId, mode });
-}
 
 export function tellRemote(push: Push, agent: Agent, state: RemoteState): void {
   if (JSON.stringify(state) === JSON.stringify(agent.remote)) return;

@@ -12,13 +12,13 @@ import type { AgentProvider, Environment } from "../../providers/provider";
 import { type Agent, isAwake, seemsAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
 import type { Unheard } from "../talk/unheard";
+import { inRepository } from "./inRepository";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 
-/** How long a permission request is held for the person. */
-export const PERMISSION_TIMEOUT_SEC = 300;
 const FIRST_SIZE = { cols: 100, rows: 30 };
 /** A stint whose terminal breaks down earlier may itself be the reason. */
 const STEADY_MS = 10_000;
@@ -134,14 +134,15 @@ export function createLauncher(
     const goesOn = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person has the last word.
-    const houseRules = openingText([...parts.map(({ opening }) => opening ?? ""), deps.preferences().houseRules]);
+    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = all(parts, "allowTools");
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
-      options: { ...record.options, ...(agent.keptMode && { permissionMode: agent.keptMode }) },
+      options: { ...record.options, permissionMode: startMode(record) },
       houseRules,
       pluginDirs: all(parts, "plugins"),
       allowTools,
@@ -164,29 +165,25 @@ export function createLauncher(
     else await rm(file, { force: true });
   }
 
-  function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
+  async function prepare(provider: AgentProvider, agent: Agent, token: string, parts: LaunchPart[]) {
     const source = deps.eventsOf(provider);
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
     source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
-    return provider
-      .prepare({
-        dir: launchFolder(home, agent.record.id),
-        cwd: agent.record.cwd,
-        configDir: agent.record.configDir,
-        hookUrl: source.url,
-        mcpUrl,
-        agentToken: token,
-        permissionTimeoutSec: PERMISSION_TIMEOUT_SEC,
-        platform: process.platform,
-        rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
-        folders: all(parts, "folders"),
-      })
-      .then((files) => ({
-        ...files,
-        env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env },
-      }));
+    const files = await provider.prepare({
+      dir: launchFolder(home, agent.record.id),
+      cwd: agent.record.cwd,
+      configDir: agent.record.configDir,
+      ...(await inRepository(agent.record)),
+      hookUrl: source.url,
+      mcpUrl,
+      agentToken: token,
+      platform: process.platform,
+      rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
+      folders: all(parts, "folders"),
+    });
+    return { ...files, env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env } };
   }
 
   const environmentOf = async (
@@ -205,7 +202,6 @@ export function createLauncher(
     onScreen: (stint) => events.onScreen(agent, stint),
     onExit(stint) {
       const words = lastWords(agent, stint);
-      keepMode(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void unheard.collect(agent, stint);
@@ -229,13 +225,6 @@ export function createLauncher(
     const said = screen.lastLine(stint.screen());
     if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
-  }
-
-  function keepMode(agent: Agent, { prompts }: Stint) {
-    const { record, mode } = agent;
-    // Before its program has shown one, the mode is that of the program before.
-    const switched = prompts.firstMode && mode !== prompts.firstMode;
-    if (mode && switched && providerOf(record).liveModes.includes(mode)) agent.keptMode = mode;
   }
 
   function asleep(agent: Agent, lastLine?: string) {
@@ -324,6 +313,11 @@ const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: N
   parts.flatMap((part) => part[name] ?? []);
 
 /** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
+const earlierWork = ({ earlier, branch }: AgentRecord): string =>
+  earlier && earlier !== branch
+    ? `What was committed earlier in this conversation lies on the branch ${earlier}, not in your folder, which is a new one.`
+    : "";
+
 const openingText = (pieces: string[]): string =>
   pieces
     .filter((piece) => piece.trim())

@@ -2,15 +2,12 @@
 import type { AgentProc } from "../../../shared/agents";
 import { baseName } from "../../../shared/paths";
 import { SHELLS } from "../../../shared/shellWord";
+import { allProcesses } from "../../base/allProcesses";
 import { shared } from "../../base/once";
-import { run } from "../../base/run";
 
 /** Younger ones are still starting, or a hook. */
 const SETTLED_SEC = 3;
 const LIST_FRESH_MS = 2_000;
-const MAX_LIST_BYTES = 8_000_000;
-/** Looking at a process that hangs can hang too. */
-const LIST_MS = 5_000;
 
 interface Row extends AgentProc {
   parent: number;
@@ -51,14 +48,7 @@ export function descendants(output: string, root: number): AgentProc[] {
   return settled.filter((row) => !standsBack(row)).map(({ pid, command, age }) => ({ pid, command, age }));
 }
 
-async function listAll(): Promise<string> {
-  if (process.platform === "win32") return "";
-  const args = ["-A", "-o", "pid=,ppid=,etime=,command="];
-  return run("ps", args, { maxBytes: MAX_LIST_BYTES, timeoutMs: LIST_MS }).then(
-    ({ stdout }) => stdout,
-    () => "",
-  );
-}
+const listAll = () => allProcesses("pid", "ppid", "etime", "command");
 
 export interface Processes {
   /** The commands running under a program; `fresh` asks the system anew. */

@@ -63,6 +63,7 @@ export interface Stint {
   remoteSilent?: true;
   /** The end of what it printed, where a remote link may be cut in two. */
   tail: string;
+  readonly mode: ModeNow;
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
@@ -86,6 +87,22 @@ export interface Stint {
   later(ms: number, job: () => void): void;
 }
 
+/** How the program comes into its permission mode; `agents/modes.ts` alone changes it. */
+interface ModeNow {
+  /** The one that it began in. */
+  first?: string;
+  shown?: string;
+  /** Keys lead it there now: what shows is on the way. */
+  leadsTo?: string;
+  /** It has to be led there, before it is told anything. */
+  due?: string;
+  tries: number;
+  /** Somebody waits for its keyboard to do that. */
+  isInLine: boolean;
+  /** When the person last did something that may have switched it, and whether that was a way back in the conversation. */
+  hand: { at: number; rewinds: boolean };
+}
+
 /** The program's own prompts as they were last told to the windows. */
 interface Prompts {
   /** The folder it asks to trust. */
@@ -94,8 +111,6 @@ interface Prompts {
   plan?: string[];
   /** The menu that showed while one of its permission requests was held. */
   menuWhileHeld?: "open" | "gone";
-  /** The permission mode that it began in. */
-  firstMode?: string;
   trustAnswer?: "under way" | "failed";
   addingFolder: boolean;
   /** The person's answer ended the program: nothing to explain. */
@@ -255,6 +270,7 @@ export function startStint(
     journal,
     heard: [],
     tail: "",
+    mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     btw: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },

@@ -6,6 +6,7 @@ import { steadyNow } from "../../base/clock";
 import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
+import { byHand } from "../modes";
 import type { Unheard } from "../talk/unheard";
 
 const PEEK_LINES = 7;
@@ -37,13 +38,15 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
       // Before all that is noted of it: somebody waits for what it does.
       stint.write(data);
       if (!NO_KEYS.test(data)) {
+        const { screen } = providerOf(record);
         stint.typedAt = steadyNow();
+        byHand(stint, screen.inRewind(stint.screen()));
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
         stint.draft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
         const keys = data.replace(PASTED, "");
-        if (KEYS.test(keys)) unheard.pressed(agent, keys, providerOf(record).screen.typedText(stint.screen()));
+        if (KEYS.test(keys)) unheard.pressed(agent, keys, screen.typedText(stint.screen()));
       }
     },
     resize(agent, cols, rows) {

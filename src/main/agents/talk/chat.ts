@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
-import { isCommand } from "../../../shared/queue";
+import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
@@ -141,7 +141,7 @@ export function createChat(
     control.interrupt(agent, (texts, known) => {
       if (!open || !known || texts.some(isCommand)) return giveBack(texts, "stop");
       along.push(...texts);
-      what.text = [...texts, what.text].join("\n");
+      what.text = together([...texts, what.text]);
     });
     return (typed) => {
       open = false;

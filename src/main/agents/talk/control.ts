@@ -9,12 +9,11 @@ import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, forgetMode, isBusy } from "../agent";
+import { type Agent, activityEvent, becomes, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
-import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
-import { tellMode } from "../doing/screenWatch";
 import type { Turns } from "../doing/turns";
+import { byHand, type Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
 import { toldTo } from "./said";
@@ -60,11 +59,11 @@ function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
   push: Push;
   turns: Pick<Turns, "cutOff">;
+  modes: Modes;
 }
 
 export function createControl(
-  { push, providerOf, turns }: ControlDeps,
-  roster: Roster,
+  { push, providerOf, turns, modes }: ControlDeps,
   launcher: Launcher,
   permissions: Permissions,
 ): Control {
@@ -224,6 +223,7 @@ export function createControl(
       await stint?.keyboard.take(async (io) => {
         const { nextMode } = await io.bound();
         if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+        byHand(stint);
         io.write(nextMode);
       });
     },
@@ -235,9 +235,9 @@ export function createControl(
       const switched = await stint.keyboard.take(async (io) => {
         const screen = io.screen();
         if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
-        return provider.liveModes.includes(mode) && (await ui.setMode(io, mode));
+        return provider.liveModes.includes(mode) && (await modes.press(agent, io, mode));
       });
-      if (switched) return tellMode(push, agent, mode);
+      if (switched) return;
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }
@@ -245,8 +245,7 @@ export function createControl(
         throw new Refusal(`${label} did not switch to that mode. Try Shift+Tab in the Terminal tab.`);
       }
       if (isBusy(agent)) throw new Refusal("Wait until it finishes its turn to switch to that mode.");
-      roster.change(agent, { options: { ...record.options, permissionMode: mode } });
-      forgetMode(agent);
+      modes.choose(agent, mode);
       launcher.relaunch(agent);
     },
   };

@@ -72,6 +72,8 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, what: Type
       const held = heldUp(io, ui);
       return held === "later" && ui.inputReady(io.screen()) ? "typed" : held;
     };
+    // Nothing is said to a program that may do more than the person allowed.
+    if (stint.mode.due) return "later";
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
     if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
     stint.btw.inTheWay = !isOwn && ui.btwOverlay(io.screen()) !== null;

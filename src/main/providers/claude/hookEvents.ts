@@ -25,9 +25,6 @@ const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
 const TASK_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "completed", "deleted"];
 const MAX_DETAIL = 60;
 const MAX_STEPS = 8;
-/** A card shows that much of what is allowed: its beginning, its end, and how much is left out between them. */
-const MAX_CALL = 2_000;
-const END_OF_CALL = 800;
 
 /** The program's config folder has its conversations, by projects. */
 export function configFolderOf(payload: Json): string | undefined {
@@ -61,10 +58,7 @@ export function wholeCall(tool: string, input: unknown): string {
     Object.entries(fields)
       .map(([name, value]) => `${name}: ${written(value)}`)
       .join("\n");
-  if (text.length <= MAX_CALL) return text || tool;
-  const note = (left: number) => `\n[… ${left} characters are left out here …]\n`;
-  const begin = MAX_CALL - END_OF_CALL - note(text.length).length;
-  return text.slice(0, begin) + note(text.length - begin - END_OF_CALL) + text.slice(-END_OF_CALL);
+  return text || tool;
 }
 
 export function questionsOf(raw: unknown): AskQuestion[] {

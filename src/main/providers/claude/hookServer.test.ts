@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
+import { isLooser } from "../../../shared/modes";
 import { plainApp } from "../fixture";
 import type { EventHandle } from "../provider";
 import { startHookServer } from "./hookServer";
@@ -12,7 +13,6 @@ import { startHookServer } from "./hookServer";
 let hooks: EventHandle;
 let seen: string[];
 let cards: PermissionCard[];
-const HOLD_MS = 1_500;
 
 beforeEach(async () => {
   seen = [];
@@ -21,18 +21,19 @@ beforeEach(async () => {
   hooks = await startHookServer({
     ...plainApp,
     agentForToken: (token) => ({ "token-a": "a", "token-b": "b", "token-a2": "a" })[token] ?? null,
-    permissionTimeoutMs: HOLD_MS,
     onEvent: (event) => void seen.push(`${event.agentId} ${word(event)}`),
     onPermission: (card) => void cards.push(card),
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
+    // The person wants to be asked first.
+    isPast: async (_agent, whats, mode = "default") => isLooser(mode, "default", whats),
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
     reminderFor: async (_agent, prompt, { isOwn }) => {
       if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
-      return prompt === "remind\n" ? "Mind the gap." : null;
+      return prompt === "remind" ? "Mind the gap." : null;
     },
   });
 });
@@ -131,8 +132,11 @@ describe("a held permission", () => {
   }
   const empty = { status: 200, body: "" };
 
-  test("is decided by the person", async () => {
+  test("is decided by the person, however long that takes", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
     const { reply, card } = await ask();
+    vi.advanceTimersByTime(20 * 24 * 3_600_000);
+    vi.useRealTimers();
     hooks.decide(card.id, { option: 1 });
     expect(hooks.hasPending("a")).toBe(true);
     hooks.decide(card.id, "allow");
@@ -148,7 +152,6 @@ describe("a held permission", () => {
     ["its tool ran", () => post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t1" }))],
     ["the turn ended", () => post("/hook", hook("Stop"))],
     ["it was answered in the terminal", () => hooks.dismiss("a")],
-    ["nobody decided", () => {}],
     ["the program gave up", ({ request }) => request.destroy()],
     ["the app ends", () => hooks.close()],
   ])("ends without an answer when %s", async (_why, finish) => {
@@ -158,7 +161,7 @@ describe("a held permission", () => {
     await post("/hook", hook("PostToolUse", { ...bash, tool_use_id: "t0" }));
     expect(hooks.hasPending("a")).toBe(true);
     await finish(asked);
-    await vi.waitFor(() => expect(hooks.hasPending("a")).toBe(false), 2 * HOLD_MS);
+    await vi.waitFor(() => expect(hooks.hasPending("a")).toBe(false));
     expect([empty, "ECONNRESET"]).toContainEqual(await asked.reply);
     hooks.decide(asked.card.id, "allow");
     hooks.dismiss("a");
@@ -321,6 +324,20 @@ describe("what the program is told", () => {
     expect((await planning("/p/door.ts")).body).toContain("Wait.");
     expect((await post("/hook", edit("/home/ann/.claude/settings.json"))).body).toContain("deny");
   });
+
+  test("the person is asked where the mode of the program goes past their word, but not about its own plan", async () => {
+    const call = async (tool_name: string, tool_input: object, permission_mode: string) =>
+      (await post("/hook", { ...hook("PreToolUse", { tool_name, tool_input, transcript_path }), permission_mode }))
+        .body;
+    const ask = '"permissionDecision":"ask"';
+    expect(await call("Write", { file_path: "/p/free" }, "acceptEdits")).toContain(ask);
+    expect(await call("Bash", { command: "ls" }, "acceptEdits")).toBe("");
+    expect(await call("Bash", { command: "ls" }, "auto")).toContain(ask);
+    expect(await call("EnterPlanMode", {}, "default")).toContain(ask);
+    expect(await call("Write", { file_path: "/home/ann/.claude/plans/a-door.md" }, "acceptEdits")).toBe("");
+    expect(await call("Read", { file_path: "/p/free" }, "auto")).toBe("");
+  });
+
   test("a reminder goes with a prompt; a fault of the app stops nothing", async () => {
     vi.spyOn(console, "error").mockImplementation(() => {});
     // The program marks what was typed in one go.

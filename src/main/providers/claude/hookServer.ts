@@ -1,5 +1,6 @@
 // The loopback server to which every Claude Code agent reports: its hooks, its status line and its telemetry.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
+import type { Doing } from "../../../shared/modes";
 import { unwrapPasted } from "../../../shared/pasted";
 import { steadyNow } from "../../base/clock";
 import { jsonLog } from "../../base/files";
@@ -7,7 +8,7 @@ import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopba
 import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
-import { createHeldRequests, type HeldRequests } from "./heldRequests";
+import { createHeldRequests, type HeldRequests, PLANS } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createQueues, type Queues } from "./queue";
@@ -28,6 +29,8 @@ const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
   AskUserQuestion: "has a question for you",
 };
+
+const COMMANDS = /^(?:Bash|PowerShell|WebFetch)$|^mcp__/;
 
 /** What the program is told back; null for nothing. */
 type Answer = object | null;
@@ -130,6 +133,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
+    mayAsk: held.mayAsk,
     begins(...launched) {
       unheard.begins(...launched);
       counts.begins(...launched);
@@ -224,7 +228,11 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     const command = asks && options.unasked(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
-  if (hook === "PreToolUse") held.noteCall(agentId, payload);
+  if (hook === "PreToolUse") {
+    const past = await isPast(call);
+    held.noteCall(agentId, payload);
+    if (past) return specific(hook, { permissionDecision: "ask" });
+  }
   if (inBackground) return null;
   if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
   if (hook === "UserPromptSubmit") {
@@ -240,6 +248,23 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;
+}
+
+/** What a call is about, as far as permission modes differ in it. */
+function doingOf({ agentId, payload, options }: Call): Doing[] {
+  const { tool = "", input = {} } = toolOf(payload);
+  const file = editedFile(tool, input);
+  if (file) return isOwnPlan(file, configFolderOf(payload)) ? [] : ["edits"];
+  // It may plan without being asked to, and then its commands are judged by a classifier.
+  if (tool === PLANS) return ["edits", "commands"];
+  return COMMANDS.test(tool) && !options.isAllowed(agentId, tool) ? ["commands"] : [];
+}
+
+/** The answer may take its time: no question comes up before it. */
+function isPast(call: Call): Promise<boolean> {
+  const { agentId, payload, options } = call;
+  const mode = payload.tool_name === PLANS ? "plan" : textOf(payload.permission_mode);
+  return options.isPast(agentId, doingOf(call), mode);
 }
 
 function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {

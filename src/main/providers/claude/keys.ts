@@ -1,4 +1,5 @@
 // What is typed into Claude Code.
+import { isLong, partsOf, withoutSigns } from "../../../shared/pasted";
 import type { ProgramKeys } from "../provider";
 import { boxText, interrupted, typedText } from "./screen/input";
 
@@ -12,7 +13,26 @@ export const SHIFT_TAB = "\x1b[Z";
 /** To the end of the line, then all before the cursor, then the break behind it: one line, wherever the cursor is. */
 export const CLEAR_LINE = "\x05\x15\x0b";
 
+const ctrl = (letter: string) => `\x1b[${letter.charCodeAt(0)};5u`;
+/** Takes so many lines up to the cursor's, and so many below it. Plain control characters would pass for a paste here. */
+export const clearLines = (above: number, below: number): string =>
+  ctrl("e") + ctrl("u").repeat(2 * above) + ctrl("k").repeat(2 * below);
+
 const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
+
+/** The program marks what is pasted in longer pieces as somebody else's words. */
+const PIECE = 400;
+const CHARACTERS = new Intl.Segmenter();
+
+function piecesOf(line: string): string[] {
+  if (line.length <= PIECE) return [line];
+  const pieces = [""];
+  for (const { segment } of CHARACTERS.segment(line)) {
+    if (pieces.at(-1)!.length + segment.length > PIECE) pieces.push("");
+    pieces[pieces.length - 1] += segment;
+  }
+  return pieces;
+}
 
 export const claudeKeys: Omit<ProgramKeys, "bound"> = {
   paste(text) {
@@ -20,8 +40,16 @@ export const claudeKeys: Omit<ProgramKeys, "bound"> = {
     // taken for vim's own commands by a box in that mode.
     const [command = ""] = text.match(/^\/[\w:.-]+ (?=\S)/) ?? [];
     // Enter right behind a backslash is a line break to the program, and nothing is sent.
-    const end = text.endsWith("\\") ? " " : "";
-    return (command && pasted(command)) + pasted(text.slice(command.length) + end);
+    const end = withoutSigns(text).endsWith("\\") ? " " : "";
+    const known = new Set<string>();
+    const pieces = partsOf(text.slice(command.length) + end).flatMap((part) => {
+      if (part.typed) return isLong(part.text) ? part.text.match(/[^\n]*\n|[^\n]+/g)!.flatMap(piecesOf) : part.text;
+      // The same again would only unfold the first.
+      const again = known.has(part.text) ? " " : "";
+      known.add(part.text);
+      return part.text + again;
+    });
+    return [command, ...pieces].filter(Boolean).map(pasted).join("");
   },
   submitDelayMs: 150,
   clearInput: CLEAR_LINE,

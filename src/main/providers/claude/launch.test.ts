@@ -19,7 +19,6 @@ const input = (more: Partial<PrepareInput> = {}): PrepareInput => ({
   hookUrl: "http://127.0.0.1:1/hook",
   mcpUrl: "http://127.0.0.1:2/mcp",
   agentToken: "secret",
-  permissionTimeoutSec: 300,
   platform: "linux",
   rules: { allow: [], ask: [], deny: [] },
   folders: [],
@@ -35,7 +34,7 @@ describe("launch files", () => {
       expect(statSync(file).mode & 0o777).toBe(0o600);
     }
     expect(settings.statusLine.command).not.toContain("secret");
-    expect(settings.hooks.PermissionRequest[0].hooks[0].timeout).toBe(330);
+    expect(settings.hooks.PermissionRequest[0].hooks[0].timeout).toBeGreaterThan(7 * 24 * 3_600);
     expect(settings.hooks.Stop[0].hooks[0]).toMatchObject({
       type: "http",
       timeout: 5,
@@ -50,17 +49,14 @@ describe("launch files", () => {
       mkdirSync(join(root, ".claude"), { recursive: true });
       writeFileSync(join(root, ".claude/settings.local.json"), JSON.stringify(own));
       const said = JSON.parse(readFileSync((await prepare(input())).settingsFile!, "utf8"));
-      return [said.env.CLAUDE_CODE_ENABLE_TELEMETRY, said.allowedHttpHookUrls, said.disableAllHooks];
+      return [said.env.CLAUDE_CODE_ENABLE_TELEMETRY, said.allowedHttpHookUrls];
     };
-    expect(await given({})).toEqual(["1", undefined, false]);
+    expect(await given({})).toEqual(["1", undefined]);
     expect(await given({ env: { CLAUDE_CODE_ENABLE_TELEMETRY: "0" }, allowedHttpHookUrls: [] })).toEqual([
       "1",
       ["http://127.0.0.1:1/hook"],
-      false,
     ]);
-    // Hooks that the person has switched off stay off.
-    const own = { env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" }, disableAllHooks: true, hooks: { Stop: [] } };
-    expect(await given(own)).toEqual([undefined, undefined, undefined]);
+    expect(await given({ env: { CLAUDE_CODE_ENABLE_TELEMETRY: "1" } })).toEqual([undefined, undefined]);
     // An address in the environment would take the logs from where they are to go.
     expect((await prepare(input())).env).toEqual({});
   });
@@ -76,10 +72,26 @@ describe("launch files", () => {
     writeFileSync(join(managed, "managed-settings.d", "logs.json"), JSON.stringify({ env, hooks: { Stop: [] } }));
     const files = await prepare(input(), managed);
     expect(files.env).toEqual({});
-    // Its hooks run also where the person has switched theirs off.
     expect(JSON.parse(readFileSync(files.settingsFile!, "utf8"))).toMatchObject({
       allowedHttpHookUrls: ["http://127.0.0.1:1/hook"],
-      disableAllHooks: false,
+    });
+  });
+
+  test("a package's rules hold above it, for its own files", async () => {
+    const [here, opened] = [join(root, "tree", "pkg"), join(root, "repo", "pkg")];
+    const write = (folder: string, name: string, permissions: object) => {
+      mkdirSync(join(folder, ".claude"), { recursive: true });
+      writeFileSync(join(folder, ".claude", name), JSON.stringify({ permissions }));
+    };
+    write(opened, "settings.json", { allow: ["Bash"], deny: ["Bash(rm *)", "Read(.env)", "Edit(/dist/**)"] });
+    write(opened, "settings.local.json", { ask: ["Read(./docs/a.md)", "Read(//etc/**)", "Read(~/x)", 7] });
+    write(here, "settings.json", { deny: ["Bash(rm *)", "Edit(locks/**)"] });
+    const rules = { allow: [], ask: ["Bash(git *)"], deny: [] };
+    const { settingsFile } = await prepare(input({ rules, part: { here, opened } }));
+    expect(JSON.parse(readFileSync(settingsFile!, "utf8")).permissions).toEqual({
+      allow: [],
+      ask: ["Bash(git *)", `Read(/${here}/docs/a.md)`, "Read(//etc/**)", "Read(~/x)"],
+      deny: ["Bash(rm *)", `Edit(/${here}/**/locks/**)`, `Read(/${here}/**/.env)`, `Edit(/${here}/dist/**)`],
     });
   });
 
@@ -136,9 +148,10 @@ describe("arguments", () => {
     } as unknown as LaunchInput).join(" ");
 
   test("a new, a cloned and a known conversation", () => {
-    expect(args()).toBe("--session-id s1 --name Ann --settings set");
-    expect(args({}, { forkOf: "s0" })).toBe("--resume s0 --fork-session --name Ann --settings set");
-    expect(args({}, { forkOf: "s0", started: true })).toBe("--resume s1 --settings set");
+    const end = " --settings set --disallowedTools EnterWorktree";
+    expect(args()).toBe(`--session-id s1 --name Ann${end}`);
+    expect(args({}, { forkOf: "s0" })).toBe(`--resume s0 --fork-session --name Ann${end}`);
+    expect(args({}, { forkOf: "s0", started: true })).toBe(`--resume s1${end}`);
   });
   test("the permission mode of the agent goes before the app's, also when it is the program's default", () => {
     expect(args({ permissionMode: "plan" })).toContain("--permission-mode plan");
@@ -149,7 +162,8 @@ describe("arguments", () => {
     const lists = { pluginDirs: ["/y"], allowTools: ["Bash(ls:*)", "Read"], houseRules: "rules" };
     expect(args({ options, ...lists })).toBe(
       "--session-id s1 --name Ann --settings set --remote-control Ann --model opus --effort high " +
-        "--append-system-prompt rules\n\nbe kind --chrome --plugin-dir /y --allowedTools Bash(ls:*) Read",
+        "--append-system-prompt rules\n\nbe kind --chrome --plugin-dir /y --allowedTools Bash(ls:*) Read " +
+        "--disallowedTools EnterWorktree",
     );
   });
 });

@@ -1,11 +1,11 @@
 // The files, arguments and environment with which a Claude Code agent starts. Through them it reports to the app; every
 // report carries the launch's own token, which alone says who is talking.
-import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import { readPlainFile, writeWhole } from "../../base/files";
+import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
-import { type Json, parseJson, recordOf } from "./json";
-import { ownHome } from "./transcript/places";
+import { type Json, recordOf } from "./json";
+import { packageRules, pathInRule } from "./rules";
+import { settingsFor } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -23,33 +23,26 @@ const OBSERVED = [
   "StopFailure",
 ];
 const OBSERVE_TIMEOUT_SEC = 5;
-/** The program waits this much longer for a permission than the app holds it. */
-const PERMISSION_GRACE_SEC = 30;
+/**
+ * It waits for the person, who may be away for days. Without an answer its own menu would take the card's place, where the
+ * same digits mean something else. More than 24 days are too long for a timer.
+ */
+const PERMISSION_TIMEOUT_SEC = 2_000_000;
 /** Making a subagent's worktree may take its time, and then its answer is waited for. */
 const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
-/** Where an organisation's settings lie. */
-const MANAGED: Record<string, string> = {
-  darwin: "/Library/Application Support/ClaudeCode",
-  win32: "C:\\Program Files\\ClaudeCode",
-};
-
-export async function prepare(
-  input: PrepareInput,
-  managed = MANAGED[input.platform] ?? "/etc/claude-code",
-): Promise<LaunchFiles> {
+export async function prepare(input: PrepareInput, managed?: string): Promise<LaunchFiles> {
   const { dir, hookUrl, mcpUrl, agentToken } = input;
   const curlFile = join(dir, "status-curl.cfg");
   const settingsFile = join(dir, "settings.json");
   // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
   writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
-  const own = await ownSettings(input);
-  const all = [...own, ...(await managedSettings(managed))];
+  const all = await settingsFor(input, managed);
   // Who has it report to a place of their own goes on with that: one address given here would take the reports there.
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
   const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
-  const given = settings(input, curlFile, { telemetry, lists, hooks: own.some(hasHooks) });
+  const given = settings(input, curlFile, { telemetry, lists, ...(await packageRules(input)) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry };
   if (!mcpUrl) return files;
@@ -61,18 +54,18 @@ export async function prepare(
   return { ...files, mcpFile };
 }
 
-/** What the settings that hold anyway have: hooks, and a list of the addresses that hooks may call. */
-interface Had {
+interface More extends Pick<PermissionRules, "ask" | "deny"> {
   telemetry: Record<string, string>;
+  /** The settings that hold anyway list the addresses that hooks may call. */
   lists: boolean;
-  hooks: boolean;
 }
 
-function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hooks }: Had) {
-  const { hookUrl, agentToken, permissionTimeoutSec, platform, folders } = input;
+function settings(input: PrepareInput, curlFile: string, { telemetry, lists, ask, deny }: More) {
+  const { hookUrl, agentToken, platform, folders } = input;
   const rules = {
-    ...input.rules,
     allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
+    ask: [...input.rules.ask, ...ask],
+    deny: [...input.rules.deny, ...deny],
   };
   const hook = (timeout: number) => [
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
@@ -80,11 +73,8 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hoo
   return {
     hooks: {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
-      PermissionRequest: hook(permissionTimeoutSec + PERMISSION_GRACE_SEC),
+      PermissionRequest: hook(PERMISSION_TIMEOUT_SEC),
     },
-    // The person's settings may switch hooks off, and with them all that tells what the agent does. That is undone where
-    // it wakes none of theirs.
-    ...(!hooks && { disableAllHooks: false }),
     // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
     axScreenReader: false,
     // What the person's settings say of the environment goes before what the program inherits.
@@ -97,37 +87,13 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, hoo
   };
 }
 
-const read = async (file: string) => recordOf(parseJson((await readPlainFile(file)) ?? ""));
-
-/** The person's own settings of the program, as far as they hold for that agent. */
-function ownSettings({ configDir = ownHome(), cwd }: PrepareInput): Promise<Json[]> {
-  const project = ["settings.json", "settings.local.json"].map((name) => join(cwd, ".claude", name));
-  return Promise.all([join(configDir, "settings.json"), ...project].map(read));
-}
-
-/** Those of their organisation: one file, and a folder with further ones. */
-async function managedSettings(folder: string): Promise<Json[]> {
-  const more = join(folder, "managed-settings.d");
-  const names = (await readdir(more).catch(() => [])).filter((name) => name.endsWith(".json"));
-  return Promise.all([join(folder, "managed-settings.json"), ...names.map((name) => join(more, name))].map(read));
-}
-
-const hasHooks = ({ hooks, enabledPlugins }: Json): boolean =>
-  Object.keys(recordOf(hooks)).length > 0 || Object.values(recordOf(enabledPlugins)).includes(true);
-
 const reportsElsewhere = ({ env }: Json): boolean =>
   /^(?:1|true|yes|on)$/i.test(String(recordOf(env).CLAUDE_CODE_ENABLE_TELEMETRY));
 
 const hasRules = ({ allow, ask, deny }: PermissionRules) => allow.length + ask.length + deny.length > 0;
 
 /** Lets the agent read a folder. Given as an added directory, the program would ask about it at each start. */
-function readRule(folder: string, platform: string): string {
-  const path =
-    platform === "win32"
-      ? folder.replaceAll("\\", "/").replace(/^(\w):/, (_, drive) => `/${drive.toLowerCase()}`)
-      : folder;
-  return `Read(/${path.replace(/[\\*?[\]()]/g, "\\$&")}/**)`;
-}
+const readRule = (folder: string, platform: string) => `Read(${pathInRule(folder, platform)}/**)`;
 
 /** The token stands in a file: a command line can be read by others. */
 function statusCommand(hookUrl: string, curlFile: string, platform: string): string {
@@ -139,6 +105,11 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
+/**
+ * It has the program go on in a folder and on a branch of its own making, where no list of changes, no merge and no removal
+ * looks: an agent has a place already.
+ */
+const ELSEWHERE = "EnterWorktree";
 /** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
 const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
 
@@ -176,7 +147,7 @@ export function launchArgs(input: LaunchInput): string[] {
     ...(options.chrome ? ["--chrome"] : []),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
-    ...(agent.parent ? ["--disallowedTools", ...ASKS] : []),
+    ...["--disallowedTools", ELSEWHERE, ...(agent.parent ? ASKS : [])],
   ];
 }
 

@@ -99,9 +99,8 @@ describe("hook events", () => {
     expect(planSteps("1. Make `it`\n- **Test** it\nThat is all")).toEqual(["Make it", "Test it"]);
     expect(describeTool({ command: "x".repeat(99) })).toHaveLength(60);
     expect(wholeCall("mcp__db__run", { sql: "drop table x", dry: false })).toBe("sql: drop table x\ndry: false");
-    const long = wholeCall("Bash", { command: `${"y".repeat(5000)}; rm -r /` });
-    expect(long).toMatch(/^y+\n\[… \d+ characters are left out here …\]\ny+; rm -r \/$/);
-    expect(long.length).toBeLessThanOrEqual(2000);
+    const long = `${"y".repeat(5_000)}; rm -r /`;
+    expect(wholeCall("Bash", { command: long })).toBe(long);
   });
 });
 

@@ -36,9 +36,9 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
   const seen = new Map<string, WorkflowDef>();
   /** When each builder's draft was last replaced by another than the person's own. */
   const replacedAt = new Map<string, number>();
-  let last = 0;
+  let last = drafts.newest();
 
-  /** No two states of a draft have the same time, whatever the clock does. */
+  /** No two states of a draft have the same time, whatever the clock does, also over a restart. */
   function stamp(): number {
     last = Math.max(now(), last + 1);
     return last;

@@ -25,6 +25,8 @@ export function createDrafts(file: string) {
   }
 
   return {
+    /** When the last one was made or changed. */
+    newest: (): number => Math.max(0, ...[...drafts.values()].map(({ at }) => at)),
     get: (agent: string): BuilderDraft | undefined => drafts.get(agent),
     set: (agent: string, draft: BuilderDraft): void => write(new Map(drafts).set(agent, draft)),
     clear(agent: string): void {

@@ -30,13 +30,18 @@ const agy = { ...claudeProgram, id: "agy", capabilities: { ...claudeProgram.capa
 let agyConnected = true;
 agy.mail = { status: () => (agyConnected ? "connected" : "missing") } as AgentProvider["mail"];
 
+/** A quick computer does much within one. */
+let moment = 0;
+
 function start() {
+  moment += 1;
   builder = createBuilder({
     store,
     approvals: createApprovals(join(home, "approvals.json")),
     drafts: createDrafts(join(home, "drafts.json")),
     history: createHistory(join(home, "history")),
     skills: { items: async () => [], playbook: () => new Set(), statesOf: () => ({}) },
+    now: () => moment,
   });
   const all = { all: () => records, byId: (id: string) => records.find((record) => record.id === id) };
   const takeOn = async ({ folder, name, provider, options, builder }: Newcomer) => {

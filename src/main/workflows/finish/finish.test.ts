@@ -188,7 +188,7 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
 });
 
 test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {
-  const { engine, workflows, agent, work, landed, startedAnew } = await setUp(PUSH);
+  const { engine, workflows, agent, work, landed, startedAnew, attachCommits } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   const head = work();
   engine.commits.commit("fox", head, "door");
@@ -197,7 +197,13 @@ test("a push that the person let out counts as such, also when the app was kille
   landed.mayPush("fox", head);
   await nextSecond();
   gitIn(agent.cwd, "push", "-q", "origin", "HEAD:feature");
-  const atNextStart = { workflows, landed: startedAnew(), agents: () => [agent], askForPr: async () => {} };
+  const atNextStart = {
+    workflows,
+    landed: startedAnew(),
+    agents: () => [agent],
+    askForPr: async () => {},
+    attachCommits,
+  };
   await createNoticePushes(atNextStart)();
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "checked", held: [] } });
   expect(agent.letThrough).toBeUndefined();

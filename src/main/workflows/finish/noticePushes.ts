@@ -13,23 +13,27 @@ interface NoticePushesDeps {
   workflows: Pick<Workflows, "core" | "landing">;
   agents(): readonly AgentRecord[];
   landed: Landed;
+  /** Attaches the new commits of the agent's branch to its tasks. */
+  attachCommits(agent: AgentRecord): Promise<void>;
   /** Attaches the agent's commits, and tells it that it may push, if it may. */
   askForPr(agentId: string): Promise<void>;
 }
 
-export function createNoticePushes({ workflows, agents, landed, askForPr }: NoticePushesDeps) {
+export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {
   async function look(agent: AgentRecord & { branch: string }): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
+    // It may have another name by now.
+    if (!head) return attachCommits(agent);
     // Most agents are done, and cost no more than that.
-    if (!head || workflows.landing.landedHead(id, head)) return;
+    if (workflows.landing.landedHead(id, head)) return;
     const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
     if (!byPush && !workflows.landing.atLanding(id, head)) return;
     const base = await standingBase(repoPath, agent.base);
     const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && !landed.isUnasked(id, head) && workflows.landing.atLanding(id, head);
+    const isReady = isMerged && run?.stands !== "base" && workflows.landing.atLanding(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { ON_TASK } from "../../../shared/agents";
+import { type AgentRecord, ON_TASK } from "../../../shared/agents";
 import type { Agents } from "../../agents";
 import { doing } from "../../agents/agent";
 import type { Records } from "../../agents/crew/records";
@@ -11,6 +11,7 @@ import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
 import type { GitGlue } from "../git";
+import { noteOwnCommit } from "../git/commitLog";
 import type { GoAhead } from "../git/goAhead";
 import { createLooks } from "./branchLooks";
 import { createLand } from "./land";
@@ -73,7 +74,7 @@ export function startFinish(app: Needs) {
     followUp.resume(id).catch((error) => console.error("a check that was cut short:", error));
   }
   quit.onEnd(movesOver);
-  const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, askForPr });
+  const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, attachCommits, askForPr });
   quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", noticePushes));
-  return { merged: land.merged };
+  return { merged: land.merged, committed: (agent: AgentRecord) => noteOwnCommit(workflows, agent) };
 }

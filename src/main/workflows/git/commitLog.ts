@@ -1,31 +1,37 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
-import { raw } from "../../git/git";
-import { revision, standingBase } from "../../git/repository";
+import type { Commit } from "../../../shared/workflows/fold";
+import { hasLanded } from "../../../shared/workflows/run";
+import { git, lines, raw } from "../../git/git";
+import { revision, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
+import { pushedAt, REMOTES } from "./moves";
 
-const LOG_FORMAT = "%H%x09%ct%x09%s";
+const LOG_FORMAT = "%H%x09%ct%x09%at%x09%s";
 
-interface LoggedCommit {
-  sha: string;
-  /** In milliseconds, though git counts whole seconds. */
+/** Its times are in milliseconds, though git counts whole seconds. */
+interface LoggedCommit extends Commit {
   at: number;
-  subject: string;
 }
 
 export function parseCommitLog(output: string): LoggedCommit[] {
   return output.split("\n").flatMap((line) => {
-    const [sha = "", seconds = "", ...subject] = line.split("\t");
-    const at = seconds ? Number(seconds) * 1_000 : Number.NaN;
-    if (!/^[0-9a-f]+$/.test(sha) || !Number.isFinite(at) || subject.length === 0) return [];
-    return { sha, at, subject: subject.join("\t") };
+    const [sha = "", committed = "", authored = "", ...subject] = line.split("\t");
+    const [at, made] = [committed, authored].map((seconds) => (seconds ? Number(seconds) * 1_000 : Number.NaN));
+    if (!/^[0-9a-f]+$/.test(sha) || !Number.isFinite(at) || !Number.isFinite(made) || subject.length === 0) return [];
+    return { sha, at: at!, made: made!, subject: subject.join("\t") };
   });
 }
 
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
 export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
   const { id, cwd, branch, base, repoPath } = agent;
-  if (!branch || !base || (!workflows.core.deps.enabled() && workflows.core.mine(id).length === 0)) return;
+  const runs = workflows.core.mine(id);
+  // In the project's own folder others commit, too: nothing is looked for there before a task could have made it.
+  if (!branch && runs.some((run) => !run.auto && run.status !== "stopped" && !hasLanded(run))) {
+    return syncOutgoing(workflows, agent);
+  }
+  if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
     .then((name) => revision(cwd, name))
     .catch(() => null);
@@ -36,13 +42,64 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
 export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
   attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
 
-async function attach(workflows: Workflows, { id, cwd }: AgentRecord, range: string[]): Promise<void> {
+/**
+ * Those among them that nobody else made: what a remote has the branch took up from there. What it has on the agent's own
+ * branch, or on one that was pushed from here, is the agent's.
+ */
+async function ownAmong(
+  { cwd, branch, base }: AgentRecord,
+  range: string[],
+  head: string,
+): Promise<ReadonlySet<string>> {
+  const own = async (...mine: string[]) => {
+    const besides = mine.map((name) => `--exclude=${name}`);
+    return new Set(lines(await git(cwd, "rev-list", ...range, "--not", ...besides, "--remotes", "--")));
+  };
+  const found = await own(`*/${branch}`);
+  if (found.has(head)) return found;
+  const there = lines(await git(cwd, "for-each-ref", "--points-at", head, "--format=%(refname)", REMOTES));
+  // The base is everybody's, whoever pushed it last.
+  const others = there.filter((ref) => !ref.endsWith(`/${base}`));
+  const pushed = await Promise.all(others.map(async (ref) => ((await pushedAt(cwd, ref)) ? [ref] : [])));
+  const names = pushed.flat().map((ref) => ref.slice(REMOTES.length));
+  return names.length > 0 ? own(`*/${branch}`, ...names) : found;
+}
+
+/** The same again, but first the record gets the name that the agent's branch has by now. */
+export const createCommitLog =
+  (workflows: Workflows, rename: (agentId: string, branch: string) => void) =>
+  async (agent: AgentRecord): Promise<void> => {
+    const { id, branch } = agent;
+    const now = branch && (await standingBranch({ ...agent, branch }));
+    if (now !== branch) rename(id, now!);
+    await syncRunCommits(workflows, { ...agent, branch: now });
+  };
+
+/** The person committed what lies in the agent's folder: they know of it. */
+export async function noteOwnCommit(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
+  if (workflows.core.mine(id).length === 0) return;
+  const [commit] = (await commitsIn(cwd, ["-1", "HEAD"])) ?? [];
+  if (commit)
+    workflows.commits.commit(id, commit.sha, commit.subject, commit.at, { made: commit.made, byPerson: true });
+}
+
+/** The commits in that range, oldest first; null when git can't tell. */
+export async function commitsIn(folder: string, range: readonly string[]): Promise<LoggedCommit[] | null> {
   const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
-  const output = await raw(cwd, ...log, ...range, "--").catch(() => null);
-  if (output === null) return;
-  const commits = parseCommitLog(output);
+  const output = await raw(folder, ...log, ...range, "--").catch(() => null);
+  return output === null ? null : parseCommitLog(output);
+}
+
+async function attach(workflows: Workflows, agent: AgentRecord, range: string[]): Promise<void> {
+  const { id, cwd, branch } = agent;
+  const commits = await commitsIn(cwd, range);
+  if (!commits) return;
   const head = commits.at(-1)?.sha ?? "";
-  const known = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
-  for (const { sha, at, subject } of commits) workflows.commits.commit(id, sha, subject, at);
-  workflows.decisions.branchAt(id, head, !known.some(({ sha }) => sha === head));
+  const own = branch && head ? await ownAmong(agent, range, head).catch(() => null) : null;
+  const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  const known = new Set(before.map(({ sha }) => sha));
+  for (const { sha, at, subject, made } of commits)
+    if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
+  workflows.commits.onBranch(id, commits);
+  workflows.decisions.branchAt(id, head, !commits.every(({ sha }) => known.has(sha)));
 }

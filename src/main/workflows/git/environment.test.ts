@@ -35,9 +35,16 @@ test("the repository's own hooks are found from any folder in it", async () => {
 });
 
 test("git's log is read line by line, whatever the subjects hold", () => {
-  const output = ["a1\t1700000000\tOne\tand a tab", "b2\t1700000001\t", "c3\t1700000002", "Z9\t1\tx", "d4\t\tx", ""];
+  const output = [
+    "a1\t1700000000\t1600000000\tOne\tand a tab",
+    "b2\t1700000001\t1700000001\t",
+    "c3\t1700000002",
+    "Z9\t1\tx",
+    "d4\t\tx",
+    "",
+  ];
   expect(parseCommitLog(output.join("\n"))).toEqual([
-    { sha: "a1", at: 1_700_000_000_000, subject: "One\tand a tab" },
-    { sha: "b2", at: 1_700_000_001_000, subject: "" },
+    { sha: "a1", at: 1_700_000_000_000, made: 1_600_000_000_000, subject: "One\tand a tab" },
+    { sha: "b2", at: 1_700_000_001_000, made: 1_700_000_001_000, subject: "" },
   ]);
 });

@@ -10,7 +10,7 @@ import { startMcpServer } from "../../office/mcpServer";
 import type { WorkflowsDeps } from "../core";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
-import { syncRunCommits } from "./commitLog";
+import { createCommitLog } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createHookAnswers } from "./hookAnswers";
 import { createLanded } from "./landed";
@@ -68,7 +68,7 @@ export async function agentWithGit({
   const held = createHeldMerges();
   const reviewed: string[] = [];
   const asked: string[] = [];
-  const attachCommits = (record: AgentRecord) => syncRunCommits(engine, record);
+  const attachCommits = createCommitLog(engine, (id, branch) => void Object.assign(byId(id)!, { branch }));
   const finished: string[] = [];
   const finishLinked = async (_: string, todos: readonly string[]) => void finished.push(...todos);
   /** Works for the other one, once it has its worktree. */
@@ -80,7 +80,9 @@ export async function agentWithGit({
     base: "qm/fox",
     cwd: join(home, "cub"),
   };
-  const byId = (id: string) => [agent, cub].find((each) => each.id === id);
+  /** Works beside it. */
+  const owl: AgentRecord = { ...agent, id: "owl", name: "owl", branch: "qm/owl", base: "main", cwd: join(home, "owl") };
+  const byId = (id: string) => [agent, cub, owl].find((each) => each.id === id);
   const started = () =>
     createLanded({
       ...{ workflows: engine, held, attachCommits, finishLinked, byId },
@@ -99,7 +101,7 @@ export async function agentWithGit({
     push: () => {},
   });
   const server = await startMcpServer({
-    agentForToken: (token) => /^(fox|cub)-token$/.exec(token)?.[1] ?? null,
+    agentForToken: (token) => /^(fox|cub|owl)-token$/.exec(token)?.[1] ?? null,
     hook(id, event, payload) {
       asked.push(event);
       return hook(id, event, payload);
@@ -156,6 +158,7 @@ export async function agentWithGit({
     reviewed,
     finished,
     landed,
+    attachCommits,
     /** As the app has it after its next start. */
     startedAnew: started,
     byId,

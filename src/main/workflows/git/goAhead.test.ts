@@ -7,11 +7,11 @@ vi.setConfig({ testTimeout: 240_000 });
 
 async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const workflow = flow([{ id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
-  const { engine, agent, type, head } = await agentWithGit({ workflow, ...given });
+  const { engine, agent, type, head, attachCommits } = await agentWithGit({ workflow, ...given });
   const said: string[] = [];
   const standing: (() => boolean)[] = [];
   const { askForPr, nudge } = createGoAhead({
-    workflows: engine,
+    ...{ workflows: engine, attachCommits },
     byId: (id) => (id === agent.id ? agent : undefined),
     say(_, text, stands = () => true) {
       said.push(text);

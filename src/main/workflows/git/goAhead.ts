@@ -5,18 +5,19 @@ import { auditSettled } from "../../../shared/workflows/landing";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
-import { syncOutgoing, syncRunCommits } from "./commitLog";
 
 interface GoAheadDeps {
   workflows: Workflows;
   byId(agentId: string): AgentRecord | undefined;
+  /** Attaches the agent's new commits to its tasks. */
+  attachCommits(agent: AgentRecord): Promise<void>;
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
   say(agentId: string, text: string, stands?: () => boolean): void;
 }
 
 export type GoAhead = ReturnType<typeof createGoAhead>;
 
-export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
+export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDeps) {
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
@@ -51,14 +52,16 @@ export function createGoAhead({ workflows, byId, say }: GoAheadDeps) {
       !workflows.landing.landingHold(id, head, asked);
     const check = workflows.landing.mergeCheck(id, head, asked);
     if (!check?.commits || !auditSettled(check.audit) || !isFree()) return;
-    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head)), isFree);
+    const task = workflows.core.byId(check.run.id);
+    const next = task && workflows.core.nextAdded(task);
+    once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head), next), isFree);
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */
   async function askForPr(agentId: string): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
-    await (agent.branch ? syncRunCommits(workflows, agent) : syncOutgoing(workflows, agent));
+    await attachCommits(agent);
     await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
   }
 

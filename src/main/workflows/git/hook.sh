@@ -63,7 +63,7 @@ branches() {
 
 # How a merge that begins would move the checked-out branch, in git's own form; nothing when it is no merge.
 merging() {
-  qm_merged=$(env | sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
+  qm_merged=$(env | LC_ALL=C sed -n 's/^GITHEAD_\([0-9a-f]*\)=.*/\1/p')
   [ -n "$qm_merged" ] && qm_branch=$(git symbolic-ref -q HEAD) || return
   qm_from=${qm_input% *}
   for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done
@@ -119,10 +119,15 @@ case $qm_name-$1 in
     hold 'this commit'
     ;;
   pre-push-*)
-    case $qm_input in *' refs/heads/'*)
-      ask git-push "$(branches '^refs/heads/' push)"
-      hold 'this push'
+    # Work goes out by a tag, too. While workflows are off nothing can be held, and the hook of git's refs isn't there.
+    case $qm_input in
+      *' refs/heads/'*) qm_moved=1 ;;
+      *' refs/'*) [ -f "${0%/*}/reference-transaction" ] && qm_moved=1 ;;
     esac
+    if [ "$qm_moved" ]; then
+      ask git-push "$(branches '^refs/' push)"
+      hold 'this push'
+    fi
     ;;
   reference-transaction-prepared)
     qm_moves=

@@ -5,13 +5,14 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
-import { branchHead, checkedOutBranch, headCommit, revision, standingBase } from "../../git/repository";
+import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
 import type { Workflows } from "../engine";
 import type { HeldMerges } from "../heldMerges";
 import { createPlaces } from "./checkout";
 import { syncOutgoing } from "./commitLog";
 import type { Landed } from "./landed";
+import { createLeaving } from "./leaving";
 import {
   branchOf,
   filesBetween,
@@ -48,6 +49,7 @@ type Payload = Record<string, unknown>;
 export function createHookAnswers(deps: HookAnswersDeps) {
   const { workflows, held, landed, push } = deps;
   const placeOf = createPlaces();
+  const leaving = createLeaving(deps);
 
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
@@ -55,14 +57,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   }
 
   /** Asks the person about a landing that something holds; gives what the agent is told. */
-  function holdLanding(agent: AgentRecord, head: string, by: LandingKind): string | null {
+  function holdLanding(agent: AgentRecord, head: string, by: LandingKind, also: string[] = []): string | null {
     const { id, base } = agent;
-    const reasons = workflows.landing.landingHold(id, head, { by });
+    const reasons = workflows.landing.landingHold(id, head, { by, also });
     if (!reasons) return null;
     if (base && reasons.some((reason) => reason.startsWith("The review has not run"))) {
       deps.review(agent, head).catch((error) => console.error("the review of a branch:", error));
     }
-    held.hold(id, head, reasons, by);
+    held.hold(id, head, reasons, by, also);
     push("landing");
     const what = by === "pr" ? "is pushed" : "lands";
     const decides = `The person decides whether it ${what} anyway; tell them what holds it and ask.`;
@@ -138,6 +140,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return holdLanding(agent, head, "merge");
   }
 
+  const takeBack = (payload: Payload, gitDir: string, moved: Move, head: string) =>
+    takeOut(String(payload.cwd), gitDir, moved, head).catch((error) => console.error("a held merge:", error));
+
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
     const asked = movesIn(payload);
@@ -167,36 +172,68 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const held = head && (await holdBase(agent, top, place.gitDir, head, others));
     if (!held) return null;
     const moved = baseIn(agent, others);
-    if (moved && !place.own) {
-      await takeOut(String(payload.cwd), place.gitDir, moved).catch((error) => console.error("a held merge:", error));
-    }
+    if (moved && !place.own) await takeBack(payload, place.gitDir, moved, head);
     return held;
+  }
+
+  /** Why the bases of other agents must not take up their work yet. */
+  async function holdOthers(agent: AgentRecord, payload: Payload): Promise<string | null> {
+    const { id, branch, parent } = agent;
+    const asked = movesIn(payload).filter(({ ref, to }) => to && ref !== headRef(branch ?? ""));
+    if (parent || asked.length === 0 || workflows.core.runs().length === 0) return null;
+    const place = await placeOf(agent.cwd, payload);
+    if (!place?.checkout) return null;
+    const moves = await standing(place.checkout.top, asked);
+    const found = await leaving.merged(agent, place.checkout.top, moves, "merge");
+    const also = found.filter(({ run }) => run.agent !== id).map(({ commit }) => commit);
+    const reason = also[0] ? holdLanding(agent, also[0], "merge", also) : null;
+    const moved = reason && moves.find(({ ref, to }) => to && ref.startsWith(headRef("")));
+    if (moved && !place.own) await takeBack(payload, place.gitDir, moved, also[0]!);
+    return reason;
   }
 
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (pushed.length === 0 || workflows.core.mine(id).length === 0) return null;
+    if (pushed.length === 0 || workflows.core.runs().length === 0) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
-    const attached = agent.branch ? deps.attachCommits(agent) : syncOutgoing(workflows, agent);
+    const attached = agent.branch ? deps.attachCommits(deps.byId(id)!) : syncOutgoing(workflows, agent);
     const [head] = await Promise.all([headOf(agent, branch), attached]);
     // Work that a push takes to the base, here or on a remote, has landed.
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
-    if (!workflows.core.taskOf(id, "pr", head ?? undefined)) return null;
-    const foreign = branch && pushed.find(({ to }) => to !== head);
+    const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
+    const foreign = answers && branch && pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
     if (foreign && place.own) {
       const name = branchOf(foreign.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${name}).`;
       return `Not yet: ${name} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    if (!head || (branch && !(await takesOut(top, pushed, head)))) return null;
-    const reason = holdLanding(agent, head, "pr");
+    const own = answers && head && (!branch || (await takesOut(top, pushed, head))) ? head : undefined;
+    const tips = pushed.map(({ to }) => to!);
+    const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own !== undefined);
+    const also = others.map(({ commit }) => commit);
+    const asked = own ?? also.at(-1);
+    const reason = asked && holdLanding(agent, asked, "pr", also);
     if (reason) return reason;
-    landed.mayPush(id, head);
+    if (own) landed.mayPush(id, own);
+    for (const { run, commit } of others) landed.mayPush(run.agent, commit);
     return null;
+  }
+
+  /** That an agent merged work says nothing of what the person wants: its push still waits for them. */
+  async function noteMerged(agent: AgentRecord, payload: Payload): Promise<void> {
+    const moves = movesIn(payload).filter(
+      ({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(agent.branch ?? ""),
+    );
+    const place = !agent.parent && moves.length > 0 ? await placeOf(agent.cwd, payload) : undefined;
+    if (!place?.checkout) return;
+    for (const { run, commit } of await leaving.merged(agent, place.checkout.top, moves, "pr")) {
+      if (!workflows.landing.landingHold(run.agent, commit, { by: "pr" })) continue;
+      workflows.core.append({ k: "stands", t: workflows.core.deps.now(), run: run.id, at: "base" });
+    }
   }
 
   async function afterMove(agent: AgentRecord, payload: Payload): Promise<void> {
@@ -218,10 +255,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!isPushed) {
       await deps.attachCommits(agent);
       // What the person hasn't let out isn't let out by a merge here.
-      if (workflows.landing.landKind(id, head) === "pr" && workflows.landing.landingHold(id, head)) {
-        landed.mergedUnasked(id, head);
-        return;
-      }
+      if (workflows.landing.landKind(id, head) === "pr" && workflows.landing.landingHold(id, head)) return;
     }
     if (!workflows.landing.landedHead(id, head)) await landed.record(agent, head, isPushed ? "pr" : "merge");
   }
@@ -231,10 +265,11 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       case "git-commit":
         return beforeCommit(agent, payload);
       case "git-ref":
-        return beforeMove(agent, payload);
+        return (await beforeMove(agent, payload)) ?? holdOthers(agent, payload);
       case "git-push":
-        return beforePush(agent, payload);
+        return (await beforePush(agent, payload)) ?? holdOthers(agent, payload);
       case "git-landed":
+        await noteMerged(agent, payload);
         await afterMove(agent, payload);
     }
     return null;
@@ -250,8 +285,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Switched off, workflows hold nothing.
     if (!workflows.core.deps.enabled()) return {};
     for (const agent of withParents(agentId)) {
-      const { repoPath, base } = agent;
-      const now = base ? { ...agent, base: await standingBase(repoPath, base).catch(() => base) } : agent;
+      const { repoPath, base, branch } = agent;
+      const now = {
+        ...agent,
+        branch: branch && (await standingBranch({ ...agent, branch })),
+        base: base && (await standingBase(repoPath, base).catch(() => base)),
+      };
       const reason = await answer(now, event, payload);
       if (reason) return { block: blockText(reason) };
     }

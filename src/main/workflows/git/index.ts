@@ -1,11 +1,9 @@
 // Joins the engine with the git of the agents: what it may do, and what it did.
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import type { AgentRecord } from "../../../shared/agents";
 import type { Services } from "../../agents/services";
 import type { Stop } from "../../base/timers";
 import type { Environment } from "../../providers/provider";
-import { syncRunCommits } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createHookAnswers, type HookAnswersDeps } from "./hookAnswers";
 import { createLanded, type LandedDeps } from "./landed";
@@ -13,7 +11,7 @@ import { createGitHooks } from "./scripts";
 
 type Parts = HookAnswersDeps & LandedDeps;
 
-interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
+interface GitGlueDeps extends Omit<Parts, "landed"> {
   home: string;
   services: Services;
   environment(): Promise<Environment>;
@@ -25,7 +23,7 @@ interface GitGlueDeps extends Omit<Parts, "attachCommits" | "landed"> {
 export type GitGlue = ReturnType<typeof joinGit>;
 
 export function joinGit(deps: GitGlueDeps) {
-  const { workflows, services, held } = deps;
+  const { workflows, services, held, attachCommits } = deps;
   const folder = join(deps.home, "git-hooks");
   mkdirSync(folder, { recursive: true });
   const hooks = createGitHooks(folder, workflows.core.deps.enabled);
@@ -33,8 +31,7 @@ export function joinGit(deps: GitGlueDeps) {
   deps.onEnd(hooks.guard());
   deps.onEnd(deps.onSwitch(() => hooks.mend()));
 
-  const attachCommits = (agent: AgentRecord) => syncRunCommits(workflows, agent);
-  const landed = createLanded({ ...deps, attachCommits });
+  const landed = createLanded(deps);
   services.addToLaunch(async (agent) => {
     const env = await launchEnv(await deps.environment(), folder, agent);
     hooks.mend(env.QM_ORIG_HOOKS);
@@ -44,5 +41,5 @@ export function joinGit(deps: GitGlueDeps) {
   // Its last turn may have been cut off, and what the person committed there belongs to no turn.
   services.answer({ noteWork: attachCommits });
   services.on("removed", (id) => held.clear(id));
-  return { hook: createHookAnswers({ ...deps, attachCommits, landed }), attachCommits, landed };
+  return { hook: createHookAnswers({ ...deps, landed }), attachCommits, landed };
 }

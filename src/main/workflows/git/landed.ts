@@ -22,9 +22,6 @@ export interface LandedDeps {
 export type Landed = ReturnType<typeof createLanded>;
 
 export function createLanded({ workflows, held, attachCommits, finishLinked, byId, saveAgents, push }: LandedDeps) {
-  /** The head that each agent took to its base by itself, though its push still waits for the person. */
-  const unasked = new Map<string, string>();
-
   /** Kept in the agent's record: git goes on with a push when the app is killed. */
   function letThrough(agentId: string, head?: string): void {
     const agent = byId(agentId);
@@ -41,9 +38,6 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, byI
   }
   return {
     settled,
-    mergedUnasked: (agentId: string, head: string) => void unasked.set(agentId, head),
-    /** That it is in the base says nothing of what the person wants. */
-    isUnasked: (agentId: string, head: string): boolean => unasked.get(agentId) === head,
     /** That head may be pushed, and nobody was passed over. */
     mayPush(agentId: string, head: string): void {
       letThrough(agentId, head);

@@ -43,7 +43,7 @@ test("no push of the agent's work goes out before the person lets it, whatever i
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
   expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
-  expect(await type("git push -q origin HEAD:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
+  expect(await type("git push -q origin origin/main:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
 
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");
@@ -177,6 +177,46 @@ test("a base that was renamed opens no gate", async () => {
   merges.project.git("branch", "-m", "main", "trunk");
   expect(await merges.type(`git -C ${merges.project.dir} merge -q qm/fox`)).toMatch(/"?'Build' has not been reported/);
   expect(merges.project.git("log", "-1", "--format=%s", "trunk").trim()).toBe("Start");
+});
+
+test.each([
+  ["a patch", "git format-patch -q --stdout main..qm/fox | git -C ../project am -q"],
+  ["its files", "cd ../project && git checkout qm/fox -- door.ts new.ts && git commit -qm door"],
+  ["their difference", "git diff main qm/fox | git -C ../project apply --index && git -C ../project commit -qm door"],
+  ["its changes", "cd ../project && git cherry-pick -n qm/fox && git commit -qm door"],
+])("held work that came into the person's folder as %s doesn't wait there for their next commit", async (_, bring) => {
+  const { engine, type, project } = await agentWithGit({ workflow: MERGE });
+  engine.tasks.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && echo 1 > new.ts && git add -A && git commit -qm door")).toBe("");
+  const isPatch = bring.includes("am -q");
+  project.write("packages/a/a.ts", "mine\n");
+  if (!isPatch) project.write("staged.ts", "mine\n");
+  if (!isPatch) project.git("add", "staged.ts");
+  const state = () => [project.git("status", "--porcelain"), project.git("rev-parse", "main")];
+  const before = state();
+  expect(await type(bring)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not been approved/m);
+  expect(state()).toEqual(before);
+  expect(project.git("show", "stash@{0}:door.ts", "stash@{0}:new.ts")).toBe("2\n1\n");
+  expect(await type("test ! -d ../project/.git/rebase-apply")).toBe("");
+});
+
+test("what an agent takes in from a remote is no work of its own, wherever its own was pushed", async () => {
+  const { engine, agent, type, project } = await agentWithGit();
+  const run = engine.tasks.begin("fox", "Door");
+  engine.plans.decide(run, "released");
+  // The person's own branch stays behind.
+  for (const name of ["one", "two", "three"]) project.commit(`Others' ${name}`, { [name]: "1\n" });
+  project.git("push", "-q", "origin", "main");
+  project.git("reset", "-q", "--hard", "HEAD~3");
+  const subjects = async () => {
+    await syncRunCommits(engine, agent);
+    const all = engine.core.runs().flatMap(({ rounds }) => rounds.flatMap(({ commits }) => commits));
+    return all.map(({ subject }) => subject);
+  };
+  expect(await type("git merge -q --ff-only origin/main")).toBe("");
+  expect(await subjects()).toEqual([]);
+  expect(await type(`${commit()} && git push -q --no-verify origin HEAD:feature`)).toBe("");
+  expect(await subjects()).toEqual(["door"]);
 });
 
 test("a subagent's commits are a run of its own until they are merged into its agent's task", async () => {

@@ -14,7 +14,7 @@ export interface Move {
 /** An answer that comes later than this finds nobody waiting. */
 const QUICK = { timeoutMs: 5_000 };
 const HEADS = "refs/heads/";
-const REMOTES = "refs/remotes/";
+export const REMOTES = "refs/remotes/";
 
 export const headRef = (branch: string): string => HEADS + branch;
 export const branchOf = (ref: string): string => ref.slice(HEADS.length);
@@ -27,7 +27,7 @@ const commitIn = (value = ""): string | undefined =>
 export function movesIn({ refs, olds, news }: Record<string, unknown>): Move[] {
   const [from, to] = [texts(olds), texts(news)];
   return texts(refs).flatMap((ref, at) =>
-    ref.startsWith(HEADS) || ref.startsWith(REMOTES) ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
+    ref.startsWith("refs/") ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
   );
 }
 

@@ -3,10 +3,11 @@
 import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { git, gitOk, lines } from "../../git/git";
-import { tryMerge } from "../../git/incoming";
+import { unstage } from "../../git/commit";
+import { git, gitOk, lines, raw } from "../../git/git";
+import { differences, tryMerge } from "../../git/incoming";
 import { gitDirOf } from "../../git/repository";
-import { forgetMerge, NO_SIDEWAYS } from "../../git/takeBack";
+import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stash } from "../../git/takeBack";
 import { real } from "./checkout";
 import type { Move } from "./moves";
 
@@ -14,7 +15,7 @@ import type { Move } from "./moves";
  * Takes what a held move has brought into the folder out again, as far as it stands on another branch: left staged
  * there, the person's next commit would take it along. What they have changed themselves stays.
  */
-export async function takeOut(folder: string, gitDir: string, { ref, from, to }: Move): Promise<void> {
+export async function takeOut(folder: string, gitDir: string, { ref, from, to }: Move, head: string): Promise<void> {
   const name = (...what: string[]) => git(folder, ...what).catch(() => "");
   const [called, branch, picked] = await Promise.all([
     gitDirOf(folder).then(real),
@@ -24,7 +25,7 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
   if (!from || !to || called !== gitDir || branch !== ref) return;
   if (!(await gitOk(folder, "diff-index", "--cached", "--quiet", to, "--"))) return;
   const isMerge = !picked && (await isPlainMerge(folder, to));
-  if (!isMerge && !(await stands(folder, picked || to))) return;
+  if (!isMerge && !(await stands(folder, picked || to))) return putAside(folder, gitDir, from, to, head);
   await git(folder, ...NO_SIDEWAYS, "read-tree", "-m", "-u", to, from);
   if (picked) await git(folder, "cherry-pick", "--quit");
   if (isMerge) {
@@ -32,6 +33,32 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
     await forgetMerge(folder);
   }
   await forgetRebase(folder, gitDir);
+}
+
+/**
+ * The same for work that was brought without its commits, by a patch or file by file, and stands nowhere else as it is now:
+ * git's stash keeps it. What the person has staged besides stays staged, and a file stays that they have edited since.
+ */
+async function putAside(folder: string, gitDir: string, from: string, to: string, head: string): Promise<void> {
+  const top = (await raw(folder, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+  const fork = await git(top, "merge-base", from, head);
+  const [agents, brought, edited] = await Promise.all([
+    differences(top, fork, head),
+    differences(top, from, to),
+    differing(top, "--ignore-submodules=all"),
+  ]);
+  const its = new Set(agents.map(({ path }) => path));
+  const files = brought.filter(({ path }) => its.has(path));
+  if (files.length === 0) return;
+  const tree = await git(top, "rev-parse", `${to}^{tree}`);
+  await stash(top, { staged: tree, there: tree }, "An agent's work that was held on its way into this branch");
+  const paths = files.map(({ path }) => path);
+  await unstage(top, paths);
+  await rewrite(
+    top,
+    files.filter(({ path }) => !edited.includes(path)),
+  );
+  if (existsSync(join(gitDir, "rebase-apply/applying"))) await git(top, "am", "--quit");
 }
 
 /** Whether a branch has that commit. */

@@ -6,6 +6,7 @@ import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { useLayout } from "../../state/layout";
 import { qm } from "../../ui/qm";
 import { keysOf, typingIn } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
@@ -88,7 +89,10 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         tabIndex={-1}
         aria-label={`Message ${agentName} when it is awake`}
         value={text}
-        onChange={({ target }) => box.typed(target.value, "type", target.selectionStart)}
+        onChange={({ target, nativeEvent }) => {
+          const isPaste = "inputType" in nativeEvent && /Paste|Drop/.test(String(nativeEvent.inputType));
+          box.typed(target.value, isPaste ? "paste" : "type", target.selectionStart);
+        }}
         onKeyDown={(event) => {
           if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
           event.preventDefault();
@@ -185,7 +189,7 @@ function Awake(props: AwakeProps) {
     } else if (event.key === "ArrowDown") offers.choose(Math.min(at + 1, found.length - 1));
     else if (event.key === "ArrowUp") offers.choose(Math.max(at - 1, 0));
     else if (event.key === "Tab" && !event.shiftKey) accept(one);
-    else if (event.key === "Enter" && !event.shiftKey && one.insert.trim() !== text.trim()) accept(one);
+    else if (event.key === "Enter" && !event.shiftKey && !one.written && one.insert.trim() !== text.trim()) accept(one);
     else return false;
     return true;
   };
@@ -380,9 +384,13 @@ export function Composer(props: ComposerProps) {
   useEffect(() => {
     const wanted = focus !== before.current.focus;
     const picked = before.current.focusTick === undefined;
+    // Who comes to an agent that asks comes to answer, whatever stands in the box. Who is writing goes on.
+    const comes = !wanted && focusTick !== before.current.focusTick && useLayout.getState().comes;
     before.current = { focus, focusTick };
     // Of several chats side by side another one is meant.
     if (!visible || (focusTick === undefined && !wanted)) return;
+    const { text } = box.state.getState();
+    const writes = () => (comes ? box.state.getState().text !== text : !isEmpty(box.parts()));
     const call = () => {
       const typed = takeKeys(agentId);
       if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
@@ -394,7 +402,7 @@ export function Composer(props: ComposerProps) {
       const inUse = document.activeElement?.closest<HTMLElement>(".chat");
       if (inUse?.dataset.agent === agentId && inUse !== chat) return;
       // There digits lead to the answers, and what is typed goes into the box all the same.
-      const asked = isEmpty(box.parts()) && cardsIn(chat)[0];
+      const asked = !writes() && cardsIn(chat)[0];
       if (asked) asked.contains(focusedElement()) || toCard(asked);
       else (editor.current ?? line.current)?.focus();
     };

@@ -180,9 +180,10 @@ export function MessageEditor(props: MessageEditorProps) {
               const text = state.doc.toString();
               update.view.contentDOM.dataset.text = text;
               if (transactions.some((one) => one.annotation(Remote))) return;
-              const whole = ["input.paste", "input.drop", "delete.cut"];
-              const edit = transactions.some((one) => whole.some((event) => one.isUserEvent(event)));
-              latest.current.onChange(text, edit ? "edit" : "type", head);
+              const isOne = (...events: string[]) =>
+                transactions.some((one) => events.some((event) => one.isUserEvent(event)));
+              const isPaste = isOne("input.paste", "input.drop", "move.drop");
+              latest.current.onChange(text, isPaste ? "paste" : isOne("delete.cut") ? "edit" : "type", head);
             } else if (selectionSet) latest.current.onSelect(head);
           }),
         ],

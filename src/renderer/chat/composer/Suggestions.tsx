@@ -31,7 +31,9 @@ export function Suggestions({ offers: { found, at, choose }, onPick }: Suggestio
             onPick(one);
           }}
         >
-          <b className="cut">{one.label}</b>
+          <b className={`cut ${one.label.startsWith("/") ? "" : "path"}`}>
+            <bdi>{one.label}</bdi>
+          </b>
           {one.hint && <span className="cut hint">{one.hint}</span>}
           {one.tag && <span className={`tag tag-${one.tag}`}>{one.tag}</span>}
         </div>

@@ -1,10 +1,11 @@
 // What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { unwrapPasted } from "../../../shared/pasted";
+import { asMessage, partsOf, signed, unwrapPasted, withoutSigns } from "../../../shared/pasted";
 import { together } from "../../../shared/queue";
 import type { ContextChip } from "../../ui/context";
 import { composeMessage, type Quote } from "../message/compose";
 import { norm } from "../messageWords";
+import { changed, fromMessage, partAsMessage, type Written } from "./pasted";
 import { back, FRESH, newer, older, type Step, search, type Walk } from "./sentBefore";
 import { type EditKind, UndoStack } from "./undo";
 
@@ -23,15 +24,14 @@ export interface BoxQuote extends Quote {
   id: string;
 }
 
-/** What one message is made of. */
+/** What one message is made of. Its words tell what of them was pasted. */
 export interface Parts {
   words: string;
   quotes: readonly BoxQuote[];
   attachments: readonly Attachment[];
 }
 
-interface BoxState {
-  text: string;
+interface BoxState extends Written {
   /** Where the caret stands, and belongs after the box changed the text itself. */
   caret: number;
   quotes: readonly BoxQuote[];
@@ -46,16 +46,19 @@ interface BoxState {
 export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quotes.length && !attachments.length;
 
 export function messageOf({ words, quotes, attachments }: Parts): string {
-  return composeMessage({
-    quotes,
+  const message = composeMessage({
+    quotes: quotes.map(({ text, note }) => ({ text, note: signed(note.trim()) })),
     files: attachments.filter((one) => !one.context).map(({ path }) => path),
     picks: attachments.flatMap(({ context, path }) => (context ? { ...context, path } : [])),
-    words,
+    words: signed(words.trim()),
   });
+  return asMessage(partsOf(message));
 }
 
 /** Who types so soon behind words that came back hasn't seen them. */
 const UNSEEN_MS = 700;
+
+const EMPTY: Written = { text: "", pasted: [] };
 
 const lines = (...texts: string[]) => together(texts.filter((text) => text.trim()));
 
@@ -102,6 +105,7 @@ export interface Box {
 export function createBox(release: (preview: string) => void = URL.revokeObjectURL): Box {
   const state = createStore<BoxState>(() => ({
     text: "",
+    pasted: [],
     caret: 0,
     quotes: [],
     attachments: [],
@@ -110,7 +114,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     focus: 0,
   }));
   const { getState: now, setState: set } = state;
-  const undo = new UndoStack({ text: "", caret: 0 });
+  const undo = new UndoStack<Written & { caret: number }>({ ...EMPTY, caret: 0 });
   let term: string | undefined;
   let last: Parts | undefined;
   /** What refused sends put back at the start: the next one belongs behind it. */
@@ -123,24 +127,35 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
 
   const wantFocus = () => set(({ focus }) => ({ focus: focus + 1 }));
 
-  function edit(text: string, kind: EditKind, caret = text.length) {
-    undo.record({ text, caret }, kind, performance.now());
-    set({ text, caret });
+  function put(written: Written, kind: EditKind, caret: number) {
+    const next = { ...written, caret };
+    undo.record(next, kind, performance.now());
+    set(next);
+  }
+  const edit = (text: string, kind: EditKind, caret = text.length) =>
+    put(changed(now(), text, kind === "paste"), kind, caret);
+  /** Words that know what of them was pasted. */
+  function write(words: string, caret?: number) {
+    const written = fromMessage(words);
+    put(written, "edit", caret ?? written.text.length);
   }
   function parts(): Parts {
     const { text, quotes, attachments } = now();
-    return { words: unwrapPasted(text).trim(), quotes, attachments };
+    const bare = unwrapPasted(text);
+    const from = text.length - text.trimStart().length;
+    const words = bare === text ? partAsMessage(now(), from, Math.max(from, text.trimEnd().length)) : bare.trim();
+    return { words, quotes, attachments };
   }
   function clear() {
     held = "";
     term = undefined;
-    undo.reset({ text: "", caret: 0 });
-    set({ text: "", caret: 0, walk: FRESH });
+    undo.reset({ ...EMPTY, caret: 0 });
+    set({ ...EMPTY, caret: 0, walk: FRESH });
   }
   function step(found: Step | undefined, caret?: number): boolean {
     if (!found) return false;
     set({ walk: found.walk });
-    edit(found.text, "edit", caret);
+    write(found.text, caret);
     return true;
   }
   /** Ends a walk through what was sent; the draft that waited aside stays, and the message that shows unless it comes. */
@@ -148,7 +163,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const { walk, text } = now();
     if (walk.index < 0) return;
     set({ walk: FRESH });
-    edit(lines(walk.draft, text === coming ? "" : text), "edit");
+    write(lines(walk.draft, text === withoutSigns(coming) ? "" : partAsMessage(now())));
   }
   function checkHeld() {
     const { text } = now();
@@ -159,9 +174,11 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const { text: before, caret } = now();
     checkHeld();
     const since = before.slice(held.length).replace(/^\n/, "");
-    held = lines(held, words);
+    const first = lines(partAsMessage(now(), 0, held.length), words);
+    const all = lines(first, partAsMessage(now(), before.length - since.length));
+    held = withoutSigns(first);
     heldAt = performance.now();
-    const text = lines(held, since);
+    const text = withoutSigns(all);
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
       attachments: [...attachments, ...box.attachments],
@@ -170,7 +187,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     }));
     // The caret stays with what the person is writing.
     const end = text.endsWith(since) ? text.length : since.length;
-    edit(text, "edit", since.trim() ? end - Math.min(since.length, before.length - caret) : text.length);
+    write(all, since.trim() ? end - Math.min(since.length, before.length - caret) : text.length);
   }
 
   return {
@@ -182,7 +199,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       // They had begun the next message when this one came back under their hands.
       const isNext = /^[\p{L}\p{N}]/u.test(more) && performance.now() - heldAt < UNSEEN_MS;
       if (!isNext) return edit(text, kind, caret);
-      const whole = lines(held, more);
+      const whole = withoutSigns(lines(held, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
     },
     moved: (caret) => set({ caret }),
@@ -195,13 +212,13 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       if (after) set(after);
     },
 
-    older: () => step(older(now().walk, now().sent, now().text), 0),
+    older: () => step(older(now().walk, now().sent, partAsMessage(now())), 0),
     newer: () => step(newer(now().walk, now().sent)),
     toDraft: () => step(back(now().walk)),
     search() {
       const { text, walk, sent } = now();
       term ??= text.trim().toLowerCase();
-      step(search(walk, sent, text, term));
+      step(search(walk, sent, partAsMessage(now()), term));
     },
 
     parts,
@@ -231,12 +248,12 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     add(text) {
       if (!text) return;
       endWalk(text);
-      edit(lines(now().text.trimEnd(), text), "edit");
+      write(lines(partAsMessage(now(), 0, now().text.trimEnd().length), text));
     },
     replace(text) {
       set({ walk: FRESH });
       checkHeld();
-      edit(lines(held, text), "edit");
+      write(lines(partAsMessage(now(), 0, held.length), text));
     },
 
     awaits(files) {

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { partsOf } from "../../../shared/pasted";
 import { namesOnly } from "./attach";
 import { createBox, messageOf } from "./box";
 import { liveMarks } from "./liveMarks";
@@ -147,6 +148,58 @@ test("a picture that is still on its way goes out with the message", async () =>
   expect(await sent).toMatchObject({ words: "look", attachments: [{ path: "/a.png" }, { path: "/b.png" }] });
 });
 
+describe("what was pasted", () => {
+  const log = ["a log", "with more", "lines than", "are typed"].join("\n");
+  /** As it would go out: typed words, and [what was pasted]. */
+  const parts = (message: string) => partsOf(message).map(({ typed, text }) => (typed ? text : `[${text}]`));
+  const pasting = () => {
+    const made = box();
+    const paste = (text: string) => made.typed(made.text() + text, "paste", 0);
+    const sends = () => parts(messageOf(made.parts()));
+    return { ...made, paste, sends };
+  };
+
+  test("stays that when it is edited, undone, recalled, or comes back", () => {
+    const { write, paste, sends, text, take, putBack, takeStopped, older, undo, clear } = pasting();
+    write("See\n");
+    paste(log);
+    write(`${text()}\nand say why`);
+    const whole = ["See\n", `[${log}]`, "\nand say why"];
+    expect(sends()).toEqual(whole);
+    write(text().replace("with", "without"));
+    expect(sends()).toEqual(["See\n", `[${log.replace("with", "without")}]`, "\nand say why"]);
+    undo();
+    expect(sends()).toEqual(whole.slice(0, 2));
+    write(`${text()}\nand say why`);
+    const sent = take()!;
+    write("more");
+    putBack(sent);
+    expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
+    take();
+    older();
+    expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
+    clear();
+    takeStopped(messageOf(sent));
+    expect(sends()).toEqual(whole);
+  });
+
+  test("is all of it, or nothing, where somebody typed over it", () => {
+    const { write, paste, sends, text } = pasting();
+    paste(log);
+    expect(sends()).toEqual([`[${log}]`]);
+    write("one\ntwo\nthree\nfour");
+    expect(sends()).toEqual(["one\ntwo\nthree\nfour"]);
+    expect(text()).toBe("one\ntwo\nthree\nfour");
+  });
+
+  test("and what was quoted stand apart from the words beside them", () => {
+    const { write, quote, sends } = pasting();
+    quote(log, "why?");
+    write("so");
+    expect(sends()).toEqual([`[${log.replace(/^/gm, "> ")}\n\n]`, "why?\n\nso"]);
+  });
+});
+
 test("a burst of typing is one step back, a paste its own", () => {
   const stack = new UndoStack({ text: "", caret: 0 });
   const at = (text: string) => ({ text, caret: text.length });
@@ -164,7 +217,7 @@ test("a burst of typing is one step back, a paste its own", () => {
 
 describe("suggestions", () => {
   const command = (name: string, description = "", args = false) => ({ name, description, source: "built-in", args });
-  const files = ["src/cart/total.ts", "src/a b.ts", "README.md"];
+  const files = ["src/cart/total.ts", "src/a b.ts", "README.md", "total.ts"];
   const offer = {
     commands: [command("compact"), command("clear"), command("review", "clear words"), command("model", "", true)],
     paths: [...foldersOf(files), ...files],
@@ -181,6 +234,7 @@ describe("suggestions", () => {
     ["a /b c|", []],
     ["see @README.md|", []],
     ["see @READ|ME.md, and", []],
+    ["see @total.ts|", ["@total.ts ", "@src/cart/total.ts "]],
   ])("%s", (text, inserts) => {
     expect(at(text).map((one) => one.insert)).toEqual(inserts);
   });

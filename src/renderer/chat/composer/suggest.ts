@@ -21,6 +21,8 @@ export interface Suggestion {
   insert: string;
   from: number;
   to: number;
+  /** It stands there already: Enter is the message's. */
+  written?: true;
 }
 
 /** Every folder on the way to a file, with a "/" at its end, in the order first met. */
@@ -76,24 +78,27 @@ export function suggest(text: string, caret: number, { commands, paths }: Offer)
       }));
   }
 
-  // A file that is written out, perhaps at the end of a sentence, needs no help.
-  if (!whole.endsWith("/") && paths.includes(whole.replace(/[.,;:!?)]+$/, ""))) return [];
+  // A file that is written out, perhaps at the end of a sentence, needs no help, unless others are called like it.
+  const written = whole.endsWith("/") ? undefined : paths.find((path) => path === whole.replace(/[.,;:!?)]+$/, ""));
 
   // A folder that is written out isn't offered again: what lies in it is.
   const found = paths.filter(
     (path) => path.toLowerCase().includes(query) && !(path.endsWith("/") && path === token.slice(1)),
   );
-  const starts = (path: string) => path.toLowerCase().startsWith(query);
-  return [...found.filter(starts), ...found.filter((path) => !starts(path))].slice(0, MOST).map((path) => {
+  if (written && !found.some((path) => path !== written)) return [];
+  const place = (path: string) => (path === written ? 0 : path.toLowerCase().startsWith(query) ? 1 : 2);
+  const sorted = [0, 1, 2].flatMap((nth) => found.filter((path) => place(path) === nth));
+  return sorted.slice(0, MOST).map((path) => {
     const folder = path.endsWith("/");
-    const written = /\s/.test(path) ? `"${path}"` : path;
+    const name = /\s/.test(path) ? `"${path}"` : path;
     return {
       label: path,
       hint: "",
       tag: folder ? "folder" : "file",
-      insert: `@${written}${folder ? "" : " "}`,
+      insert: `@${name}${folder ? "" : " "}`,
       from,
       to: endOf(path),
+      ...(path === written && { written: true }),
     };
   });
 }

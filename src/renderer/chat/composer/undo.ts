@@ -6,22 +6,22 @@ interface Typed {
 }
 
 /** "type" for typing; everything else is a step of its own. */
-export type EditKind = "type" | "edit";
+export type EditKind = "type" | "paste" | "edit";
 
 const GROUP_MS = 1000;
 
-export class UndoStack {
-  private past: Typed[] = [];
-  private future: Typed[] = [];
+export class UndoStack<T extends Typed> {
+  private past: T[] = [];
+  private future: T[] = [];
   /** When the last change was typed; long ago after any other. */
   private typedAt = Number.NEGATIVE_INFINITY;
 
   constructor(
-    private cur: Typed,
+    private cur: T,
     private readonly max = 200,
   ) {}
 
-  record(next: Typed, kind: EditKind, now: number): void {
+  record(next: T, kind: EditKind, now: number): void {
     if (next.text === this.cur.text) return;
     const sameBurst = kind === "type" && now - this.typedAt < GROUP_MS;
     if (!sameBurst) this.past = [...this.past, this.cur].slice(-this.max);
@@ -30,19 +30,19 @@ export class UndoStack {
     this.cur = next;
   }
 
-  undo(): Typed | undefined {
+  undo(): T | undefined {
     return this.step(this.past, this.future);
   }
 
-  redo(): Typed | undefined {
+  redo(): T | undefined {
     return this.step(this.future, this.past);
   }
 
-  reset(to: Typed): void {
+  reset(to: T): void {
     Object.assign(this, { past: [], future: [], typedAt: Number.NEGATIVE_INFINITY, cur: to });
   }
 
-  private step(from: Typed[], to: Typed[]): Typed | undefined {
+  private step(from: T[], to: T[]): T | undefined {
     const next = from.pop();
     if (!next) return undefined;
     to.push(this.cur);

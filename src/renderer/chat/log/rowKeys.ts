@@ -24,6 +24,10 @@ function step(log: HTMLElement, focused: HTMLElement, by: 1 | -1): boolean {
   return next !== undefined;
 }
 
+const keepOut = (log: HTMLElement, out: boolean) => {
+  (log.firstElementChild as HTMLElement).inert = out;
+};
+
 /** Tab goes on inside the row that has the keyboard, as through a form, and then past all others. */
 function pass(event: KeyboardEvent, log: HTMLElement, focused: HTMLElement): void {
   const row = focused !== log && log.contains(focused) && focused.closest("[data-lot] > *, .chat-flow > *");
@@ -37,16 +41,15 @@ function pass(event: KeyboardEvent, log: HTMLElement, focused: HTMLElement): voi
     }
   }
   // With the rows out of its way the browser finds the next stop itself.
-  const flow = log.firstElementChild as HTMLElement;
-  flow.inert = true;
-  setTimeout(() => {
-    flow.inert = false;
-  });
+  keepOut(log, true);
+  setTimeout(() => keepOut(log, false));
 }
 
 /** For a key that was pressed in or beside a conversation; whether it led to a button in there. */
 export function pressInRows(event: KeyboardEvent, log: HTMLElement): boolean {
   if (event.defaultPrevented || event.ctrlKey || event.metaKey || event.altKey) return false;
+  // The next key may come before the time that ends it.
+  keepOut(log, false);
   const focused = focusedElement() as HTMLElement;
   if (event.key === "Tab") pass(event, log, focused);
   const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key] as 1 | -1 | undefined;

@@ -83,6 +83,8 @@ export function useFollow(
     };
     let leave: ReturnType<typeof setTimeout> | undefined;
     const onWheel = (event: WheelEvent) => {
+      // A swipe over a wide table goes up and down a little, too.
+      if (Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
       reader();
       clearTimeout(leave);
       leaving.current = event.deltaY < 0 && !event.ctrlKey && element.scrollTop > 0 && !turnsInside(event, element);

@@ -5,6 +5,7 @@ import { type Choice, Segments } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
+import { Said } from "../../ui/Said";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
@@ -166,9 +167,9 @@ export function ChangesView(props: ChangesViewProps) {
       {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
       {notice && <p className="code-done">{notice}</p>}
       {error && (
-        <p key={error} className="wrong" ref={intoSight}>
-          {error}
-        </p>
+        <div key={error} className="wrong" ref={intoSight}>
+          <Said text={error} />
+        </div>
       )}
     </div>
   );

@@ -12,6 +12,9 @@ import { useWidget, type Widget } from "../useWidget";
 import { emptyDiff, isLarge, replacedLines } from "./diff";
 import { OutwardContext } from "./Files";
 
+/** Given with every change of the options: the editor takes back the names that aren't. */
+const NAMES = { originalAriaLabel: "Before", modifiedAriaLabel: "After" };
+
 const OPTIONS = {
   ...editorOptions,
   readOnly: true,
@@ -25,8 +28,7 @@ const OPTIONS = {
   folding: false,
   lineNumbersMinChars: 4,
   padding: { top: 6, bottom: 6 },
-  originalAriaLabel: "Before",
-  modifiedAriaLabel: "After",
+  ...NAMES,
 } as const satisfies editor.IStandaloneDiffEditorConstructionOptions;
 
 /** The gone lines stand between the others as a whole, also out of sight: past this many both sides get a column. */
@@ -84,7 +86,7 @@ function setTexts({ monaco, languageFor }: Widget, shown: Shown, { name, path, p
   // The old texts must not be laid out as the new ones are.
   diff.setModel(null);
   const layout = layoutOf(pair);
-  diff.updateOptions(layout);
+  diff.updateOptions({ ...NAMES, ...layout });
   // In one column the old side is hidden, so that the keyboard passes it, and its numbers stand beside the others.
   const apart = layout.renderSideBySide;
   diff.getOriginalEditor().updateOptions({ tabIndex: apart ? 0 : -1, lineNumbersMinChars: apart ? 5 : 7 });
@@ -236,7 +238,7 @@ export function DiffView(props: DiffViewProps) {
     };
   }, [widget, attach, agentId]);
 
-  useEffect(() => shown.current?.diff.updateOptions(foldOptions(fold)), [fold]);
+  useEffect(() => shown.current?.diff.updateOptions({ ...NAMES, ...foldOptions(fold) }), [fold]);
 
   const nothing = pair && path ? emptyDiff(pair) : undefined;
   useLayoutEffect(() => {

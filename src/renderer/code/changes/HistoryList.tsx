@@ -168,6 +168,9 @@ export function HistoryList(props: HistoryListProps) {
           </li>
         )}
         {loaded?.length === 0 && <li className="nothing">{none}</li>}
+        {page?.isCut && !page.more && (
+          <li className="nothing">These are the newest of many that match: a longer search finds older ones.</li>
+        )}
         {page?.more && (
           <li>
             <button type="button" className="btn small quiet" onClick={() => void older()}>

@@ -6,7 +6,7 @@ import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
 import { qm } from "../../ui/qm";
 import type { Widget } from "../useWidget";
-import { isDamaged, toDisk, toEditor } from "./text";
+import { differingLines, isDamaged, toDisk, toEditor } from "./text";
 
 /** An open file's text. A PDF has none. */
 interface Doc {
@@ -112,23 +112,16 @@ export async function openDoc({ monaco, languageFor }: Widget, agentId: string, 
 /** Can be undone. The lines that are alike before and behind the change stay, with the cursor in them. */
 function replaceText(model: editor.ITextModel, text: string): void {
   const old = model.getValue();
-  const most = Math.min(old.length, text.length);
-  let start = 0;
-  while (start < most && old[start] === text[start]) start++;
-  start = old.lastIndexOf("\n", start - 1) + 1;
-  let end = 0;
-  while (end < most - start && old.at(-1 - end) === text.at(-1 - end)) end++;
-  const rest = old.indexOf("\n", old.length - end);
-  end = rest < 0 ? 0 : old.length - rest;
-  const [from, to] = [model.getPositionAt(start), model.getPositionAt(old.length - end)];
+  const { from, to, insert } = differingLines(old, text);
+  const [start, end] = [model.getPositionAt(from), model.getPositionAt(to)];
   const range = {
-    startLineNumber: from.lineNumber,
-    startColumn: from.column,
-    endLineNumber: to.lineNumber,
-    endColumn: to.column,
+    startLineNumber: start.lineNumber,
+    startColumn: start.column,
+    endLineNumber: end.lineNumber,
+    endColumn: end.column,
   };
   model.pushStackElement();
-  model.pushEditOperations([], [{ range, text: text.slice(start, text.length - end) }], () => null);
+  model.pushEditOperations([], [{ range, text: insert }], () => null);
   model.pushStackElement();
 }
 

@@ -18,6 +18,19 @@ export const isDamaged = (text: string) => text.includes("\uFFFD");
 /** An archive, a film or the like, of which an editor would show pages of signs. */
 export const isNoText = (text: string) => isDamaged(text) && text.includes("\0");
 
+/** What to put into the old text, and where, to get the new one; the lines before and behind it are alike. */
+export function differingLines(old: string, text: string): { from: number; to: number; insert: string } {
+  const most = Math.min(old.length, text.length);
+  let start = 0;
+  while (start < most && old[start] === text[start]) start++;
+  const from = old.slice(0, start).lastIndexOf("\n") + 1;
+  let end = 0;
+  while (end < most - from && old.at(-1 - end) === text.at(-1 - end)) end++;
+  const rest = old.indexOf("\n", old.length - end);
+  const to = rest < 0 ? old.length : rest;
+  return { from, to, insert: text.slice(from, text.length - (old.length - to)) };
+}
+
 /** The edited text as it goes to disk: a line that stayed keeps its end, a new one takes its neighbour's. */
 export function toDisk(before: string, edited: string): string {
   const text = before.slice(markOf(before).length);

@@ -1,13 +1,14 @@
 // How the steps of many tasks went, by step, by workflow and by day.
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { type StepCtx, type StepState, stepStates } from "../../../shared/workflows/steps";
+import { failedPush } from "../../../shared/workflows/trouble";
 import type { CtxFor, StatesOf, Waiting } from "./tiles";
 
 export interface StepLine {
   id: string;
   name: string;
   state: StepState;
-  /** Why it was skipped or failed, where somebody said so. */
+  /** Why it was skipped or failed, where somebody said so; or what went wrong at it. */
   note?: string;
 }
 
@@ -65,7 +66,10 @@ const TICKS = 16;
 
 /** The steps of the run's latest round; none without a workflow. */
 export function stepLines(run: Run, ctx: StepCtx, statesOf: StatesOf = stepStates): StepLine[] {
-  return statesOf(run, ctx).map(({ id, name, kind, state: stands, awaiting, toRun }) => {
+  return statesOf(run, ctx).map((view) => {
+    const { id, name, kind, state: stands, awaiting, toRun } = view;
+    const failed = failedPush(run, view);
+    if (failed) return { id, name, state: stands, note: failed };
     // A push that may go out waits for the agent.
     const state = stands === "waiting" && kind === "pr" && !awaiting && !toRun ? "running" : stands;
     const missed = state === "skipped" || state === "failed";
@@ -84,7 +88,7 @@ export function stepSummary(lines: readonly StepLine[]): { text: string; tone: T
   const failed = lines.find(({ state }) => state === "failed");
   if (failed) return { text: `${base} · ${failed.name} failed`, tone: "bad" };
   const waiting = lines.find(({ state }) => state === "waiting");
-  if (waiting) return { text: `${base} · ${waiting.name} waits for you`, tone: "you" };
+  if (waiting) return { text: `${base} · ${waiting.note ?? `${waiting.name} waits for you`}`, tone: "you" };
   return { text: base, tone: skipped > 0 ? "warn" : "plain" };
 }
 

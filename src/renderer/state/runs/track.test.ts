@@ -1,6 +1,8 @@
 import { describe, expect, it } from "vitest";
 import { STANDARD, toRunWorkflow } from "../../../shared/workflows/definition";
 import { flow, runOf, step, submitted, type Told } from "../../../shared/workflows/fixture";
+import { waitsOf } from "../../../shared/workflows/waits";
+import { stepLines, stepSummary } from "./tallies";
 import { landingPill, trackOf } from "./track";
 
 const ctx = { auditOn: true, approved: true };
@@ -84,6 +86,23 @@ describe("trackOf", () => {
     const over: Told[] = [push, { k: "done" }, { k: "round", round: 2 }];
     expect(track(work, ...over)?.trouble).toBeUndefined();
   });
+});
+
+it("says what failed of a push that may go out, until something is said of it again", () => {
+  const push = flow({ id: "build", kind: "work" }, { id: "pr", kind: "pr", start: "run" });
+  const error = "Exit code 128\nfatal: 'origin' does not appear to be a git repository\nfatal: Could not read";
+  const failed: Told = { ...trouble("pr", "git push origin qm/ann", "other"), error };
+  const ready = [step("build"), step("pr", "approved")];
+  const said = (...events: Told[]) => {
+    const run = runOf(push, [...ready, ...events]);
+    return [trackOf(run, ctx)?.waiting, stepSummary(stepLines(run, ctx)).text, ...waitsOf(run, ctx)];
+  };
+  expect(said()).toEqual(["approved: the agent pushes it", "1 of 2 met"]);
+  const why = "push failed: fatal: 'origin' does not appear to be a git repository";
+  expect(said(failed, trouble("pr", "git fetch", "other"))).toEqual([why, `1 of 2 met · ${why}`, "unpushed"]);
+  expect(said(failed, step("pr", "approved"))).toEqual(said());
+  // Git held it: that is asked on a card of its own.
+  expect(said({ ...failed, error: "Quillmoor: this push is held. Not yet" })).toEqual(said());
 });
 
 it("words a landing that git holds", () => {

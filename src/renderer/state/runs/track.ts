@@ -4,6 +4,7 @@ import type { HeldMerge } from "../../../shared/workflows/landing";
 import { isOver, openLane } from "../../../shared/workflows/lanes";
 import { latestRound, type Run, type RunTrouble } from "../../../shared/workflows/run";
 import { endsBy, type StepCtx, type StepView, stepOn, stepStates } from "../../../shared/workflows/steps";
+import { failedPush } from "../../../shared/workflows/trouble";
 
 export interface Station {
   id: string;
@@ -60,7 +61,7 @@ export function trackOf(run: Run, ctx: StepCtx): Track | undefined {
     const { id, name, kind } = step;
     return { id, name, kind, ...(tries && { tries }), state: stationState(step, !!tries, step === here) };
   });
-  const waiting = waitingFor(here, run.status === "done", endsBy(run));
+  const waiting = failedPush(run, here) ?? waitingFor(here, run.status === "done", endsBy(run));
   const trouble = here.state === "passed" ? undefined : troubleAt(run, here.id);
   const lane = openLane(run, ctx);
   return {

@@ -64,17 +64,17 @@ const RULES = {
   ALLOWED_ATTR: ATTRIBUTES,
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
-  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
+  ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$)|[\w+.-]*\.\w+(?::\d+){1,2}$)/i,
 };
 // Set once: to read them for each reply costs as much as the reply.
 purify.setConfig(RULES);
 
 /**
  * A mark that the sanitizer might change. The others say nothing but a text's form: no attributes, or the language of code,
- * an id that no property of the page is called like, a link to the web.
+ * an id that no property of the page is called like, a link whose scheme, if it has one, is the web's.
  */
 const DOUBTFUL =
-  /<(?!\/?(?:p|br|hr|strong|em|del|code|pre|ul|ol|li|blockquote|h[1-6]|table|thead|tbody|tr|th|td)>|\/a>|a href="(?:https?:\/\/)?[\w./?#=%:~+-]*">|code class="language-[\w+-]+">|h[1-6] id="[a-z\d]+(?:-[a-z\d]+)+">)/;
+  /<(?!\/?(?:p|br|hr|strong|em|del|code|pre|ul|ol|li|blockquote|h[1-6]|table|thead|tbody|tr|th|td)>|\/a>|a href="(?:https?:)?[\w.?#=%~+-]*(?:\/[\w./?#=%:~+-]*)?">|code class="language-[\w+-]+">|h[1-6] id="[a-z\d]+(?:-[a-z\d]+)+">)/;
 
 const writer = new XMLSerializer();
 

@@ -1,5 +1,5 @@
 import type { Terminal } from "@xterm/xterm";
-import { useEffect, useRef, useState } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
 import { findMatches, type Match, stepMatch } from "./findMatches";
 
@@ -30,11 +30,15 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
   const { matches, at } = found;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again, it takes the selection and the keyboard again
-  useEffect(() => {
+  useLayoutEffect(() => {
+    const input = field.current!;
     const selection = term.getSelection().trim();
-    if (selection && !selection.includes("\n")) search(selection, matchCase);
-    const frame = requestAnimationFrame(() => field.current?.select());
-    return () => cancelAnimationFrame(frame);
+    if (selection && !selection.includes("\n")) {
+      // It stands there at once: what is typed next takes its place.
+      input.value = selection;
+      search(selection, matchCase);
+    }
+    input.select();
   }, [asked]);
 
   function search(text: string, exact: boolean): void {

@@ -1,8 +1,10 @@
-import { useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
+import { INBOX, namedList } from "../../../shared/todos/lists";
 import { Keys } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
+import { holdKeys } from "../../ui/typeAhead";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
 import { placeAmongAll, todosIn } from "../todoView";
@@ -34,7 +36,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const change = useChange();
   const area = useRef<HTMLDivElement>(null);
 
-  /** A list that the person opened, or their first one, comes into sight, and the keyboard goes there. */
+  /** A list that the person opened comes into sight, and the keyboard goes there. */
   const comesUp = useRef<string>(undefined);
   useLayoutEffect(() => {
     const list = comesUp.current && area.current?.querySelector(`section[data-list="${CSS.escape(comesUp.current)}"]`);
@@ -43,6 +45,17 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
     list.scrollIntoView({ inline: "nearest" });
     list.querySelector<HTMLElement>(".tasks-of button")?.focus({ preventScroll: true });
   });
+
+  /** A list that the person has named, for its first task. */
+  const [named, setNamed] = useState<{ id: string; list: string }>();
+  const nameList = (typed: string) => {
+    const list = namedList(typed);
+    const id = `tasks of ${list}`;
+    groups.activate(list);
+    const hold = list === INBOX ? undefined : holdKeys(id, document.activeElement?.closest("dialog") ?? undefined);
+    setNamed({ id, list });
+    void change((todos, folder) => todos.addList(folder, list)).then((made) => made || hold?.end());
+  };
 
   const isTile = (list: string) => groups.quiet.includes(list) && !groups.expanded.has(list);
   const move = (id: string, list: string, place: number) => {
@@ -63,6 +76,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       onFold={() => onFold(name)}
       onPickList={onPickList}
       onPlace={(id, place) => move(id, name, place)}
+      begins={named?.list === name ? named : undefined}
       onAdd={(title) => {
         groups.activate(name);
         void change((todos, folder) => todos.add(folder, { title, list: name }));
@@ -100,13 +114,9 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
     else tiles.at(-1)!.names.push(name);
   }
 
-  const first = (name: string) => {
-    groups.activate(name);
-    comesUp.current = name;
-  };
   if (board.lists.length === 0)
     return (
-      <Empty icon="todo" title="Nothing to do yet" action={<NewList className="btn primary" onActivate={first} />}>
+      <Empty icon="todo" title="Nothing to do yet" action={<NewList className="btn primary" onName={nameList} />}>
         Tasks stand in lists, one for each part of the project. Agents add what is put off; begin with a list of your
         own.
       </Empty>
@@ -120,7 +130,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
           <section key={`after ${after}`} className="quiet-lists fade-below" role="listitem">
             {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
             {names.map(tile)}
-            {i === tiles.length - 1 && <NewList onActivate={groups.activate} />}
+            {i === tiles.length - 1 && <NewList onName={nameList} />}
           </section>,
         ])}
       </div>
@@ -131,19 +141,8 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   );
 }
 
-function NewList({ onActivate, className }: { onActivate(name: string): void; className?: string }) {
-  const change = useChange();
-  return (
-    <FieldButton
-      label="New list name"
-      placeholder="List name"
-      className={className}
-      onEnter={(name) => {
-        onActivate(name);
-        void change((todos, folder) => todos.addList(folder, name));
-      }}
-    >
-      New list
-    </FieldButton>
-  );
-}
+const NewList = ({ onName, className }: { onName(name: string): void; className?: string }) => (
+  <FieldButton label="New list name" placeholder="List name" className={className} onEnter={onName}>
+    New list
+  </FieldButton>
+);

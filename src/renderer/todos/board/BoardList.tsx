@@ -3,6 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { openAndFocus } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 import { List } from "../../ui/List";
 import { MenuButton } from "../../ui/Popup";
@@ -23,11 +24,13 @@ interface BoardListProps extends Omit<RowsProps, "todos" | "placed"> {
   onPickList(ids: readonly string[]): void;
   onPlace(id: string, place: number): void;
   onAdd(title: string): void;
+  /** It was just named: its first task is typed next. */
+  begins?: { id: string };
 }
 
 /** One list of the board, drawn in full. */
 export function BoardList(props: BoardListProps) {
-  const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, ...rows } = props;
+  const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, begins, ...rows } = props;
   return (
     <section
       className="todo-list"
@@ -41,7 +44,7 @@ export function BoardList(props: BoardListProps) {
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>
-        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} many>
+        <FieldButton label={`New task in ${name}`} placeholder="Task title" onEnter={onAdd} many opens={begins}>
           Add a task
         </FieldButton>
         {finished.length > 0 && (
@@ -95,8 +98,10 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             event.preventDefault();
             event.stopPropagation();
             const to = event.currentTarget.value;
-            setRenaming(false);
-            requestAnimationFrame(() => end.current?.querySelector<HTMLElement>("button")?.focus());
+            openAndFocus(
+              () => setRenaming(false),
+              () => end.current?.querySelector("button"),
+            );
             if (event.key === "Enter") void change(({ renameList }, folder) => renameList(folder, name, to));
           }}
         />

@@ -3,6 +3,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
+import { openAndFocus } from "../../ui/focus";
 import { IconButton } from "../../ui/Icons";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -86,9 +87,9 @@ function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps 
   latest.current = workflow;
   const chart = useRef<HTMLDivElement>(null);
   const onSelect = useCallback((next?: number, byKey?: boolean) => {
-    setPicked(next);
-    const focus = () => chart.current?.querySelector<HTMLElement>(".step-settings .field")?.focus();
-    if (byKey) requestAnimationFrame(focus);
+    const pick = () => setPicked(next);
+    if (byKey) openAndFocus(pick, () => chart.current?.querySelector<HTMLElement>(".step-settings .field"));
+    else pick();
   }, []);
 
   /** Makes the change, if there is one, and picks what was changed. */

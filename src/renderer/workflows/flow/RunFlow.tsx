@@ -21,12 +21,14 @@ import { laneStepIds, lanesOf } from "../../../shared/workflows/lanes";
 import { unanswered } from "../../../shared/workflows/plan";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import type { StepCtx, StepView } from "../../../shared/workflows/steps";
+import { NOTE_MAX } from "../../../shared/workflows/texts";
 import { whyFailed } from "../../../shared/workflows/trouble";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
+import { isTooLong, TooLong } from "../gates/NoteField";
 import { DoerIcon } from "./DoerIcon";
 import { actionOf, frameOf, layoutRun, leftOf, type RunAction, skipOf, topOf, wordOf, zoomFor } from "./runCard";
 import { whoOf } from "./stepEdit";
@@ -166,11 +168,12 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             value={note}
             onChange={(event) => setNote(event.target.value)}
           />
+          <TooLong text={note} max={NOTE_MAX} />
           <div className="answers">
             <button
               type="button"
               className="btn small primary"
-              disabled={busy || !note.trim()}
+              disabled={busy || !note.trim() || isTooLong(note, NOTE_MAX)}
               onClick={() => act(() => send(action, read, step.id, note.trim()))}
             >
               Send back

@@ -1,13 +1,12 @@
 import type { MouseEvent, ReactNode } from "react";
+import { COMMENT_MAX } from "../../../shared/workflows/texts";
 import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { IconButton } from "../../ui/Icons";
 import { commentOn, useDraft, useFold } from "./drafts";
-import { NoteField, NoteOpener } from "./NoteField";
+import { isTooLong, NoteField, NoteOpener } from "./NoteField";
 import { useAnswer } from "./useAnswer";
-
-const COMMENT_MAX = 500;
 
 /** The words of a text without its marks, for one line; names like `cart_total` stay whole. */
 export const gistOf = (text = ""): string =>
@@ -96,7 +95,7 @@ export function GateCard(props: GateCardProps) {
             type="button"
             className={at === 0 ? "btn primary" : "btn"}
             title={answer.tip}
-            disabled={busy || answer.off}
+            disabled={busy || answer.off || (answer.send && isTooLong(words, COMMENT_MAX))}
             onClick={(event) => (answer.send ? send(answer.send) : answer.turn?.(event))}
           >
             {answer.words}
@@ -131,7 +130,7 @@ export function GateCard(props: GateCardProps) {
         <NoteField
           label="Comment for the agent (optional)"
           rows={2}
-          maxLength={COMMENT_MAX}
+          max={COMMENT_MAX}
           placeholder="Anything you want it to know with your answer"
           value={comment}
           onChange={(text) => change({ comment: text })}

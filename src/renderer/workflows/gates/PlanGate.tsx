@@ -3,6 +3,7 @@ import { counted } from "../../../shared/words";
 import type { PlanQuestion } from "../../../shared/workflows/events";
 import { answersOf, planCounts, unanswered } from "../../../shared/workflows/plan";
 import type { Round, Run } from "../../../shared/workflows/run";
+import { NOTE_MAX } from "../../../shared/workflows/texts";
 import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
 import { checkText } from "../../state/runs/cost";
@@ -10,10 +11,11 @@ import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { Segments } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
+import { TaskNotices } from "../TaskNotices";
 import { useDraft, useFold } from "./drafts";
 import { EditsFreely, useEditsFreely } from "./EditsFreely";
 import { FoldButton } from "./GateCard";
-import { NoteField, NoteOpener, toField } from "./NoteField";
+import { isTooLong, NoteField, NoteOpener, toField } from "./NoteField";
 import { useAnswer } from "./useAnswer";
 
 interface RowProps {
@@ -74,6 +76,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const words = note.trim();
   // A note that was written goes along with an approval, too: it stays in sight.
   const noted = asking || noting || words !== "";
+  const off = busy || isTooLong(words, NOTE_MAX);
   const title = `Check what ${agentName} understood before the build starts`;
   // Whatever was written and chosen goes along, whichever way the person decides.
   const decide = (state: "approved" | "changes" | "released") =>
@@ -85,7 +88,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       <button
         type="button"
         className="btn primary"
-        disabled={busy || open.length > 0}
+        disabled={off || open.length > 0}
         onClick={() => decide("approved")}
       >
         Approve plan
@@ -97,11 +100,12 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       type="button"
       className="btn"
       disabled={busy}
-      onClick={(event) => {
-        fold(false);
-        change({ asking: true });
-        toField(event);
-      }}
+      onClick={(event) =>
+        toField(event, () => {
+          fold(false);
+          change({ asking: true });
+        })
+      }
     >
       Request changes
     </button>
@@ -156,6 +160,9 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         </div>
       ) : (
         <dl className="read fade-below">
+          <dd className="whole">
+            <TaskNotices run={run} />
+          </dd>
           {readback.questions.map((question, i) => {
             const added = question.source === "check";
             return (
@@ -210,6 +217,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         <NoteField
           label={asking ? "What should change?" : `A note for ${agentName}`}
           rows={3}
+          max={NOTE_MAX}
           placeholder={`Anything ${agentName} should know before it builds`}
           value={note}
           onChange={(next) => change({ note: next, noting: true })}
@@ -227,7 +235,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               <button
                 type="button"
                 className="btn primary"
-                disabled={busy || (!words && given.length === 0)}
+                disabled={off || (!words && given.length === 0)}
                 onClick={() => decide("changes")}
               >
                 Send back
@@ -256,7 +264,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
             type="button"
             className="btn small quiet last"
             title="Let the agent edit without approving this plan"
-            disabled={busy}
+            disabled={off}
             onClick={() => decide("released")}
           >
             Let {agentName} edit without approval

@@ -1,20 +1,32 @@
+import { alongWith } from "../../../shared/workflows/along";
 import { isSkippable, type RunStep } from "../../../shared/workflows/definition";
-import { latestRound, type Run } from "../../../shared/workflows/run";
+import type { Run } from "../../../shared/workflows/run";
+import { NOTE_MAX } from "../../../shared/workflows/texts";
+import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
 import { qm } from "../../ui/qm";
+import { TaskNotices } from "../TaskNotices";
 import { useDraft } from "./drafts";
 import { type GateAnswer, GateCard, type GateProps, gistOf } from "./GateCard";
-import { NoteField, toField } from "./NoteField";
+import { isTooLong, NoteField, toField } from "./NoteField";
 
 export interface StepGateProps extends GateProps {
   run: Run;
   step: RunStep;
 }
 
+interface StepBodyProps extends Pick<StepGateProps, "run" | "step"> {
+  sentence: string;
+  /** What else the answer lets go. */
+  along?: string;
+}
+
 /** What the card says of the step: the task, what the step is for, and what the answer does. */
-export const StepBody = ({ run, step, sentence }: Pick<StepGateProps, "run" | "step"> & { sentence: string }) => (
+export const StepBody = ({ run, step, sentence, along }: StepBodyProps) => (
   <>
     <p className="whole">{run.title}</p>
+    <TaskNotices run={run} />
+    {along && <p className="along">{along}</p>}
     {step.brief && <LateMarkdown text={step.brief} agentId={run.agent} />}
     <p className="known">{sentence}</p>
   </>
@@ -55,7 +67,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
   const yes = (byPerson && step.confirm) || (toRun ? "Run" : "Approve");
   const no = (byPerson && step.reject) || "Send back";
   const words = note.trim();
-  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
+  const along = alongWith(run, step.kind, useRunsOf(run.agent), useCtxFor());
 
   return (
     <GateCard
@@ -68,7 +80,13 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
       commentable
       note={
         asking && (
-          <NoteField label="What should change?" rows={3} value={note} onChange={(next) => change({ note: next })} />
+          <NoteField
+            label="What should change?"
+            rows={3}
+            max={NOTE_MAX}
+            value={note}
+            onChange={(next) => change({ note: next })}
+          />
         )
       }
       answers={(comment) =>
@@ -76,7 +94,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
           ? [
               {
                 words: no,
-                off: !words,
+                off: !words || isTooLong(words, NOTE_MAX),
                 send: () => qm.workflows.approveStep(run.id, step.id, "changes", words),
               },
               { words: "Cancel", turn: () => change({ asking: false }) },
@@ -84,15 +102,15 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
           : [
               {
                 words: yes,
-                send: () => qm.workflows.approveStep(run.id, step.id, "approved", comment, newest),
+                send: () => qm.workflows.approveStep(run.id, step.id, "approved", comment, along.read),
               },
               {
                 words: no,
                 turn(event) {
                   // What they wrote already is most likely why.
                   const why = comment?.includes(words) ? comment : note;
-                  change({ asking: true, note: comment && !why.includes(comment) ? `${comment}\n${why}` : why });
-                  toField(event);
+                  const whole = comment && !why.includes(comment) ? `${comment}\n${why}` : why;
+                  toField(event, () => change({ asking: true, note: whole }));
                 },
               },
               step.kind === "pr" && notNow(run, step, agentName, comment),
@@ -105,7 +123,7 @@ export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
             ]
       }
     >
-      <StepBody run={run} step={step} sentence={sentence} />
+      <StepBody run={run} step={step} sentence={sentence} along={along.said} />
     </GateCard>
   );
 }

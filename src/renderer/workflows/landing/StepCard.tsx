@@ -9,6 +9,7 @@ import { useLandingHolds } from "../../state/workflows";
 import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
+import { toast } from "../../ui/toasts";
 import { LandingCard } from "./LandingCard";
 import { CLEAN_MS, pushOrMerge, type StepCardLine, type StepCardSpec, stepCardOf, unseenFindings } from "./landingCard";
 import { MoveBranch, type MovedBranch } from "./MoveBranch";
@@ -97,8 +98,8 @@ function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hol
         }}
       />
     );
-  // What comes of an answer shows in the card as it is then.
-  const act = (request: () => Promise<unknown>) => void request().then(look, look);
+  // What comes of an answer shows in the card as it is then; a refusal may have no card left to stand on.
+  const act = (request: () => Promise<unknown>) => void request().catch(toast).then(look);
   const read = audit?.state === "done" ? audit.head : "";
   return (
     <Findings

@@ -11,6 +11,7 @@ import { type StepLine, stepLines } from "../../state/runs/tallies";
 import { todoChips } from "../../state/runs/week";
 import { late } from "../../ui/late";
 import { Detail } from "../../ui/Room";
+import { TaskNotices } from "../TaskNotices";
 import { EndRun } from "./EndRun";
 import { metaOf } from "./known";
 import { isTrouble, RunStory } from "./RunStory";
@@ -79,6 +80,7 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
           ))}
         </div>
       )}
+      <TaskNotices run={run} />
       <EndRun run={run} />
       {lines.length > 0 && <Steps lines={lines} pick={step} onPick={setStep} />}
       <div className="story-bar">

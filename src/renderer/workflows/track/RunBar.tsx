@@ -1,10 +1,14 @@
 import { type ReactNode, useRef, useState } from "react";
+import { listed } from "../../../shared/words";
+import { alongWith } from "../../../shared/workflows/along";
 import { asksYouButNever, isLanding, type RunStep } from "../../../shared/workflows/definition";
-import { latestRound, type Run } from "../../../shared/workflows/run";
+import { isOpenWork, lanesOf } from "../../../shared/workflows/lanes";
+import type { Run } from "../../../shared/workflows/run";
 import { asksForWord, type StepCtx, type StepView, stepOn, stepsLeft } from "../../../shared/workflows/steps";
+import { failedPush } from "../../../shared/workflows/trouble";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Track } from "../../state/runs/track";
-import { statesOf } from "../../state/workflows";
+import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
 import { findAll } from "../../ui/focus";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -73,26 +77,32 @@ interface StepWaysProps {
   onClose(): void;
 }
 
-type Turn = "run" | "answer" | "back" | "read" | "land" | "push" | "report" | "agent" | "app";
+type Turn = "run" | "answer" | "early" | "back" | "read" | "land" | "push" | "unpushed" | "report" | "agent" | "app";
 
 /** Whose turn it is at the step. */
-function turnOf({ kind, by }: RunStep, view: StepView): Turn {
+function turnOf(run: Run, { kind, by }: RunStep, view: StepView): Turn {
   if (view.toRun) return "run";
   if (asksForWord(view)) return "answer";
+  if (view.early) return "early";
   if (view.state === "running" && (isLanding(kind) || kind === "audit")) return "back";
   if (kind === "merge") return "land";
-  if (kind === "pr") return "push";
+  if (kind === "pr") return failedPush(run, view) ? "unpushed" : "push";
   if (kind === "check" || kind === "audit") return view.state === "waiting" ? "read" : "app";
   return kind === "work" && by !== "person" ? "report" : "agent";
 }
 
-const wordsOf = (name: string): Record<Turn, [line: string, text: string]> => ({
+const wordsOf = (name: string, open: string): Record<Turn, [line: string, text: string]> => ({
   run: ["waits for you to press Run", `${name} does nothing on it until you press Run.`],
+  early: ["waits for the rest of the task", `Not done yet: ${open}. You are asked about all of it then.`],
   answer: ["waits for your answer", `${name} has handed it to you.`],
   back: ["sent back", `${name} is at what you asked for. You are asked again after that.`],
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
   land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
+  unpushed: [
+    "the push failed",
+    `Its conversation says why. Put that right, or tell ${name} how, and have it push again.`,
+  ],
   report: [
     `${name}'s step`,
     `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
@@ -106,11 +116,13 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   const [ending, setEnding] = useState(false);
   const { busy, error, send } = useAnswer(`bar-${run.id}`);
   useEsc(card, onClose, true);
-  const turn = turnOf(step, view);
-  const [line, text] = wordsOf(agentName)[turn];
-  const newest = latestRound(run).commits.at(-1)?.sha ?? "";
+  const turn = turnOf(run, step, view);
+  const ctxFor = useCtxFor();
+  const open = lanesOf(run, ctxFor(run)).flatMap(({ title, steps }) => (steps.some(isOpenWork) ? title : []));
+  const [line, text] = wordsOf(agentName, listed(open.map((title) => `"${title}"`)))[turn];
+  const along = alongWith(run, step.kind, useRunsOf(run.agent), ctxFor);
   // It asks something else as soon as the task goes on.
-  const readFirst = useReadFirst([ending, step.id, turn, newest, ...left].join("\n"));
+  const readFirst = useReadFirst([ending, step.id, turn, along.read, ...left].join("\n"));
 
   const button = (words: string, look: string, request: () => Promise<unknown>): ReactNode => (
     <button
@@ -154,6 +166,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         <small>{line}</small>
       </header>
       <p>{text}</p>
+      {(turn === "answer" || turn === "early") && along.said && <p className="warning">{along.said}</p>}
       {turn === "report" && asksYouButNever(step) && (
         <p className="warning">
           Its brief asks for your approval, but the step never asks you: press Mark done when you are satisfied.
@@ -164,12 +177,18 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         {turn === "answer" && (
           <>
             {button(step.confirm ?? "Approve", "primary", () =>
-              qm.workflows.approveStep(run.id, step.id, "approved", undefined, newest),
+              qm.workflows.approveStep(run.id, step.id, "approved", undefined, along.read),
             )}
             {button(step.reject ?? "Send back", "", () => qm.workflows.approveStep(run.id, step.id, "changes"))}
           </>
         )}
-        {view.approved && button("Tell the agent to push", "primary", () => qm.workflows.nudgePush(run.id))}
+        {turn === "early" &&
+          step.kind === "pr" &&
+          button("Let it go now", "", () =>
+            qm.workflows.approveStep(run.id, step.id, "approved", undefined, along.read),
+          )}
+        {(view.approved || turn === "unpushed") &&
+          button("Tell the agent to push", "primary", () => qm.workflows.nudgePush(run.id))}
         {turn === "report" && button("Mark done", "primary", () => qm.workflows.closeStep(run.id, step.id))}
         {step.kind === "work" &&
           step.by !== "person" &&

@@ -2,6 +2,7 @@ import type { Run } from "../../../shared/workflows/run";
 import type { Here } from "../../chat/parts";
 import { useRunsOf } from "../../state/workflows";
 import { useWorkflowsShown } from "../shown";
+import { TaskNotices } from "../TaskNotices";
 import { RunBar } from "./RunBar";
 import { useTrack } from "./useTrack";
 
@@ -14,5 +15,14 @@ export function TaskBar({ agentId, agentName }: Here) {
 
 function Bar({ run, agentName }: { run: Run; agentName: string }) {
   const { ctx, track, landing } = useTrack(run);
-  return track && <RunBar run={run} ctx={ctx} track={track} agentName={agentName} landing={landing} />;
+  return (
+    track && (
+      <>
+        <RunBar run={run} ctx={ctx} track={track} agentName={agentName} landing={landing} />
+        <div className="run-notices">
+          <TaskNotices run={run} cut />
+        </div>
+      </>
+    )
+  );
 }

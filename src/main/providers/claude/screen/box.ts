@@ -1,14 +1,16 @@
 // What is done to the input box by keys.
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
-import { claudeKeys, DOWN, ENTER, UP } from "../keys";
+import { CLEAR_LINE, clearLines, DOWN, ENTER, UP } from "../keys";
 import { inputReady, typedText } from "./input";
 import { anyMenu } from "./menus";
 import { SLOW_MS, until } from "./press";
 import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
 
-const MAX_LINES = 200;
+const MAX_ROUNDS = 200;
+/** So many lines are taken with one write. */
+const MOST_LINES = 150;
 const CHANGE_MS = 400;
 const CLEAR_MS = 3_000;
 const MAX_MOVES = 40;
@@ -34,16 +36,30 @@ export async function readBox(io: ScreenIo): Promise<string> {
   return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
 }
 
+/** What takes the rows that the box shows, and those that it has scrolled away. */
+function clearKeys(screen: Screen): string {
+  const lines = linesOf(screen);
+  const box = inputBox(lines);
+  if (!box) return CLEAR_LINE;
+  const away = (row: number) => Number(/[↑↓] (\d+) more/.exec(lines[row]!)?.[1] ?? 0);
+  // While the program draws, the cursor may be anywhere.
+  const isInside = screen.cursor.row > box.top && screen.cursor.row < box.bottom;
+  const row = isInside ? screen.cursor.row : box.bottom - 1;
+  const above = away(box.top) + row - box.top;
+  const below = away(box.bottom) + box.bottom - row - 1;
+  return above + below > 1 ? clearLines(Math.min(above, MOST_LINES), Math.min(below, MOST_LINES)) : CLEAR_LINE;
+}
+
 /**
- * Empties the box, a line with each press; false when something stays that nothing may be typed behind. An empty one may
- * still be for shell commands, and would run what is typed next: that takes one more press.
+ * Empties the box; false when something stays that nothing may be typed behind. An empty one may still be for shell
+ * commands, and would run what is typed next: that takes one more press.
  */
 export async function clearBox(io: ScreenIo): Promise<boolean> {
   const isForShell = () => inputBox(linesOf(io.screen()))?.shell === true;
-  for (let lines = 0; lines < MAX_LINES; lines++) {
+  for (let rounds = 0; rounds < MAX_ROUNDS; rounds++) {
     if (!(await readBox(io)) && !isForShell()) return inputReady(io.screen());
     const shown = typedText(io.screen());
-    io.write(claudeKeys.clearInput);
+    io.write(clearKeys(io.screen()));
     if (!(await until(io, (screen) => typedText(screen) !== shown, CLEAR_MS))) return false;
   }
   return false;

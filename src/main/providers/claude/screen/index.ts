@@ -22,7 +22,7 @@ import {
 } from "./input";
 import { anyMenu, genericMenu, planMenu, promptWaits } from "./menus";
 import { driveRewind, openRewindList } from "./rewind";
-import { rewindList } from "./rewindList";
+import { inRewind, rewindList } from "./rewindList";
 import { isCut } from "./screenShapes";
 import { btwOverlay } from "./sideQuestion";
 import { inSubagent } from "./subagentView";
@@ -49,6 +49,7 @@ export const claudeScreen: ScreenReader = {
   autoUnavailable,
   goesOnLater,
   rewindList,
+  inRewind,
   openRewindList,
   driveRewind,
   btwOverlay,

@@ -3,7 +3,7 @@ import { oneLine } from "../../../../shared/words";
 import type { Screen } from "../../screen";
 import { modeIn } from "../modes";
 import { rewinding } from "./rewindList";
-import { footer, inputBox, isOverlayTop, isRule, letters, linesOf, panel } from "./screenShapes";
+import { footer, inputBox, isOverlayTop, isRule, isScrolled, letters, linesOf, panel } from "./screenShapes";
 import { inSubagent } from "./subagentView";
 
 export const inputReady = (screen: Screen): boolean => inputBox(linesOf(screen)) !== null && !inSubagent(screen);
@@ -33,8 +33,13 @@ export const typedText = (screen: Screen): string => textIn(screen, true);
 
 /** In place of a long text, with the number of its line breaks. */
 const FOLDED = /\[Pasted text #\d+(?: \+(\d+) lines?)?\]/;
+/** In place of the middle of a very long one that came back into the box; its beginning may be scrolled away. */
+const CUT_OUT = /(?:^|\[)[^[\]]*\blines?\.\.\.\]/;
 const ONLY_FOLDED = new RegExp(`^${FOLDED.source}$`);
-const isFolded = (text: string, breaks = "0") => text.split("\n").length - 1 === Number(breaks);
+const breaksIn = (text: string) => text.split("\n").length - 1;
+const isFolded = (text: string, breaks = "0") => breaksIn(text) === Number(breaks);
+const hasMarks = (typed: string) => FOLDED.test(typed) || CUT_OUT.test(typed);
+const MARK = "\0";
 const HEAD_CHARS = 30;
 
 /** The box holds that text, by its first words, or by the end that it shows of a long one. */
@@ -43,8 +48,20 @@ export function holdsText(screen: Screen, text: string): boolean {
   const typed = oneLine(typedText(screen));
   const folded = typed.match(ONLY_FOLDED);
   if (folded) return isFolded(text.trim(), folded[1]);
-  const [shown, said] = [letters(typed), letters(text)];
-  if (shown.length >= HEAD_CHARS && said.endsWith(shown)) return true;
+  const [said, shown] = [letters(text), letters(typed)];
+  if (hasMarks(typed)) {
+    let breaks = 0;
+    const unfolded = typed.replace(new RegExp(FOLDED, "g"), (_, its = "0") => {
+      breaks += Number(its);
+      return MARK;
+    });
+    const parts = unfolded.replace(CUT_OUT, MARK).split(MARK);
+    const [first, last] = [parts[0]!, parts.at(-1)!].map((part) => (/[\p{L}\p{N}]/u.test(part) ? letters(part) : ""));
+    return breaks <= breaksIn(text) && said.includes(first!) && said.endsWith(last!);
+  }
+  const lines = linesOf(screen);
+  const isEnd = shown.length >= HEAD_CHARS || (shown !== "" && isScrolled(lines[inputBox(lines)!.top]!));
+  if (isEnd && said.endsWith(shown)) return true;
   return shown !== "" && shown.slice(0, HEAD_CHARS) === said.slice(0, HEAD_CHARS);
 }
 
@@ -53,6 +70,9 @@ const BESIDE = 4;
 
 /** What was typed, as it was written: with only its own line breaks, and the pasted texts that the box folds. */
 export function draftText(screen: Screen, pasted: readonly string[]): string {
+  const typed = oneLine(typedText(screen));
+  const whole = hasMarks(typed) && !ONLY_FOLDED.test(typed) && pasted.findLast((one) => holdsText(screen, one));
+  if (whole) return whole;
   const lines = linesOf(screen);
   const width = (lines[inputBox(lines)?.bottom ?? -1]?.length ?? 0) - BESIDE;
   const rows = typedText(screen).split("\n");

@@ -5,6 +5,7 @@ import { firstRunScreen } from "./firstRun";
 import { addDirPrompt, trustPrompt } from "./folders";
 import { rewinding, rewindOpen } from "./rewindList";
 import {
+  AMEND_HINT,
   bare,
   boxBelow,
   CURSOR_ON_OPTION,
@@ -84,8 +85,16 @@ function numberedMenu(lines: readonly string[]): ScreenMenu | null {
   return null;
 }
 
-/** Below a call that only the terminal asks about. */
-const AMEND_HINT = /\btab to amend\b.*\besc to cancel\b/i;
+/** What is longer than any terminal says how much of it stands above. */
+const ABOVE = /^\s*↑ (\d+) more lines?$/;
+
+/** The title and the words of what is open. Without its beginning it has no title, only a question at the end. */
+function said(rows: readonly string[], text: readonly string[]): [title: string, context: string] {
+  const above = rows.map((row) => row.match(ABOVE)?.[1]).find(Boolean);
+  if (!above) return [text[0] ?? "", text.slice(1).join("\n")];
+  const note = `[… the first ${above} lines stand in the conversation …]`;
+  return [text.at(-1) ?? "", [note, ...text.slice(0, -1)].join("\n")];
+}
 
 /** A list without numbers above its key hint: the rows around the cursor. */
 function plainMenu(rows: readonly string[]): ScreenMenu | null {
@@ -100,10 +109,10 @@ function plainMenu(rows: readonly string[]): ScreenMenu | null {
   while (isOption(from - 1)) from--;
   while (isOption(to + 1) && to + 1 < hint) to++;
   if (from === to) return null;
-  const [title = "", ...context] = textOf(rows.slice(0, from));
+  const [title, context] = said(rows, textOf(rows.slice(0, from)));
   return {
     title,
-    context: context.join("\n"),
+    context,
     options: rows.slice(from, to + 1).map((row) => inLine(row.slice(column).trim())),
     highlighted: UNANSWERED.test(rows[hint]!) ? -1 : cursor - from,
     hint: rows[hint]!.trim(),

@@ -53,6 +53,7 @@ const expected: Record<string, object> = {
     offered: any,
     trust: { path: "/home/ann/My App", highlighted: "no" },
   },
+  "permission: a long command that the terminal alone asks about": offered("Do you want to proceed?", "No", "Yes"),
   "api key": offered("Detected a custom API key in your environment", "Yes", "No (recommended)"),
   "bypass warning": offered(expect.stringContaining("Bypass Permissions mode"), "No, exit", "Yes, I accept"),
   "added folder": { menu: true, offered: any, folder: { path: "/tmp", highlighted: "no" } },
@@ -328,6 +329,15 @@ describe("Claude Code's screens", () => {
     expect(ui.isCut(shown(shown(screenOf("transcript view")).text.trimEnd()))).toBe(false);
   });
 
+  test("a command of which no terminal shows the beginning isn't taken for what it shows", () => {
+    const menu = ui.genericMenu(shown(screenOf("permission: a long command that the terminal alone asks about")))!;
+    expect(menu.context.split("\n").slice(0, 3)).toEqual([
+      "[… the first 2 lines stand in the conversation …]",
+      "Make",
+      "touch file-0.txt",
+    ]);
+  });
+
   test("of a list that is longer than the terminal nothing can be chosen", () => {
     const screen =
       "  ❯ [✔] one\n    [✔] two\n  ↓ [✔] three\n       Enable selected\n\n  space to select · esc to reject all";
@@ -387,6 +397,14 @@ describe("Claude Code's screens", () => {
     ["[Pasted text #3]", "word ".repeat(250), true],
     ["whose beginning is scrolled away, as it is long", "A text whose beginning is scrolled away, as it is long", true],
     ["a sign 👩‍👩‍ that the terminal lacks", "a sign 👩‍👩‍👧 that the terminal lacks", true],
+    ["look: [Pasted text #4 +3 lines] and say", "look: 1\n2\n3\n4 and say", true],
+    ["look: [Pasted text #4 +3 lines] and say", "look: 1\n2\n3\n4 and do", false],
+    [
+      "of a very lo[...Truncated text #3 +285 lines...] at its end",
+      `All of a very long ${"text\n".repeat(300)} at its end`,
+      true,
+    ],
+    ["#3 +285 lines...] at its end", `All of a very long ${"text\n".repeat(300)} at its end`, true],
     ["something else", "two\nlines", false],
     ["", "", false],
   ])("a box with %j holds %j: %s", (typed, text, holds) => {

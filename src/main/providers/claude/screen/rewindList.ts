@@ -14,6 +14,9 @@ function header(lines: readonly string[]): number {
   return at >= 0 && !boxBelow(lines, at) ? at : -1;
 }
 
+/** The list, or what is asked and done once a message in it was chosen. */
+export const inRewind = (screen: Screen): boolean => header(linesOf(screen)) >= 0;
+
 /** The list, or the note that there is nothing to go back to. */
 export const rewindOpen = (screen: Screen): boolean => rewindList(screen) !== null || nothingToRewind(screen);
 

@@ -23,6 +23,8 @@ export const SCROLLED = /^\s*[↑↓] \d+ more$/;
 const CUT = /^\s*[↑↓] \d+(?: more(?: lines?\b.*)?$|\. )|\+\d+ more options$|\s{2}↓$/;
 export const DIALOG_HINT =
   /(?:\benter to (?:confirm|continue|select)\b.*| to choose · )\besc to (?:cancel|close|go back|exit|disable|reject|decline)\b/i;
+/** Below a call that only the terminal asks about. */
+export const AMEND_HINT = /\btab to amend\b.*\besc to cancel\b/i;
 /** What was typed into a dialog as it came up answers nothing: Enter counts again once the arrows were used. */
 export const UNANSWERED = /^\s*Not answered yet\b/i;
 export const KEY_HINT = /\b(?:esc|enter)\b/i;
@@ -75,6 +77,9 @@ export const isBlank = (line: string): boolean => line.trim() === "";
 /** Without blanks and the sides of a quote. */
 export const bare = (line: string): string => line.replace(/^[\s│┃]+|[\s│┃]+$/g, "");
 
+/** The upper rule of a box with a long text: its beginning is scrolled away, and the mark with it. */
+export const isScrolled = (rule: string): boolean => /↑ \d+ more/.test(rule);
+
 interface InputBox {
   /** The lines of its two rules. */
   top: number;
@@ -99,8 +104,7 @@ function findBox(lines: readonly string[]): InputBox | null {
   const rows = lines.slice(top + 1, bottom);
   const [first, ...more] = rows;
   if (top < 0 || first === undefined || isOverlayTop(lines[top]!)) return null;
-  // A long text has its beginning scrolled away, and the mark with it.
-  const scrolled = /↑ \d+ more/.test(lines[top]!);
+  const scrolled = isScrolled(lines[top]!);
   const shell = SHELL_PROMPT.test(first) && lines.slice(bottom).some((line) => SHELL_HINT.test(line));
   if (!scrolled && !shell && (!PROMPT.test(first) || MENU_LIKE.test(first))) return null;
   if (more.some((row) => /^\S/.test(row))) return null;
@@ -128,9 +132,9 @@ export function panel(lines: readonly string[]): { from: number; rows: string[] 
   const rule = lines.findLastIndex((line) => FRAME.test(line) || isOverlayTop(line));
   const rows = lines.slice(rule + 1);
   const first = rows.find((row) => !isBlank(row));
-  // At its start the program draws dialogs that are longer than the terminal.
+  // What is longer than the terminal has its upper rule scrolled away.
   const last = rows.findLast((row) => !isBlank(row)) ?? "";
-  const topless = rule < 0 && (DIALOG_HINT.test(last) || TICK_HINT.test(last));
+  const topless = rule < 0 && [DIALOG_HINT, TICK_HINT, AMEND_HINT].some((hint) => hint.test(last));
   // A box whose lower rule is still to be drawn is no panel.
   if ((rule < 0 && !topless) || first === undefined || (PROMPT.test(first) && !MENU_LIKE.test(first))) return null;
   return { from: rule + 1, rows };

@@ -4,7 +4,7 @@ import type { TranscriptReader } from "../../provider";
 import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
-import { forkOf, history, holds } from "./pastSessions";
+import { branchIn, forkOf, history, holds } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
@@ -39,6 +39,7 @@ export function createClaudeTranscript(): TranscriptReader {
       /^[\w-]+$/.test(id) ? ofSubagent(subagentFile(places.fileOf(agent), id))().catch(() => []) : [],
     history,
     holds,
+    branchOf: (agent) => branchIn(places.fileOf(agent)),
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),

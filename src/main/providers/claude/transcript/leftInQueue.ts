@@ -2,9 +2,10 @@ import { closeSync, openSync } from "node:fs";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AgentRecord } from "../../../../shared/agents";
 import type { QueueItem } from "../../../../shared/chat";
-import { unwrapPasted } from "../../../../shared/pasted";
+import { messageIn, withoutSigns } from "../../../../shared/pasted";
 import { asHappened, changeQueue, isCommand } from "../../../../shared/queue";
 import { unspaced } from "../../../../shared/words";
+import { isOffices } from "../../../../shared/workflows/workflowMessage";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import type { QueueStart } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
@@ -42,8 +43,9 @@ async function changesSince({ file, ...since }: Talk): Promise<Change[]> {
           changes.push({ kind: "said", at: when, shell, prompt });
         } else {
           const wordless = record.content === undefined ? "" : NOTICE;
+          const text = messageIn((textOf(record.content) ?? "").trim());
           for (const item of itemsOf(record))
-            if (item.kind === "queue") changes.push({ ...item, text: item.text || wordless });
+            if (item.kind === "queue") changes.push({ ...item, text: item.text ? text : wordless });
         }
       }
       await nextTurn();
@@ -61,13 +63,16 @@ function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyp
       const text = change.kind === "said" ? change.shell : change.op === "enqueue" ? change.text : undefined;
       return change.at >= at && text !== undefined && unspaced(text).startsWith(begins);
     });
-  const queued = shellTyped.map(wentOn).flatMap((change) => (change?.kind === "queue" ? change.text.trim() : []));
+  const queued = shellTyped
+    .map(wentOn)
+    .flatMap((change) => (change?.kind === "queue" ? withoutSigns(change.text) : []));
   return [...shellLines, ...queued];
 }
 
 const withMark = (shellLines: readonly string[]) => (queued: string) => {
-  const text = unwrapPasted(queued).trim();
-  return shellLines.includes(text) ? `!${text}` : text;
+  const text = withoutSigns(queued);
+  if (shellLines.includes(text)) return `!${text}`;
+  return isOffices(text) ? text : queued;
 };
 
 /** What was taken out of the queue since then, back into the program's input box; an empty text as below. */
@@ -83,7 +88,7 @@ export async function toldSince(file: string, since: QueueStart): Promise<string
   const texts = changes.flatMap((change) =>
     change.kind === "said" ? (change.prompt ?? []) : change.op === "enqueue" ? change.text : [],
   );
-  return texts.filter((text) => text !== NOTICE).map(unwrapPasted);
+  return texts.filter((text) => text !== NOTICE);
 }
 
 /**

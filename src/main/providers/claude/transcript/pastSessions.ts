@@ -1,5 +1,5 @@
 // The sessions of a project, and which of them a rewind began.
-import { existsSync, type Stats, statSync } from "node:fs";
+import { closeSync, existsSync, openSync, type Stats, statSync } from "node:fs";
 import { open, realpath, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { PastSession } from "../../../../shared/chat";
@@ -7,7 +7,9 @@ import { parseAgentMail } from "../../../../shared/mail";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { parseSubagentPrompt } from "../../../../shared/subagents";
 import { oneLine } from "../../../../shared/words";
-import { parseJson, recordOf } from "../json";
+import { realFolder } from "../../../base/folders";
+import { endOfLines, linesBefore } from "../../../base/growingFile";
+import { parseJson, recordOf, textOf } from "../json";
 import { textsOf } from "./parse";
 import { listNames, projectSlug, projectsDir } from "./places";
 
@@ -83,7 +85,7 @@ export async function history(
   all = false,
 ): Promise<PastSession[]> {
   const own = projectSlug(await realpath(folder));
-  const worktrees = `${projectSlug(worktreeRoot)}-`;
+  const worktrees = `${projectSlug(realFolder(worktreeRoot))}-`;
   const logins = new Set([undefined, ...configDirs].map((configDir) => projectsDir(configDir)));
   const troubles: unknown[] = [];
   const note = (error: unknown) => void troubles.push(error);
@@ -100,6 +102,25 @@ export async function history(
 export function holds(sessionId: string, configDir?: string): boolean {
   const projects = projectsDir(configDir);
   return listNames(projects).some((folder) => existsSync(join(projects, folder, `${sessionId}${END}`)));
+}
+
+/** The branch that its newest line names. */
+export function branchIn(file: string): string | undefined {
+  let handle: number;
+  try {
+    handle = openSync(file, "r");
+  } catch {
+    return undefined;
+  }
+  try {
+    for (const lines of linesBefore(handle, endOfLines(handle))) {
+      const named = lines.findLast(({ text }) => text.includes('"gitBranch"'));
+      if (named) return textOf(recordOf(parseJson(named.text)).gitBranch) || undefined;
+    }
+    return undefined;
+  } finally {
+    closeSync(handle);
+  }
 }
 
 const firstId = (head: string) => head.match(/"uuid":"[\w-]+"/)?.[0];

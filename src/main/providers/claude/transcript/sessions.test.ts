@@ -20,6 +20,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../../../shared/agents";
 import { formatDelivery } from "../../../../shared/mail";
 import { subagentPrompt } from "../../../../shared/subagents";
+import { realFolder } from "../../../base/folders";
 import type { TranscriptReader } from "../../provider";
 import { createClaudeTranscript } from ".";
 import { projectSlug } from "./places";
@@ -28,25 +29,30 @@ import { callDetail } from "./subagents";
 import { wholeConversation } from "./whole";
 
 const fixtures = fileURLToPath(new URL("fixtures", import.meta.url));
+let disk: string;
 let root: string;
 let projects: string;
 let transcript: TranscriptReader;
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), "sessions-"));
+  disk = mkdtempSync(join(tmpdir(), "sessions-"));
+  // As a Mac's temporary folder, and many a home: the program knows the folders by their real names.
+  root = join(disk, "link");
+  mkdirSync(join(disk, "real"));
+  symlinkSync("real", root);
   projects = join(root, "projects");
   vi.stubEnv("QM_CLAUDE_PROJECTS", projects);
   transcript = createClaudeTranscript();
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(root, { recursive: true, force: true });
+  rmSync(disk, { recursive: true, force: true });
 });
 
 const agent = (sessionId: string, cwd = join(root, "shop")) => ({ sessionId, cwd }) as AgentRecord;
 const prompt = (content: unknown, more = {}) =>
   `${JSON.stringify({ uuid: `u-${content}`, type: "user", message: { content }, ...more })}\n`;
 function session(folder: string, id: string, text: string, time?: number): string {
-  const file = join(projects, projectSlug(folder), `${id}.jsonl`);
+  const file = join(projects, projectSlug(realFolder(folder)), `${id}.jsonl`);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, text);
   if (time) utimesSync(file, time, time);
@@ -128,7 +134,7 @@ describe("the history", () => {
     mkdirSync(shop);
     vi.stubEnv("QM_CLAUDE_PROJECTS", "");
     vi.stubEnv("CLAUDE_CONFIG_DIR", own);
-    const folders = [own, work].map((login) => join(login, "projects", projectSlug(shop)));
+    const folders = [own, work].map((login) => join(login, "projects", projectSlug(realFolder(shop))));
     for (const folder of folders) mkdirSync(folder, { recursive: true });
     writeFileSync(join(folders[0]!, "shared.jsonl"), prompt("shared"));
     symlinkSync(join(folders[0]!, "shared.jsonl"), join(folders[1]!, "shared.jsonl"));

@@ -1,0 +1,151 @@
+// How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts its
+// program or switches its mode goes by that, and nothing that happens by itself leads past it.
+import { setTimeout as pause } from "node:timers/promises";
+import type { Push } from "../../bridge/table";
+import type { AgentRecord } from "../../shared/agents";
+import { asksFirst, type Doing, isLooser, modeInfo } from "../../shared/modes";
+import { Refusal } from "../../shared/refusal";
+import { steadyNow } from "../base/clock";
+import type { ScreenIo } from "../providers/provider";
+import type { Agent } from "./agent";
+import { isRunning, type Roster, type RunningAgent } from "./crew/roster";
+import type { AgentsParts } from "./deps";
+import type { Stint } from "./program/stint";
+
+/** How long a busy program may take to show what the person did. */
+const BY_HAND_MS = 10_000;
+const MAX_TRIES = 3;
+const LOOK_MS = 20;
+/** A program waits five seconds for the answer about a call. */
+const HOLD_MS = 4_000;
+
+export interface Modes {
+  /** Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens. */
+  shows(agent: Agent, mode: string): void;
+  /** Presses the keys that lead to a mode of the person's choice; false when it isn't reached. */
+  press(agent: Agent, io: ScreenIo, mode: string): Promise<boolean>;
+  /** The mode of the person's choice, also for its next program. */
+  choose(agent: Agent, mode: string): void;
+  /** The same, for one that runs as soon as nothing is in the way. */
+  lead(agent: Agent, mode: string): void;
+  /**
+   * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
+   * keys lead to another mode: a question that came up now would take them for its answer.
+   */
+  isPast(agent: Agent, whats: readonly Doing[], mode?: string): Promise<boolean>;
+}
+
+/** Undefined where it is left to its program, which hasn't shown yet what that makes of it. */
+export function allowedMode({ record, stint }: Pick<Agent, "record" | "stint">): string | undefined {
+  const chosen = startMode(record);
+  return chosen ? modeInfo(chosen).id : stint?.mode.first;
+}
+
+/** The mode that its program is started in; without one it decides by itself. */
+export const startMode = ({ chosenMode, options }: AgentRecord): string | undefined =>
+  chosenMode ?? options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
+
+/** The person pressed or answered something that may have switched its mode. With `rewinds` that is how the program goes back. */
+export function byHand({ mode }: Stint, rewinds = false): void {
+  mode.hand = { at: steadyNow(), rewinds };
+}
+
+export function tellMode(push: Push, agent: Agent, mode: string): void {
+  agent.mode = mode;
+  push("agent-event", { type: "mode", agentId: agent.record.id, sessionId: agent.record.sessionId, mode });
+}
+
+export function createModes(
+  { push, providerOf, eventsOf, services }: Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "services">,
+  roster: Roster,
+): Modes {
+  const isByHand = ({ stint, remote }: RunningAgent) => {
+    const { at, rewinds } = stint.mode.hand;
+    const isRecent = at > 0 && steadyNow() - at < BY_HAND_MS;
+    if (stint.rewind || (isRecent && rewinds)) return false;
+    // On their phone nobody sees what they do.
+    return isRecent || remote.state === "on";
+  };
+
+  /** As soon as no menu hides what the keys do. */
+  function leadOn(agent: RunningAgent) {
+    const { stint, record } = agent;
+    const now = stint.mode;
+    if (now.isInLine) return;
+    now.isInLine = true;
+    const go = async (io: ScreenIo) => {
+      if (!now.due || providerOf(record).screen.anyMenu(io.screen())) return;
+      now.tries += 1;
+      if ((await modes.press(agent, io, now.due)) || now.tries >= MAX_TRIES) now.due = undefined;
+    };
+    const done = () => {
+      now.isInLine = false;
+    };
+    stint.keyboard.take(go).then(done, done);
+  }
+
+  const modes: Modes = {
+    shows(agent, mode) {
+      if (!isRunning(agent) || agent.stint.mode.leadsTo) return;
+      const now = agent.stint.mode;
+      const before = now.shown;
+      now.first ??= mode;
+      now.shown = mode;
+      if (mode !== agent.mode) tellMode(push, agent, mode);
+      if (mode !== before) {
+        const isPast = isLooser(mode, allowedMode(agent)!);
+        now.due = undefined;
+        // One that it begins in stands for nothing that was chosen: its login may not have the one that it was told.
+        if (before !== undefined && (!isPast || isByHand(agent))) modes.choose(agent, mode);
+        else if (isPast) {
+          now.due = allowedMode(agent);
+          now.tries = 0;
+        }
+      }
+      if (now.due) leadOn(agent);
+    },
+    async press(agent, io, mode) {
+      if (!isRunning(agent)) return false;
+      const { screen: ui } = providerOf(agent.record);
+      const now = agent.stint.mode;
+      now.leadsTo = mode;
+      now.hand = { at: 0, rewinds: false };
+      try {
+        const source = eventsOf(providerOf(agent.record));
+        const { id } = agent.record;
+        for (let waited = 0; source?.mayAsk(id) && waited < HOLD_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
+        if (source?.hasPending(id) || ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+        const isThere = await ui.setMode(io, mode);
+        if (isThere) modes.choose(agent, mode);
+        return isThere;
+      } finally {
+        now.leadsTo = undefined;
+        const shown = ui.readMode(agent.stint.screen());
+        if (shown) modes.shows(agent, shown);
+      }
+    },
+    choose(agent, mode) {
+      if (modeInfo(mode).id === allowedMode(agent)) return;
+      agent.record.chosenMode = mode;
+      roster.persistNews();
+      services.tell("modeChosen", agent.record);
+    },
+    lead(agent, mode) {
+      modes.choose(agent, mode);
+      if (!isRunning(agent) || agent.stint.mode.shown === undefined || agent.stint.mode.shown === mode) return;
+      agent.stint.mode.due = mode;
+      agent.stint.mode.tries = 0;
+      leadOn(agent);
+    },
+    async isPast(agent, whats, mode) {
+      const { stint } = agent;
+      for (let waited = 0; stint?.mode.leadsTo && waited < HOLD_MS; waited += LOOK_MS) await pause(LOOK_MS);
+      const to = stint?.mode.leadsTo;
+      // On the way it passes through other modes.
+      if (to) return whats.some((what) => asksFirst(to, what));
+      const allowed = allowedMode(agent);
+      return mode !== undefined && allowed !== undefined && isLooser(mode, allowed, whats);
+    },
+  };
+  return modes;
+}

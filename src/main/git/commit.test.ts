@@ -1,0 +1,59 @@
+import { chmodSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, describe, expect, it, vi } from "vitest";
+import { commitAll } from "./commit";
+import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+
+vi.setConfig({ testTimeout: 90_000 });
+afterAll(removeTempFolders);
+
+function hook(repo: TestRepo, ...lines: string[]): void {
+  repo.write(".git/hooks/pre-commit", ["#!/bin/sh", ...lines].join("\n"));
+  chmodSync(join(repo.dir, ".git/hooks/pre-commit"), 0o755);
+}
+const indexOf = ({ git }: TestRepo) => [git("ls-files", "--stage"), git("status", "--porcelain")];
+
+describe("a commit that a hook refuses", () => {
+  it.each([
+    ["in a whole project", ""],
+    ["in a subfolder of its repository", "shop"],
+  ])("leaves the index as it was, so that the next one takes the files as they are then: %s", async (_, folder) => {
+    const repo = newRepo();
+    const at = (name: string) => join(folder, name);
+    repo.commit("base", { [at("a")]: "1\n", [at("gone")]: "1\n", outside: "1\n" });
+    repo.write(at("a"), "43\n");
+    repo.write(at("mine"), "staged\n");
+    repo.git("add", at("mine"));
+    repo.write(at("new ü"), "43\n");
+    rmSync(join(repo.dir, at("gone")));
+    hook(repo, "grep -rq 43 . --include=a --include='new*' && { echo 43 is wrong; exit 1; }", "exit 0");
+    const before = indexOf(repo);
+    await expect(commitAll(join(repo.dir, folder), "answer 43")).rejects.toThrow("43 is wrong");
+    expect(indexOf(repo)).toEqual(before);
+    for (const name of ["a", "new ü"]) repo.write(at(name), "44\n");
+    await commitAll(join(repo.dir, folder), "answer 44");
+    expect(repo.git("status", "--porcelain")).toBe("");
+    expect([repo.git("show", `HEAD:${at("a")}`), repo.git("show", `HEAD:${at("new ü")}`)]).toEqual(["44\n", "44\n"]);
+  });
+
+  it("leaves a merge under way as it stands", async () => {
+    const repo = newRepo();
+    repo.commit("base", { a: "1\n", b: "1\n", c: "1\n" });
+    repo.git("checkout", "-q", "-b", "theirs");
+    repo.commit("theirs", { a: "theirs\n", b: "theirs\n", c: "theirs\n" });
+    repo.git("checkout", "-q", "main");
+    repo.commit("mine", { a: "mine\n", c: "mine\n" });
+    expect(() => repo.git("merge", "-q", "theirs")).toThrow();
+    repo.write("a", "both\n");
+    rmSync(join(repo.dir, "c"));
+    hook(repo, "exit 1");
+    const before = indexOf(repo);
+    await expect(commitAll(repo.dir, "settled")).rejects.toThrow();
+    expect(indexOf(repo)).toEqual(before);
+    hook(repo, "exit 0");
+    await commitAll(repo.dir, "settled");
+    expect(repo.git("log", "-1", "--format=%P").trim().split(" ")).toHaveLength(2);
+    expect(repo.git("ls-tree", "-r", "--name-only", "HEAD")).toBe("a\nb\n");
+    expect(repo.git("show", "HEAD:a", "HEAD:b")).toBe("both\ntheirs\n");
+  });
+});

@@ -1,0 +1,40 @@
+// The files from which Claude Code takes its settings, as it was seen to do. Whoever has to know what they say asks here.
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import { readPlainFile } from "../../base/files";
+import type { PrepareInput } from "../provider";
+import { type Json, parseJson, recordOf } from "./json";
+import { ownHome } from "./transcript/places";
+
+const SHARED = "settings.json";
+const LOCAL = "settings.local.json";
+
+/** Where an organisation's lie. */
+const MANAGED: Record<string, string> = {
+  darwin: "/Library/Application Support/ClaudeCode",
+  win32: "C:\\Program Files\\ClaudeCode",
+};
+
+const read = async (file: string): Promise<Json> => recordOf(parseJson((await readPlainFile(file)) ?? ""));
+
+const inFolder = (folder: string, ...names: string[]) => names.map((name) => join(folder, ".claude", name));
+
+/** All that hold for an agent. In a worktree those that the person keeps to themselves in the first checkout hold, too. */
+export async function settingsFor(
+  { configDir = ownHome(), cwd, checkout = cwd, platform }: PrepareInput,
+  managed = MANAGED[platform] ?? "/etc/claude-code",
+): Promise<Json[]> {
+  const more = join(managed, "managed-settings.d");
+  const names = (await readdir(more).catch(() => [])).filter((name) => name.endsWith(".json"));
+  const files = [
+    join(configDir, SHARED),
+    ...inFolder(cwd, SHARED, LOCAL),
+    ...inFolder(checkout, LOCAL),
+    join(managed, "managed-settings.json"),
+    ...names.map((name) => join(more, name)),
+  ];
+  return Promise.all(files.map(read));
+}
+
+/** Those of a folder alone. */
+export const settingsIn = (folder: string): Promise<Json[]> => Promise.all(inFolder(folder, SHARED, LOCAL).map(read));

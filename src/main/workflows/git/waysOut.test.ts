@@ -1,0 +1,124 @@
+// Work that the person hasn't let out, and the ways by which it could leave all the same.
+import { expect, test, vi } from "vitest";
+import { flow } from "../fixture";
+import { agentWithGit } from "./fixture";
+
+// Each command runs several programs.
+vi.setConfig({ testTimeout: 240_000 });
+
+const build = { id: "build", kind: "work", name: "Build" } as const;
+const PUSH = flow([build, { id: "pr", kind: "pr", name: "Pull request", start: "run" }]);
+const LAND = flow([build, { id: "merge", kind: "merge" }]);
+
+const commit = (what = "door") => `echo ${what} >> ${what}.ts && git add ${what}.ts && git commit -qm ${what}`;
+const HELD = /^Quillmoor: this (push|change to a branch) is held\. Not yet: /;
+
+test("refused work goes out with the next task's only when the person lets both", async () => {
+  const { engine, type, agent, head, project, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const { decisions, core, reports, tasks } = engine;
+  const door = tasks.begin("fox", "Door");
+  expect(await type(commit())).toBe("");
+  await attachCommits(agent);
+  reports.stepDone("fox");
+  decisions.declineStep(door, "pr");
+  decisions.deferRefused(door, "pr");
+  tasks.done("fox");
+
+  const hinge = tasks.begin("fox", "Hinge");
+  // Written anew on what others did, it is the same work.
+  project.commit("Others", { "others.ts": "1\n" });
+  expect(await type(`git rebase -q main && ${commit("hinge")}`)).toBe("");
+  await attachCommits(agent);
+  reports.stepDone("fox");
+  expect(await type("git push -q origin HEAD")).toMatch(/'Door' goes along: 'Pull request' was refused\./);
+  decisions.approveStep(hinge, "pr", "approved");
+  expect(await type("git push -q origin HEAD")).toBe("");
+  expect([door, hinge].map((id) => core.byId(id)?.landed)).toMatchObject([
+    { head: head(), how: "checked" },
+    { head: head(), how: "checked" },
+  ]);
+});
+
+test("no ordinary command gets unapproved work out, from whichever folder and by whichever agent", async () => {
+  const { engine, held, type, project } = await agentWithGit({ workflow: PUSH });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(`git tag old && ${commit()} && git tag v1 && git tag -a -m Two v2`)).toBe("");
+  expect(await type("git worktree add -q -b qm/owl ../owl main && git worktree add -q -b side ../side main")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  for (const command of [
+    "git push origin v1",
+    "git push origin v2",
+    "git push --tags origin",
+    "git push origin HEAD:refs/for/main",
+    "git push origin HEAD:refs/heads/x",
+    "cd ../side && git cherry-pick qm/fox && git push origin side",
+    "cd ../side && git push origin side:refs/tags/v3",
+    `cd ${project.dir} && git push origin qm/fox`,
+  ])
+    expect(await type(command), command).toMatch(HELD);
+  for (const command of ["git push origin qm/fox", "git merge -q qm/fox && git push origin HEAD", "git push origin v1"])
+    expect(await asOwl(command), command).toMatch(HELD);
+  expect(held.of("owl")).toMatchObject({ held: [expect.stringContaining('"Door"')] });
+
+  // What nobody waits for stays free.
+  for (const command of [
+    "git push -q origin old",
+    "git push -q origin :refs/tags/old",
+    "git branch mine main && cd ../side && git reset -q --hard main && git commit -q --allow-empty -m Mine && git push -q origin side",
+  ])
+    expect(await type(command), command).toBe("");
+  expect(await asOwl("git reset -q --hard main && git commit -q --allow-empty -m Own && git push -q origin HEAD")).toBe(
+    "",
+  );
+
+  engine.landing.allowLanding("owl", held.of("owl")!.head);
+  expect(await asOwl("git push -q origin qm/fox:refs/heads/let")).toBe("");
+
+  // Handed over, it goes by the other one's approval.
+  engine.tasks.handOver("fox", "owl");
+  expect(await type(commit("more"))).toBe("");
+  const own = engine.tasks.begin("owl", "Go on");
+  engine.reports.stepDone("owl");
+  expect(await asOwl(`git merge -q qm/fox && ${commit("own")} && git push -q origin HEAD`)).toMatch(HELD);
+  expect(held.of("owl")!.held).toEqual(['"Pull request" has not been approved.']);
+  engine.decisions.approveStep(own, "pr", "approved");
+  expect(await asOwl("git push -q origin HEAD")).toBe("");
+});
+
+test("work that an agent merged by itself is known to be there, and goes out with nobody's push of the base", async () => {
+  const { engine, agent, type, project, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const run = engine.tasks.begin("fox", "Door");
+  const stands = () => engine.core.byId(run)?.stands;
+  expect(await type(`${commit()} && git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await attachCommits(agent);
+  expect(stands()).toBe("base");
+  expect(await type("git worktree add -q -b qm/owl ../owl main~1")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl("git push origin main")).toMatch(HELD);
+  // What stands on the base is no matter of this one's.
+  expect(await asOwl(`git merge -q main && ${commit("own")} && git push -q origin HEAD`)).toBe("");
+  project.git("reset", "-q", "--hard", "HEAD~1");
+  await attachCommits(agent);
+  expect(stands()).toBeUndefined();
+});
+
+test("another agent takes no work into the base that its task still keeps back", async () => {
+  const { engine, held, type, head, project } = await agentWithGit({ workflow: LAND });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(`${commit()} && git worktree add -q -b qm/owl ../owl main`)).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  const before = head("main");
+  for (const command of [
+    `git -C ${project.dir} merge -q qm/fox`,
+    `git -C ${project.dir} merge -q --no-ff -m Merged qm/fox`,
+    `git -C ${project.dir} cherry-pick qm/fox`,
+    "git push -q origin qm/fox:main",
+  ]) {
+    expect(await asOwl(command), command).toMatch(HELD);
+    expect(head("main"), command).toBe(before);
+  }
+  expect(project.git("status", "--porcelain")).toBe("");
+  const { head: asked } = held.of("owl")!;
+  engine.landing.allowLanding("owl", asked);
+  expect(await asOwl(`git -C ${project.dir} merge -q --no-ff -m Merged qm/fox`)).toBe("");
+});

@@ -1,0 +1,24 @@
+import { counted } from "../../shared/words";
+import "./said.css";
+
+const LAST = 5;
+
+/** What a program printed as it refused: its last lines say most, the others fold out. A line of ours may stand above. */
+export function Said({ text }: { text: string }) {
+  const lines = text.split("\n");
+  if (lines.length === 1) return text;
+  const lead = lines[0]!.endsWith(":") && lines.shift();
+  const before = lines.splice(0, Math.max(0, lines.length - LAST));
+  return (
+    <div className="said">
+      {lead && <p>{lead}</p>}
+      {before.length > 0 && (
+        <details>
+          <summary>{counted(before.length, "line")} before that</summary>
+          <pre>{before.join("\n")}</pre>
+        </details>
+      )}
+      <pre>{lines.join("\n")}</pre>
+    </div>
+  );
+}

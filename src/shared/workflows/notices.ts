@@ -1,0 +1,26 @@
+// What the person has to know of a task, whatever it asks them.
+import type { WorkflowEntry } from "./entries";
+import { isOffHere, NONE, type WorkflowPrefs } from "./prefs";
+import type { Run } from "./run";
+
+export function noticesOf({ workflow, landed, stands }: Run, base = "its base branch"): string[] {
+  const { name, missing } = workflow ?? {};
+  return [
+    missing && `The project's workflow "${missing.id}" can't be read, so this follows ${name}. ${missing.why}`,
+    stands === "base" && !landed && `Its work is in ${base} already: your next push of ${base} takes it along.`,
+  ].filter((notice) => typeof notice === "string");
+}
+
+/** The workflow that a task should follow and can't, with what is wrong with it. */
+export function missingWorkflow(
+  entries: readonly WorkflowEntry[],
+  prefs: WorkflowPrefs,
+  project: string,
+  wanted: string,
+): { id: string; why: string } | undefined {
+  if (wanted === NONE || isOffHere(prefs, project, wanted)) return undefined;
+  const found = entries.filter(({ id }) => id === wanted);
+  const broken = found.find(({ workflow }) => !workflow);
+  if (broken) return { id: wanted, why: broken.problems?.join(" ") ?? "" };
+  return found.length > 0 ? undefined : { id: wanted, why: "It has no file on the branch that is checked out." };
+}
