@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
-import { isIn } from "../agents/talk/unheard";
+import { isIn, withoutTakenBack } from "../agents/talk/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
@@ -27,10 +27,10 @@ export function startChats(app: Frame & { records: Records; services: Services }
     isOpen: (window) => windows.withId(window) !== undefined,
     async arrived(id, text, at) {
       const agent = records.byId(id);
-      return agent ? isIn(await providerOf(agent).transcript.readAll(agent), text, at) : false;
+      return agent ? isIn(withoutTakenBack(await providerOf(agent).transcript.readAll(agent)), text, at) : false;
     },
   });
   services.on("removed", unsent.forget);
   dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
-  return { chats, memory };
+  return { chats, memory, unsent };
 }

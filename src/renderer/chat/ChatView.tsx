@@ -31,7 +31,7 @@ import type { ChatViewProps } from "./props";
 import type { ChatRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
-import { keepWhile } from "./unsent";
+import { isRecorded, keepBack, keepWhile } from "./unsent";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useRows } from "./useRows";
@@ -101,23 +101,30 @@ export function ChatView(props: ChatViewProps) {
       onImage,
       onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
-        const taken = await talk.takeBack();
+        const taking = talk.takeBack();
+        for (const { text, at, queued } of talk.state.getState().sent)
+          if (queued) void keepWhile(agentId, box, { words: text, quotes: [], attachments: [] }, taking, at);
+        const taken = await taking;
         // What a view made, it has still.
         const words = taken.split("\n").filter((line) => !messageCardFor(line));
         if (!words.join("")) return;
         box.add(words.join("\n"));
+        keepBack(agentId, box, taken);
         offerFocus(box);
       },
     }),
-    [talk, box, onImage],
+    [agentId, talk, box, onImage],
   );
 
   const send = (parts: Parts, atOnce = false) => {
     follow.toLatest();
-    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).catch(() => {
-      box.putBack(parts);
-      offerFocus(box);
-    });
+    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).then(
+      () => isRecorded(parts),
+      () => {
+        box.putBack(parts);
+        offerFocus(box);
+      },
+    );
     void keepWhile(agentId, box, parts, sending);
   };
   const now = useRef({ busy, toLatest: follow.toLatest });

@@ -35,7 +35,10 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
-      journal: createJournal(),
+      journal: createJournal(record.said, (said) => {
+        record.said = said;
+        quietly(records.persist);
+      }),
       renewedAt: 0,
       views: 0,
       remote: { state: "off" },

@@ -5,6 +5,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
 import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
+import { waiting } from "../../../shared/said";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -101,10 +102,7 @@ export function createChat(
       if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "stopped") return false;
-      if (typed === "typed") {
-        unheard.typed(agent, what.text);
-        return true;
-      }
+      if (typed === "typed") return true;
       if (isOccupied(agent)) patience = 0;
       else if (typed === "menu") throw new Refusal(MENU);
       else if (steadyNow() >= patience) throw new Refusal(NOT_FREE);
@@ -114,9 +112,10 @@ export function createChat(
   /** What waits from an earlier stint comes before anything new. */
   async function sayUnheard(agent: Agent, keepDraft?: TypedText["keepDraft"], since = steadyNow()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
-    for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
-      await sendNow(agent, { id: randomUUID(), text, keepDraft }, since);
-      unheard.said(agent);
+    const next = () => waiting(agent.journal.said)[0];
+    for (let one = next(); one; one = next()) {
+      await sendNow(agent, { id: randomUUID(), text: one.text, keepDraft }, since);
+      unheard.said(agent, one.id);
     }
   }
 
@@ -124,12 +123,12 @@ export function createChat(
   async function sayDue({ journal }: Agent, say: (text: string) => Promise<unknown>) {
     for (let [one] = due(journal.said); one; [one] = due(journal.said)) {
       await say(one.text);
-      journal.tell({ fate: "repeated", id: one.id });
+      journal.tell({ fate: "done", id: one.id });
     }
   }
 
   function sayAgain(agent: Agent) {
-    if (!unheard.next(agent)) return;
+    if (!waiting(agent.journal.said).length) return;
     agent.inTurn(() => sayUnheard(agent)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
@@ -203,7 +202,11 @@ export function createChat(
     sayAgain,
     async takeBack(agent) {
       const left = await agent.inTurn(() => unheard.takeBack(agent));
-      const taken = await unheard.withWords(agent, await control.unqueue(agent));
+      const queued = control.unqueue(agent).catch((refusal) => {
+        if (!left.length) throw refusal;
+        return [];
+      });
+      const taken = await unheard.withWords(agent, await queued);
       const back = inOrder(agent.journal.said, taken);
       agent.journal.tell({ fate: "returned", texts: back });
       return [...left, ...back.filter((text) => !isOffices(text))];

@@ -3,6 +3,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import type { ChatItem } from "../../../shared/chat";
+import { unwrapPasted } from "../../../shared/pasted";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -31,6 +32,8 @@ const UNQUEUE_MS = 1_000;
 const SETTLES_MS = 2_000;
 const RECORDED_MS = 1_500;
 
+const ASKS = "Answer what it asks first: until then its program gives nothing back.";
+
 /** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
 type GetBack = (texts: readonly string[], known: boolean) => void;
 
@@ -54,6 +57,12 @@ export interface Control {
 function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
+}
+
+/** A conversation names a message when it is queued, and again when it begins a turn. */
+function beganTurn(items: readonly ChatItem[], message: string): boolean {
+  const isIts = (text: string) => unspaced(unwrapPasted(text)) === unspaced(message);
+  return items.findLast((item) => (item.kind === "user" || item.kind === "queue") && isIts(item.text))?.kind === "user";
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -108,11 +117,17 @@ export function createControl(
     return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
   }
 
+  /** Programs whose queue is being taken out, with the stops that wait for the end of that. */
+  const emptying = new Map<Stint, (() => void)[]>();
+
   const control: Control = {
     settleAfterEsc,
     interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
+      const behind = emptying.get(stint);
+      // What the program puts back into its box would be taken for a part of its queue.
+      if (behind) return void behind.push(() => control.interrupt(agent, giveBack, restore));
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent(stint.screen())) {
         // In the same job: what is typed next is for after the stop.
@@ -179,13 +194,9 @@ export function createControl(
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
       let since: { at: number; bytes: number } | undefined;
+      let asks = false;
       const shown: string[] = [];
-      const take = async (io: ScreenIo) => {
-        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
-        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
-        for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        if (!(await ui.toMainBox(io))) return;
-        await allArrive(stint, record, provider);
+      const empty = async (io: ScreenIo) => {
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.
@@ -207,7 +218,20 @@ export function createControl(
           for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
         }
       };
+      const take = async (io: ScreenIo) => {
+        if (!(await ui.toMainBox(io))) return;
+        await allArrive(stint, record, provider);
+        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
+        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
+        for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
+        const behind: (() => void)[] = [];
+        emptying.set(stint, behind);
+        await empty(io).finally(() => emptying.delete(stint));
+        asks = !shown.length && ui.anyMenu(io.screen());
+        for (const stop of behind) stop();
+      };
       await stint.keyboard.take(take).catch(() => {});
+      if (asks) throw new Refusal(ASKS);
       // The conversation tells what that was. The screen tells less: where one ended, and what was a command.
       let taken: string[] = [];
       for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
@@ -216,7 +240,10 @@ export function createControl(
         taken = found;
         await pause(LOOK_MS);
       }
-      return taken.length ? taken : shown;
+      if (taken.length || !shown.length) return taken;
+      // From a queue that a new turn has just emptied, the key brings back what that turn began with.
+      const items = await transcript.readAll(record);
+      return shown.filter((text) => !beganTurn(items, text));
     },
     async cycleMode({ stint, record }) {
       const { screen: ui } = providerOf(record);

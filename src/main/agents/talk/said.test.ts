@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { due, inBox, isEntered, refusable, type Said, type Told, tell, toldTo, wentBack } from "./said";
+import { type KeptSaid, waiting } from "../../../shared/said";
+import { createJournal, due, inBox, isEntered, refusable, type Said, type Told, tell, toldTo, wentBack } from "./said";
 
 const enter = { at: 1, sessionId: "s", bytes: 0, rested: true };
 const giveBack = () => {};
@@ -24,7 +25,7 @@ test.each<[string, Told[], string[], string?, string?]>([
   ["stopped", [...says("a"), ...says("b"), stopped(2, "b")], ["a"]],
   ["stopped before the program was seen to have it", [typed("a"), entered("a"), stopped(2, "a"), says("a")[2]!], []],
   ["stopped, and there after all", [...says("a"), stopped(2, "a"), { fate: "stays" }], ["a"]],
-  ["told to a program that ended", [...says("a"), typed("b"), { fate: "ended" }], []],
+  ["told to a program that ended", [...says("a"), typed("b"), { fate: "ended", texts: [] }], []],
 ])("a message that was %s", (_what, told, has, box, mayRefuse) => {
   const said = after(...told);
   expect([toldTo(said).map(({ text }) => text), inBox(said), refusable(said)?.text]).toEqual([has, box, mayRefuse]);
@@ -44,7 +45,27 @@ test("what the office had said is repeated once, however it came back, and whene
   expect(dues.map(({ text }) => text)).toEqual(["[Quillmoor] Long ago", OFFICE]);
   const many = Array.from({ length: 30 }, (_, at) => says(`m${at}`)).flat();
   expect(due(many.reduce(tell, said))).toEqual(dues);
-  expect(due(tell(said, { fate: "repeated", id: dues[0]!.id }))).toEqual([dues[1]]);
+  expect(due(tell(said, { fate: "done", id: dues[0]!.id }))).toEqual([dues[1]]);
+});
+
+test("what must outlive the app is kept as soon as it changes, and nothing else", () => {
+  let kept: readonly KeptSaid[] = [];
+  let times = 0;
+  const journal = createJournal([], (said) => {
+    kept = said;
+    times++;
+  });
+  const texts = () => kept.map(({ text, fate }) => `${text} ${fate}`);
+  for (const told of [...says("a"), ...says("b", "!ls"), ...says("c", "!pwd"), ...says("d", "pwd")]) journal.tell(told);
+  expect([texts(), times]).toEqual([["!ls kept"], 3]);
+  for (const told of [stopped(2, "a"), stopped(3, "pwd", OFFICE)]) journal.tell(told);
+  expect(texts()).toEqual([`${OFFICE} stopped`, "!ls kept", "!pwd kept", "pwd stopped"]);
+  journal.tell({ fate: "ended", texts: ["left"] });
+  expect(texts()).toEqual(["left waits"]);
+  const next = createJournal(kept);
+  for (const told of says("e")) next.tell(told);
+  next.tell({ fate: "ended", texts: ["e"] });
+  expect(waiting(next.said).map(({ text }) => text)).toEqual(["left", "e"]);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {

@@ -4,35 +4,15 @@
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
 import { isCommand } from "../../../shared/queue";
+import { type Fate, isInProgram, type KeptSaid, shellCommands, waiting } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 
-export type Fate =
-  /** Stands in the program's box. */
-  | "typed"
-  /** Its Enter was pressed. */
-  | "entered"
-  /** The program seems not to have it: it is said again. */
-  | "missed"
-  /** The program has it; a hook of the person's may still refuse it. */
-  | "taken"
-  /** In the program's queue or in a turn: its conversation knows more. */
-  | "kept"
-  /** Out of the program again, where it began no turn. */
-  | "returned"
-  /** Out of the program again, whose conversation still ends with it. */
-  | "stopped";
-
-export interface Said {
-  readonly id: string;
-  readonly text: string;
-  readonly fate: Fate;
+export interface Said extends KeptSaid {
   /** Its last Enter. */
   readonly enter?: Enter;
   /** The way back for the person's words. */
   readonly giveBack?: GiveBack;
-  /** When it was stopped, and its place in the conversation where that is known. */
-  readonly stop?: { at: number; item?: string };
 }
 
 export interface Enter {
@@ -50,6 +30,7 @@ export type Entered = Said & { enter: Enter };
 export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
 
 export type Told =
+  | { fate: "waits"; texts: readonly string[] }
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
   | { fate: "entered"; id: string; enter: Enter }
   | { fate: "missed" | "taken"; id: string }
@@ -60,30 +41,34 @@ export type Told =
   | { fate: "stopped"; texts: readonly string[]; at: number; item?: string }
   /** What was stopped stays in the conversation after all. */
   | { fate: "stays" }
-  /** What the office had to repeat was said again. */
-  | { fate: "repeated"; id: string }
-  /** The program has ended, and what it had not taken up is known. */
-  | { fate: "ended" };
+  /** It was said again, or the person has it. */
+  | { fate: "done"; id: string }
+  /** The program has ended, and the next one is told that first. */
+  | { fate: "ended"; texts: readonly string[] }
+  /** A new conversation begins, for which nothing of it was meant. */
+  | { fate: "renewed" };
 
 /** Older ones matter to nobody. */
 const MAX_SAID = 20;
 
-const REPEATS = new Set<Fate>(["returned", "stopped"]);
 const IN_BOX = new Set<Fate>(["typed", "entered", "missed"]);
-const TOLD = new Set<Fate>(["entered", "taken", "kept"]);
 
-const isDue = ({ fate, text }: Said) => REPEATS.has(fate) && isOffices(text);
+const isBack = ({ fate }: Said) => fate === "returned" || fate === "stopped";
 const isSame = (text: string) => (one: Said) => unspaced(one.text) === unspaced(text);
 
 export function tell(said: readonly Said[], told: Told): readonly Said[] {
   const change = (isIt: (one: Said) => boolean, next: Partial<Said>) =>
     said.map((one) => (isIt(one) ? { ...one, ...next } : one));
   const settled = () => change(({ fate }) => fate === "taken", { fate: "kept" });
+  const waits = (texts: readonly string[]) => texts.map((text): Said => ({ id: randomUUID(), text, fate: "waits" }));
   switch (told.fate) {
+    case "waits":
+      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate !== "waits")];
     case "typed": {
       const before = said.find(({ id }) => id === told.id);
       const others = settled().filter(({ id }) => id !== told.id);
-      return [...others.filter((one, at) => at > others.length - MAX_SAID || isDue(one)), { ...before, ...told }];
+      const kept = new Set([...lasting(others), ...others.slice(-MAX_SAID)]);
+      return [...others.filter((one) => kept.has(one)), { ...before, ...told }];
     }
     case "entered":
       return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter });
@@ -91,7 +76,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return change(({ id, fate }) => id === told.id && fate === "entered", { fate: "missed" });
     case "taken":
       // A stop may have been quicker.
-      return change(({ id, fate }) => id === told.id && !REPEATS.has(fate), { fate: "taken" });
+      return change((one) => one.id === told.id && !isBack(one), { fate: "taken" });
     case "kept":
       return settled();
     case "returned":
@@ -100,11 +85,13 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return back(said, told.texts, { fate: "stopped", stop: { at: told.at, item: told.item } });
     case "stays":
       return change(({ fate }) => fate === "stopped", { fate: "kept" });
-    case "repeated":
+    case "done":
       return said.filter(({ id }) => id !== told.id);
     case "ended":
-      // Somebody is still saying it: its last Enter may have reached that program after all.
-      return said.filter(({ fate }) => fate === "missed");
+      // What is missed somebody is still saying: its last Enter may have reached that program after all.
+      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate === "missed")];
+    case "renewed":
+      return [];
   }
 }
 
@@ -113,7 +100,7 @@ function back(said: readonly Said[], texts: readonly string[], now: Pick<Said, "
   const all = [...said];
   const unknown: Said[] = [];
   for (const text of texts) {
-    const at = all.findLastIndex((one) => TOLD.has(one.fate) && isSame(text)(one));
+    const at = all.findLastIndex((one) => isInProgram(one) && isSame(text)(one));
     if (at < 0) unknown.push({ id: randomUUID(), text, ...now });
     else all[at] = { ...all[at]!, ...now };
   }
@@ -140,7 +127,7 @@ export const isEntered = (said: readonly Said[], what: { id: string }): boolean 
 
 /** What the program was told that nobody has back. */
 export const toldTo = (said: readonly Said[]): Entered[] =>
-  said.filter((one): one is Entered => TOLD.has(one.fate) && one.enter !== undefined);
+  said.filter((one): one is Entered => isInProgram(one) && one.enter !== undefined);
 
 /** The same without commands, of which the program tells nothing. */
 export const messagesTo = (said: readonly Said[]): Entered[] => toldTo(said).filter(({ text }) => !isCommand(text));
@@ -152,7 +139,7 @@ export const inOrder = (said: readonly Said[], texts: readonly string[]): string
 };
 
 /** What the office had said and the agent hears again, with what the person says next. */
-export const due = (said: readonly Said[]): Said[] => said.filter(isDue);
+export const due = (said: readonly Said[]): Said[] => said.filter((one) => isBack(one) && isOffices(one.text));
 
 /** What the last stop or rewind took out. Until something else is said, the transcript ends later than the conversation. */
 export function wentBack(said: readonly Said[]): WentBack | undefined {
@@ -171,19 +158,38 @@ export interface WentBack {
   item?: string;
 }
 
+/** What must outlive the app. */
+function lasting(said: readonly Said[]): Said[] {
+  const last = wentBack(said)?.at;
+  const lasts = new Set([...waiting(said), ...due(said), ...shellCommands(said)]);
+  return said.filter((one) => lasts.has(one) || (one.stop && one.stop.at === last));
+}
+
 export interface Journal {
   readonly said: readonly Said[];
   tell(told: Told): void;
 }
 
-export function createJournal(): Journal {
-  let said: readonly Said[] = [];
+/** `keep` gets what must outlive the app, whenever that changes. */
+export function createJournal(
+  kept: readonly KeptSaid[] = [],
+  keep: (said: readonly KeptSaid[]) => void = () => {},
+): Journal {
+  let said: readonly Said[] = kept;
+  let last = JSON.stringify(kept);
   return {
     get said() {
       return said;
     },
     tell(told) {
       said = tell(said, told);
+      const next = lasting(said).map(
+        ({ id, text, fate, stop }): KeptSaid => ({ id, text, fate: isInProgram({ fate }) ? "kept" : fate, stop }),
+      );
+      const now = JSON.stringify(next);
+      if (now === last) return;
+      last = now;
+      keep(next);
     },
   };
 }

@@ -6,6 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
+import { waiting } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -34,15 +35,12 @@ export interface Unheard {
   waits(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
-  /** Its program was told that, and may have put it into its queue. */
-  typed(agent: Agent, text: string): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
   pressed(agent: Agent, keys: string, shown: string): void;
   /** Finds the words of what stood without them in its program's queue. */
   withWords(agent: Agent, queued: string[]): Promise<string[]>;
-  next(agent: Agent): string | undefined;
-  /** The next one has been said. */
-  said(agent: Agent): void;
+  /** That was said to it again. */
+  said(agent: Agent, id: string): void;
   /** The person takes back what they said, and gets it. */
   takeBack(agent: Agent): string[];
 }
@@ -62,6 +60,13 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/** The conversation without what the person took back out of the program's queue. */
+export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
+  const isOut = (text: string, from: number) =>
+    items.some((item, at) => at >= from && item.kind === "queue" && item.op === "popAll" && item.text === text);
+  return items.filter((item, at) => item.kind !== "queue" || !isOut(item.text, at));
+}
+
 /**
  * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
  * lacks. Commands always keep theirs.
@@ -79,15 +84,13 @@ export function withTheirWords(
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
 export function createUnheard(
-  { push, pushTo, providerOf }: Pick<AgentsParts, "push" | "pushTo" | "providerOf">,
+  { push, pushTo, providerOf, unsent }: Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "unsent">,
   roster: Roster,
 ): Unheard {
   const looks = shared<void>(0);
 
-  function keep({ record }: Agent, texts: readonly string[]) {
-    if (texts.length) record.unheard = [...texts];
-    else delete record.unheard;
-    roster.persistNews();
+  function said({ record, journal }: Agent, id: string) {
+    journal.tell({ fate: "done", id });
     push("chat-reset", record.id, record.sessionId);
   }
 
@@ -149,8 +152,9 @@ export function createUnheard(
    * Has the next program go on from where the person took something back. Gives what the office had said there: it
    * was to be heard with what they would say next.
    */
-  async function goBack({ record, journal }: Agent, { startedAt }: Stint): Promise<string[]> {
-    const back = wentBack(journal.said);
+  async function goBack({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
+    const last = wentBack(journal.said);
+    const back = last && (!wasKilled || (await isInBox(record, last.texts))) ? last : undefined;
     const unsaid = due(journal.said).map(({ text }) => text);
     if (!back && !unsaid.length) return [];
     const { transcript } = providerOf(record);
@@ -167,32 +171,28 @@ export function createUnheard(
         )
       : items;
     const said = left.filter(({ kind }) => kind !== "queue");
-    return unsaid.filter((text) => !isIn(said, text, onTheClock(startedAt)));
+    return unsaid.filter((text) => !isIn(said, text, since));
   }
 
+  /** The message box is saved later than the record: what only the conversation has stays there. */
+  const isInBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
+    (await Promise.all(texts.map((text) => isOffices(text) || unsent.holds(id, text)))).every(Boolean);
+
   async function look(agent: Agent, stint?: Stint) {
-    const { record } = agent;
+    const { record, journal } = agent;
     if (record.queueSince === undefined) return;
     const queued = await withWords(agent, await queueOf(agent));
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
-    const unsaid = stint ? await goBack(agent, stint) : [];
+    const unsaid = await goBack(agent, record.queueSince, !stint);
     const left = [...cut, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
     delete record.queueWasIn;
-    if (!left.length) return roster.persistNews();
-    keep(agent, [...(record.unheard ?? []), ...left]);
-  }
-
-  function typed({ record }: Agent, text: string) {
-    const known = record.shellLines ?? [];
-    const isShell = text.startsWith("!");
-    const line = isShell ? text.slice(1).trim() : text;
-    if (known.includes(line) === isShell) return;
-    record.shellLines = isShell ? [...known, line] : known.filter((other) => other !== line);
+    journal.tell({ fate: "ended", texts: left });
     roster.persistNews();
+    if (left.length) push("chat-reset", record.id, record.sessionId);
   }
 
   // An app that was killed had no time to look.
@@ -202,19 +202,16 @@ export function createUnheard(
     collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
     waits: async (agent) => (await queueOf(agent)).length > 0,
     withWords,
-    begins({ record, journal }) {
+    begins({ record }) {
       const { sessionId } = record;
-      journal.tell({ fate: "ended" });
       record.queueSince = Date.now();
       delete record.queueWasIn;
-      delete record.shellLines;
       delete record.shellTyped;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
-    typed,
     async pressed({ record }, keys, shown) {
       // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
       const begins = unspaced(shown.slice(1));
@@ -225,12 +222,11 @@ export function createUnheard(
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },
-    next: ({ record }) => record.unheard?.[0],
-    said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),
+    said,
     takeBack(agent) {
-      const { unheard = [] } = agent.record;
-      if (unheard.length) keep(agent, unheard.filter(isOffices));
-      return unheard.filter((text) => !isOffices(text));
+      const theirs = waiting(agent.journal.said).filter(({ text }) => !isOffices(text));
+      for (const { id } of theirs) said(agent, id);
+      return theirs.map(({ text }) => text);
     },
   };
 }
