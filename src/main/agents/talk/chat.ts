@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
+import { withoutSigns } from "../../../shared/pasted";
 import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { waiting } from "../../../shared/said";
@@ -213,7 +214,8 @@ export function createChat(
     },
     async deliver(agent, raw) {
       const { stint } = agent;
-      const what = { id: randomUUID(), text: sayable(raw) };
+      // Nobody else's words pass for the person's.
+      const what = { id: randomUUID(), text: withoutSigns(sayable(raw)) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)

@@ -47,9 +47,11 @@ export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quo
 
 export function messageOf({ words, quotes, attachments }: Parts): string {
   const message = composeMessage({
-    quotes: quotes.map(({ text, note }) => ({ text, note: signed(note.trim()) })),
+    quotes: quotes.map(({ text, note }) => ({ text: withoutSigns(text), note: signed(note.trim()) })),
     files: attachments.filter((one) => !one.context).map(({ path }) => path),
-    picks: attachments.flatMap(({ context, path }) => (context ? { ...context, path } : [])),
+    picks: attachments.flatMap(({ context, path }) =>
+      context ? { ...context, text: withoutSigns(context.text), path } : [],
+    ),
     words: signed(words.trim()),
   });
   return asMessage(partsOf(message));
