@@ -74,11 +74,13 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const found = await among(runs, top, [...tips, "--not", "--remotes"]);
       const held = await Promise.all(
         found.map(async ({ run, commit }) => {
-          const base = await baseOf(run);
-          if (!base || !(await isPartOf(top, commit, base))) return true;
-          // What the person took to the base is theirs. What an agent took there goes out with the base.
+          const owner = byId(run.agent);
+          // Who works in the project's own folder has none, and commits to what is checked out there.
+          const base = headRef(await standingBase(agent.repoPath, owner?.base ?? agent.base).catch(() => ""));
+          if (!(await isPartOf(top, commit, base))) return true;
+          // What the person took to the base is theirs. What an agent left there goes out with the base.
           const isBase = await Promise.all(tips.map((tip) => isPartOf(top, tip, base)));
-          return run.stands === "base" && isBase.includes(true);
+          return (run.stands === "base" || owner?.branch === null) && isBase.includes(true);
         }),
       );
       return found.filter((_, at) => held[at]);

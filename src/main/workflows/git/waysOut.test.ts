@@ -102,6 +102,18 @@ test("work that an agent merged by itself is known to be there, and goes out wit
   expect(stands()).toBeUndefined();
 });
 
+test("what another agent commits in the project's own folder goes out with that branch alone", async () => {
+  const { engine, type, project, byId } = await agentWithGit({ workflow: PUSH, inPlace: true });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(commit())).toBe("");
+  engine.commits.commit("fox", project.git("rev-parse", "HEAD").trim(), "door");
+  Object.assign(byId("owl")!, { branch: "qm/owl", base: "main" });
+  expect(await type("git worktree add -q -b qm/owl ../owl main")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl("git push -q origin main")).toMatch(HELD);
+  expect(await asOwl(`${commit("own")} && git push -q origin HEAD`)).toBe("");
+});
+
 test("another agent takes no work into the base that its task still keeps back", async () => {
   const { engine, held, type, head, project } = await agentWithGit({ workflow: LAND });
   engine.tasks.begin("fox", "Door");
