@@ -243,7 +243,7 @@ export function createAgents(given: AgentsDeps): Agents {
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
     writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
-    isPast: (id, whats, mode) => withAgent(id, (agent) => modes.isPast(agent, whats, mode)) ?? false,
+    isPast: async (id, whats, mode) => (await withAgent(id, (agent) => modes.isPast(agent, whats, mode))) ?? false,
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.heard(id, prompt);

@@ -1,8 +1,10 @@
 // How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts its
 // program or switches its mode goes by that, and nothing that happens by itself leads past it.
+import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { asksFirst, type Doing, isLooser, modeInfo } from "../../shared/modes";
+import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import type { ScreenIo } from "../providers/provider";
 import type { Agent } from "./agent";
@@ -13,6 +15,9 @@ import type { Stint } from "./program/stint";
 /** How long a busy program may take to show what the person did. */
 const BY_HAND_MS = 10_000;
 const MAX_TRIES = 3;
+const LOOK_MS = 20;
+/** A program waits five seconds for the answer about a call. */
+const HOLD_MS = 4_000;
 
 export interface Modes {
   /** Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens. */
@@ -23,8 +28,11 @@ export interface Modes {
   choose(agent: Agent, mode: string): void;
   /** The same, for one that runs as soon as nothing is in the way. */
   lead(agent: Agent, mode: string): void;
-  /** In the mode that its program reports, it would do that without the person, who wants to be asked. */
-  isPast(agent: Agent, whats: readonly Doing[], mode: string): boolean;
+  /**
+   * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
+   * keys lead to another mode: a question that came up now would take them for its answer.
+   */
+  isPast(agent: Agent, whats: readonly Doing[], mode?: string): Promise<boolean>;
 }
 
 /** Undefined where it is left to its program, which hasn't shown yet what that makes of it. */
@@ -48,7 +56,7 @@ export function tellMode(push: Push, agent: Agent, mode: string): void {
 }
 
 export function createModes(
-  { push, providerOf, services }: Pick<AgentsParts, "push" | "providerOf" | "services">,
+  { push, providerOf, eventsOf, services }: Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "services">,
   roster: Roster,
 ): Modes {
   const isByHand = ({ stint, remote }: RunningAgent) => {
@@ -103,6 +111,10 @@ export function createModes(
       now.leadsTo = mode;
       now.hand = { at: 0, rewinds: false };
       try {
+        const source = eventsOf(providerOf(agent.record));
+        const { id } = agent.record;
+        for (let waited = 0; source?.mayAsk(id) && waited < HOLD_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
+        if (source?.hasPending(id) || ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
         const isThere = await ui.setMode(io, mode);
         if (isThere) modes.choose(agent, mode);
         return isThere;
@@ -125,12 +137,14 @@ export function createModes(
       agent.stint.mode.tries = 0;
       leadOn(agent);
     },
-    isPast(agent, whats, mode) {
-      if (!isRunning(agent)) return false;
-      const { leadsTo } = agent.stint.mode;
+    async isPast(agent, whats, mode) {
+      const { stint } = agent;
+      for (let waited = 0; stint?.mode.leadsTo && waited < HOLD_MS; waited += LOOK_MS) await pause(LOOK_MS);
+      const to = stint?.mode.leadsTo;
       // On the way it passes through other modes.
-      if (leadsTo) return whats.some((what) => asksFirst(leadsTo, what));
-      return isLooser(mode, allowedMode(agent) ?? mode, whats);
+      if (to) return whats.some((what) => asksFirst(to, what));
+      const allowed = allowedMode(agent);
+      return mode !== undefined && allowed !== undefined && isLooser(mode, allowed, whats);
     },
   };
   return modes;

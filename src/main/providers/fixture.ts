@@ -20,7 +20,7 @@ export const plainApp: EventOptions = {
   isAllowed: () => false,
   blockEdit: () => null,
   writesUnasked: () => false,
-  isPast: () => false,
+  isPast: async () => false,
   unasked: () => null,
   onCompact: ignore,
   reminderFor: () => null,

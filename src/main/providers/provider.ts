@@ -391,7 +391,7 @@ export interface EventOptions {
   /** The agent may write that file without asking, whatever its mode. */
   writesUnasked(agentId: string, file: string, folder: string): boolean;
   /** In that mode its program would do that by itself, though the person wants to hear of it first. */
-  isPast(agentId: string, whats: readonly Doing[], mode: string): boolean;
+  isPast(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
   /** How a shell command runs that needs no asking; null for any other. */
   unasked(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
@@ -406,6 +406,8 @@ export interface EventHandle {
   /** The program's own prompt was answered in the terminal. */
   dismiss(agentId: string): void;
   hasPending(agentId: string): boolean;
+  /** It has just been told to go on with a call, and may ask about that in a moment. */
+  mayAsk(agentId: string): boolean;
   /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
   begins(agentId: string, token: string, conversation: () => string): void;
   close(): void;

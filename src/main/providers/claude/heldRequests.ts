@@ -1,6 +1,7 @@
 // Permission requests that the program waits with until the person has decided, or something else has.
 import { createHash, randomUUID } from "node:crypto";
 import type { AgentEvent, PermissionDecision } from "../../../shared/events";
+import { steadyNow } from "../../base/clock";
 import type { EventOptions } from "../provider";
 import { activityFor, describeTool, wholeCall } from "./hookEvents";
 import { type Json, textOf, wordOf } from "./json";
@@ -38,6 +39,8 @@ export interface HeldRequests {
   /** Ends all that are held for an agent, or for everyone. */
   release(agentId?: string): void;
   has(agentId: string): boolean;
+  /** A call of its has just been let go on: its program may be about to ask about it. */
+  mayAsk(agentId: string): boolean;
 }
 
 /** With that tool the program switches to planning. */
@@ -46,6 +49,8 @@ const PLANS_FIRST =
   "Wants to plan first. It changes no files until you approve its plan; commands that Auto finds safe run without you.";
 
 const MAX_CALLS = 50;
+/** How long a busy program may take for that. */
+const ASKS_MS = 2_000;
 /** Whose call it is, and which. Short, for one may carry a whole file. */
 const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
   createHash("sha1")
@@ -55,7 +60,7 @@ const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
 export function createHeldRequests(told: Told): HeldRequests {
   const held = new Map<string, Held>();
   /** The newest calls of each agent that may still ask: what was called, by its id. */
-  const calls = new Map<string, Map<string, string>>();
+  const calls = new Map<string, Map<string, { called: string; at: number }>>();
 
   function end(isOver: (request: Held) => boolean): Held | undefined {
     const over = [...held.values()].filter(isOver);
@@ -73,7 +78,7 @@ export function createHeldRequests(told: Told): HeldRequests {
   function takeCall(agentId: string, payload: Json): string | undefined {
     const mine = calls.get(agentId);
     const key = callKey(payload);
-    const id = [...(mine ?? [])].find(([, called]) => called === key)?.[0];
+    const id = [...(mine ?? [])].find(([, { called }]) => called === key)?.[0];
     if (id) mine!.delete(id);
     return id;
   }
@@ -83,9 +88,9 @@ export function createHeldRequests(told: Told): HeldRequests {
     noteCall(agentId, payload) {
       const id = textOf(payload.tool_use_id);
       if (!id) return;
-      const mine = calls.get(agentId) ?? new Map<string, string>();
+      const mine = calls.get(agentId) ?? new Map<string, { called: string; at: number }>();
       calls.set(agentId, mine);
-      mine.set(id, callKey(payload));
+      mine.set(id, { called: callKey(payload), at: steadyNow() });
       if (mine.size > MAX_CALLS) mine.delete(mine.keys().next().value!);
     },
 
@@ -128,6 +133,7 @@ export function createHeldRequests(told: Told): HeldRequests {
     },
     releaseOwn: (agentId) => end((request) => request.agentId === agentId && !request.subagentId),
     release: (agentId) => void end((request) => agentId === undefined || request.agentId === agentId),
+    mayAsk: (agentId) => [...(calls.get(agentId)?.values() ?? [])].some(({ at }) => steadyNow() - at < ASKS_MS),
     has: (agentId) => [...held.values()].some((request) => request.agentId === agentId),
   };
 }

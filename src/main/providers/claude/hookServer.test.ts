@@ -26,7 +26,7 @@ beforeEach(async () => {
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
     // The person wants to be asked first.
-    isPast: (_agent, whats, mode) => isLooser(mode, "default", whats),
+    isPast: async (_agent, whats, mode = "default") => isLooser(mode, "default", whats),
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),

@@ -133,6 +133,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
+    mayAsk: held.mayAsk,
     begins(...launched) {
       unheard.begins(...launched);
       counts.begins(...launched);
@@ -228,8 +229,9 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") {
+    const past = await isPast(call);
     held.noteCall(agentId, payload);
-    if (isPast(call)) return specific(hook, { permissionDecision: "ask" });
+    if (past) return specific(hook, { permissionDecision: "ask" });
   }
   if (inBackground) return null;
   if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
@@ -258,11 +260,11 @@ function doingOf({ agentId, payload, options }: Call): Doing[] {
   return COMMANDS.test(tool) && !options.isAllowed(agentId, tool) ? ["commands"] : [];
 }
 
-function isPast(call: Call): boolean {
+/** The answer may take its time: no question comes up before it. */
+function isPast(call: Call): Promise<boolean> {
   const { agentId, payload, options } = call;
-  const whats = doingOf(call);
   const mode = payload.tool_name === PLANS ? "plan" : textOf(payload.permission_mode);
-  return whats.length > 0 && mode !== undefined && options.isPast(agentId, whats, mode);
+  return options.isPast(agentId, doingOf(call), mode);
 }
 
 function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {
