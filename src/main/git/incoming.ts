@@ -71,7 +71,8 @@ async function mergeAside(repo: string, branch: string, base: string): Promise<{
 
 /** What lies between two commits or trees, file by file. */
 export async function differences(top: string, from: string, to: string): Promise<Incoming[]> {
-  const diff = ["diff-tree", "-r", "-z", "--no-renames", "--no-abbrev"];
+  // Told how to take submodules, git reads no settings of theirs: it may be unable to.
+  const diff = ["diff-tree", "-r", "-z", "--no-renames", "--no-abbrev", "--ignore-submodules=none"];
   const parts = await gitNames(top, [...diff, from, to]);
   return parts.flatMap((path, i) => {
     if (i % 2 === 0) return [];

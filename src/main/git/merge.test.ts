@@ -119,7 +119,7 @@ describe("a merge that fails while git writes the files", () => {
       const before = state();
       // As on a full disk: what is larger can't be written whole.
       useGit(gitBehind(`case "$*" in *" merge "*) trap "" XFSZ; ulimit -f 64;; esac`));
-      await expect(mergeInto(repo.dir, "qm/rex", "main", options)).rejects.toThrow(/main is unchanged: .*zz\/large/);
+      await expect(mergeInto(repo.dir, "qm/rex", "main", options)).rejects.toThrow(/main is unchanged:\n[\s\S]*zz\/large/);
       expect(state()).toEqual(before);
       expect(readdirSync(repo.dir).sort()).toEqual([".git", ".gitignore", "a ü", "b"]);
       useGit(null);
@@ -135,7 +135,7 @@ it("a merge that would write files anew which git can't write any more doesn't b
   repo.git("config", "filter.store.clean", "cat");
   repo.git("config", "filter.store.smudge", "no-such-program");
   repo.git("config", "filter.store.required", "true");
-  const refusal = /^The merge did not go through, and main is unchanged: .*no-such-program/;
+  const refusal = /^The merge did not go through, and main is unchanged:\n.*no-such-program/;
   await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
   expect([readFileSync(join(repo.dir, "large"), "utf8"), existsSync(join(repo.dir, "a"))]).toEqual(["content", false]);
 });

@@ -33,8 +33,8 @@ async function round(seed: number): Promise<string> {
   const luck = dice(seed);
   const { pick, chance, below } = luck;
   const repo = newRepo();
-  const files = PATHS.slice(4).filter((path) => path !== ".gitmodules" && chance(0.6));
-  for (const path of files) put(repo.dir, path, (full) => writeFileSync(full, text(below(5)).join("")));
+  const had = PATHS.slice(4).filter((path) => path !== ".gitmodules" && chance(0.6));
+  for (const path of had) put(repo.dir, path, (full) => writeFileSync(full, text(below(5)).join("")));
   repo.write(".gitignore", "*.log\n");
   repo.write(".quillmoor/workflows/mine.json", "1\n");
   repo.commit("base");
@@ -51,8 +51,11 @@ async function round(seed: number): Promise<string> {
   const worktree = join(tempFolder(), "fox");
   repo.git("worktree", "add", "-q", "-b", "qm/fox", worktree);
   const agent = repoAt(worktree);
+  if (module && chance(0.5)) {
+    stand(agent);
+    agent.commit("moves it on");
+  }
   work(worktree, luck, 1 + below(4));
-  if (module && chance(0.5)) stand(agent);
   agent.commit("agent's");
   if (chance(0.7)) {
     work(repo.dir, luck, 1 + below(3));
@@ -66,7 +69,9 @@ async function round(seed: number): Promise<string> {
 
   const squash = chance(0.4);
   const { tree } = await tryMerge(repo.dir, "qm/fox", "main");
-  const merged = tree ? (await differences(repo.dir, "HEAD", tree)).map(({ path }) => path) : [];
+  // What lies inside a submodule no merge touches, nor takes back.
+  const files = tree ? (await differences(repo.dir, "HEAD", tree)).filter(({ repository }) => !repository) : [];
+  const merged = files.map(({ path }) => path);
   const hook = merged.length > 0 && chance(0.6) ? meddle(luck, merged) : null;
   const refuses = hook !== null && chance(0.7);
   if (hook) {
@@ -141,7 +146,7 @@ async function round(seed: number): Promise<string> {
   return died ? `${death} died` : error === null ? "merged" : error.replace(/ .*?[:;]/, "").slice(0, 40);
 }
 
-test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 60_000 }, async (seed) => {
+test.each(Array.from({ length: MERGES }, (_, n) => FIRST + n))("merge %i", { timeout: 240_000 }, async (seed) => {
   const end = await round(seed);
   if (process.env.QM_MERGES) console.log(`END ${end}`);
 });

@@ -21,12 +21,14 @@ export function inSentences(handlers: Handlers): Handlers {
 }
 
 /** What git says itself: other lines come from a hook. */
-const GITS = /^(?:(?:error|fatal|hint|warning): |\s*$)/;
+const GITS = /^(?:(?:error|fatal|hint|warning): |Preparing worktree |\s*$)/;
 
 /** Git ends with the general reason and names the file before it; what has no such line comes from a hook. */
 function sentenceOf(error: GitError): string {
-  const isGits = !SAID_BETTER.test(error.stderr) && error.stderr.split("\n").every((row) => GITS.test(row));
-  const first = isGits && /^fatal: /m.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
+  // Its last word may name a path of several lines.
+  const [before = "", last] = error.stderr.split(/^fatal: /m);
+  const isGits = last !== undefined && before.split("\n").every((row) => GITS.test(row));
+  const first = isGits && !SAID_BETTER.test(error.stderr) && /^(?:error|fatal): (.+)/m.exec(error.stderr);
   return first ? `git said: ${first[1]}` : gitSaid(error);
 }
 

@@ -18,7 +18,7 @@ export const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recu
 export const differing = (top: string, ...what: string[]): Promise<string[]> =>
   gitNames(top, ["-c", "diff.autoRefreshIndex=false", "diff", "--name-only", "-z", "--no-renames", ...what, "--"]);
 
-/** Told how to take submodules, git reads no settings of theirs: it may be unable to. */
+/** As in `differences`, git reads no settings of submodules. */
 export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached", "--ignore-submodules=none");
 
 /** Git forgets a merge that was under way. Left behind, the next commit would count as this one. */

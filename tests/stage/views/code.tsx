@@ -113,6 +113,21 @@ export const scenes: Record<string, Scene> = {
       ),
     },
   }),
+  hook: code({
+    memory: { "qm.commit.agent-0": "Round once" },
+    steps: ["Commit all"],
+    answers: {
+      "code:commit": refuse(
+        [
+          "Running tasks for staged files...",
+          "eslint --fix [FAILED]",
+          ...[7, 12, 31, 40].map((line) => `  money/round.ts:${line}  error  'half' is never used`),
+          "4 problems (4 errors, 0 warnings)",
+          "husky - pre-commit script failed (code 1)",
+        ].join("\n"),
+      ),
+    },
+  }),
   merge: code({
     change(repo) {
       repo.changes.files.push({ path: "vendor/money", status: "added", repository: true });

@@ -95,11 +95,12 @@ async function attach(workflows: Workflows, agent: AgentRecord, range: string[])
   const commits = await commitsIn(cwd, range);
   if (!commits) return;
   const head = commits.at(-1)?.sha ?? "";
-  const own = branch && head ? await ownAmong(agent, range, head).catch(() => null) : null;
   const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
   const known = new Set(before.map(({ sha }) => sha));
+  const isNew = !commits.every(({ sha }) => known.has(sha));
+  const own = branch && isNew ? await ownAmong(agent, range, head).catch(() => null) : null;
   for (const { sha, at, subject, made } of commits)
     if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
   workflows.commits.onBranch(id, commits);
-  workflows.decisions.branchAt(id, head, !commits.every(({ sha }) => known.has(sha)));
+  workflows.decisions.branchAt(id, head, isNew);
 }

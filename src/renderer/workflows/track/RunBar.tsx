@@ -99,10 +99,7 @@ const wordsOf = (name: string, open: string): Record<Turn, [line: string, text: 
   read: ["waits for you", "Its card in the conversation says what there is to look at."],
   land: ["ready to land", `Merge it yourself in the Code tab, or tell ${name} in the chat to land it.`],
   push: ["ready to push", `Nothing is asked of you here: ${name} pushes the branch.`],
-  unpushed: [
-    "the push failed",
-    `Its conversation says why. Put that right, or tell ${name} how, and have it push again.`,
-  ],
+  unpushed: ["the push failed", `Put that right, or tell ${name} how, and have it push again.`],
   report: [
     `${name}'s step`,
     `${name} has not reported this step. If it is finished, close it yourself: ${name} is told and goes on to the next step.`,
@@ -117,6 +114,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   const { busy, error, send } = useAnswer(`bar-${run.id}`);
   useEsc(card, onClose, true);
   const turn = turnOf(run, step, view);
+  const failed = failedPush(run, view);
   const ctxFor = useCtxFor();
   const open = lanesOf(run, ctxFor(run)).flatMap(({ title, steps }) => (steps.some(isOpenWork) ? title : []));
   const [line, text] = wordsOf(agentName, listed(open.map((title) => `"${title}"`)))[turn];
@@ -165,6 +163,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         <strong>{step.name}</strong>
         <small>{line}</small>
       </header>
+      {failed && <p className="warning">{failed}</p>}
       <p>{text}</p>
       {(turn === "answer" || turn === "early") && along.said && <p className="warning">{along.said}</p>}
       {turn === "report" && asksYouButNever(step) && (
