@@ -38,9 +38,10 @@ export const waiting = <Of extends KeptSaid>(said: readonly Of[] = []): Of[] =>
 /** The shell commands that it was told. */
 export function shellCommands<Of extends KeptSaid>(said: readonly Of[] = []): Of[] {
   const told = said.filter(isInProgram);
-  // The same words may have been said to the agent since.
-  const isSaid = (line: string, from: number) => told.some(({ text }, at) => at > from && text === line);
-  return told.filter(({ text }, at) => text.startsWith("!") && !isSaid(lineOf(text), at));
+  // The same words may have been said to the agent since; of a command said twice one is enough.
+  const isSaid = (command: string, from: number) =>
+    told.some(({ text }, at) => at > from && (text === command || text === lineOf(command)));
+  return told.filter(({ text }, at) => text.startsWith("!") && !isSaid(text, at));
 }
 
 /** Its queue keeps them without their mark. */

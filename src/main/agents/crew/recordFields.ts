@@ -58,5 +58,6 @@ export function withSaid({ unheard, shellLines, ...record }: AgentRecord & Recor
   const old = (texts: unknown, fate: Fate, mark = ""): KeptSaid[] =>
     listOf(text)(texts) ? (texts as string[]).map((one) => ({ id: randomUUID(), text: mark + one, fate })) : [];
   const said = [...old(unheard, "waits"), ...old(shellLines, "kept", "!")];
-  return said.length ? { ...record, said } : record;
+  // This version may have run before that one.
+  return said.length ? { ...record, said: [...(record.said ?? []), ...said] } : record;
 }

@@ -58,9 +58,14 @@ describe("agents.json", () => {
   });
 
   test("what an older version kept of messages goes on in one list", () => {
-    writeFileSync(file, JSON.stringify([{ ...agent("ann"), unheard: ["first", "second"], shellLines: ["ls"] }]));
+    const earlier = { id: "1", text: "earlier", fate: "waits" };
+    writeFileSync(
+      file,
+      JSON.stringify([{ ...agent("ann"), said: [earlier], unheard: ["first", "second"], shellLines: ["ls"] }]),
+    );
     const { said } = createRecords(file).all()[0]!;
     expect(said!.map(({ text, fate }) => [text, fate])).toEqual([
+      ["earlier", "waits"],
       ["first", "waits"],
       ["second", "waits"],
       ["!ls", "kept"],

@@ -56,8 +56,15 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
     times++;
   });
   const texts = () => kept.map(({ text, fate }) => `${text} ${fate}`);
-  for (const told of [...says("a"), ...says("b", "!ls"), ...says("c", "!pwd"), ...says("d", "pwd")]) journal.tell(told);
-  expect([texts(), times]).toEqual([["!ls kept"], 3]);
+  for (const told of [
+    ...says("a"),
+    ...says("b0", "!ls"),
+    ...says("b", "!ls"),
+    ...says("c", "!pwd"),
+    ...says("d", "pwd"),
+  ])
+    journal.tell(told);
+  expect([texts(), times]).toEqual([["!ls kept"], 4]);
   for (const told of [stopped(2, "a"), stopped(3, "pwd", OFFICE)]) journal.tell(told);
   expect(texts()).toEqual([`${OFFICE} stopped`, "!ls kept", "!pwd kept", "pwd stopped"]);
   journal.tell({ fate: "ended", texts: ["left"] });

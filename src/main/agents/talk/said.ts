@@ -145,11 +145,11 @@ export const due = (said: readonly Said[]): Said[] => said.filter((one) => isBac
 export function wentBack(said: readonly Said[]): WentBack | undefined {
   const stopped = said.filter(({ fate }) => fate === "stopped");
   const stop = stopped
-    .map((one) => one.stop!)
+    .flatMap((one) => one.stop ?? [])
     .toSorted((a, b) => a.at - b.at)
     .at(-1);
   if (!stop) return undefined;
-  return { ...stop, texts: stopped.flatMap((one) => (one.stop!.at === stop.at ? one.text : [])) };
+  return { ...stop, texts: stopped.flatMap((one) => (one.stop?.at === stop.at ? one.text : [])) };
 }
 
 export interface WentBack {
