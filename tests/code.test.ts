@@ -602,3 +602,13 @@ test("the list's edge stays where a quick drag lets it go", async () => {
   ]);
   await expect.poll(async () => Math.round((await edge.boundingBox())!.x - x)).toBeGreaterThan(50);
 });
+
+test("what a commit says moves no button under the pointer", async () => {
+  page = await stage.open("code/branch", "narrow");
+  const merge = button("Merge into main");
+  await page.getByRole("textbox", { name: "Commit message" }).fill("All");
+  const before = await merge.boundingBox();
+  await button("Commit all").click();
+  await page.locator(".code-done").waitFor();
+  expect(await merge.boundingBox()).toEqual(before);
+});

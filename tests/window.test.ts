@@ -463,3 +463,67 @@ test("after the graphics card was reset the office is drawn anew", async () => {
   await expect.poll(() => canvas?.evaluate((element) => element.isConnected), { timeout: 60_000 }).toBe(false);
   await page.locator(".stage canvas").waitFor();
 });
+
+test("what an agent asks is answered from every tab, by mouse and by key", async () => {
+  page = await stage.open("window/tabs", "narrow");
+  await page.locator(".preview-tab, [role=tab][aria-label^=Preview][aria-selected=true]").first().waitFor();
+  const answers = page.getByRole("dialog").locator(".need-panel");
+  await page.locator(".head-compact").getByRole("button", { name: "permission" }).click();
+  await answers.waitFor();
+  await page.keyboard.press("Escape");
+  await answers.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+j");
+  await answers.waitFor();
+});
+
+test("who clicks an agent that waits is on its card, sees that, and stays there with the answer key", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".agents-menu > button").click();
+  await page.getByRole("menuitem", { name: "bob" }).click();
+  const card = page.locator(".need-panel:focus");
+  await card.waitFor();
+  expect(await card.evaluate((one) => getComputedStyle(one.parentElement!).boxShadow)).toContain("inset");
+  await page.keyboard.press("Control+j");
+  expect(await card.count()).toBe(1);
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+  await page.keyboard.press("Control+j");
+  await card.waitFor();
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+});
+
+test("the profile card goes when one writes, and when its agent asks in a low window", async () => {
+  page = await stage.open("window/three", "narrow");
+  await page.keyboard.press("Control+Alt+1");
+  const card = page.getByRole("dialog", { name: "ann's profile" });
+  const name = page.locator(".head-compact .agent-name");
+  await name.click();
+  await card.waitFor();
+  await page.locator(".composer .cm-content:visible").focus();
+  expect(await card.count()).toBe(1);
+  await page.keyboard.type("a");
+  await card.waitFor({ state: "detached" });
+
+  await page.setViewportSize({ width: 980, height: 480 });
+  await name.click();
+  await card.waitFor();
+  await page.evaluate(() => {
+    const request = { id: "new", agentId: "agent-0", sessionId: "session-0", tool: "Bash", detail: "make clean" };
+    (window as unknown as { stage: Stage }).stage.push("permission", request);
+  });
+  await card.waitFor({ state: "detached" });
+});
+
+test("the palette has a way on after a merge conflict", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".composer .cm-content:visible").click();
+  await page.keyboard.press("Control+k");
+  await page.locator("dialog.palette input:focus").waitFor();
+  await page.keyboard.type("merge conflict");
+  await page.getByRole("option", { name: /solve-conflicts/ }).waitFor();
+  await page.keyboard.press("Enter");
+  await expect
+    .poll(() => asked("chat:send"))
+    .toEqual([["agent-0", "Merge main into your branch and solve the conflicts"]]);
+});

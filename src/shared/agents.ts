@@ -128,6 +128,8 @@ export interface AgentRecord {
    * were queued.
    */
   shellTyped?: { begins: string; at: number }[];
+  /** It is at what somebody asked for, or asks about it: what its program's end leaves undone. */
+  atWork?: true;
   /** A usage limit cut its turn off, and its program goes on with that by itself: which its end would prevent. */
   goesOnLater?: true;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
@@ -158,6 +160,8 @@ export interface Owed {
 export interface ListedAgent extends AgentRecord {
   online: boolean;
   activity?: AgentActivity;
+  /** The end of its program or of the app cut its turn off, and it didn't go on since. */
+  cutOff?: true;
   /** Why its program ended by itself, before it was ready or in the middle of its work. */
   lastLine?: string;
 }

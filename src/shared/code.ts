@@ -154,3 +154,6 @@ export interface UnsavedEdit {
   /** What stood on disk then. */
   saved: string;
 }
+
+/** What an agent is told when its branch can't be merged into that one. */
+export const solveConflicts = (base: string): string => `Merge ${base} into your branch and solve the conflicts`;

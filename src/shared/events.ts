@@ -59,8 +59,8 @@ export type AgentEvent =
   | (EventBase & { type: "task"; id: string; subject?: string; status?: TaskStatus })
   | (EventBase & { type: "mode"; mode: string })
   | (EventBase & { type: "session-start" })
-  /** With what the program said last when it ended before it was ready. */
-  | (EventBase & { type: "session-end"; lastLine?: string })
+  /** With what the program said last when it ended before it was ready, and whether that cut a turn off. */
+  | (EventBase & { type: "session-end"; lastLine?: string; cutOff?: true })
   | (EventBase & { type: "subagent-start"; subagentId: string; subagentType: string })
   | (EventBase & { type: "subagent-stop"; subagentId: string });
 

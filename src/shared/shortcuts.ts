@@ -59,7 +59,7 @@ export const SHORTCUTS: readonly Shortcut[] = [
   row("latest-away", "Conversation", "Jump to the latest message, when not typing in a box", "Mod+ArrowDown"),
   row(
     "answer",
-    "Conversation",
+    "Anywhere",
     "Go to what the agent asks you, and back; when it asks nothing, to the next that does",
     "Mod+J",
   ),
@@ -133,7 +133,7 @@ export function tabNumber(press: KeyPress): number | undefined {
   return Number(digit);
 }
 
-const OVER_PAGES = ["office", "todos", "sleep-wake", "latest", "full-screen", "palette", "shortcuts"];
+const OVER_PAGES = ["office", "todos", "sleep-wake", "latest", "answer", "full-screen", "palette", "shortcuts"];
 
 /** The keys that stay the window's while a web page in it has the keyboard; all others are the page's. */
 export const isWindowKey = (press: KeyPress): boolean =>

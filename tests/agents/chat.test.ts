@@ -92,6 +92,35 @@ describe("what waits in a program's queue when that ends", () => {
   });
 });
 
+test("who was at work when the app was killed is cut off until it goes on", async () => {
+  let given: AgentsDeps | undefined;
+  office = await openOffice({ steer: true }, (deps) => (given = deps));
+  const { id } = await hire();
+  const program = await office.standins.run(1);
+  await ready(id);
+  const listed = async () => (await office.agents.requests["list-agents"]!({ id: "window" } as never))[0]!;
+  await program.hook("UserPromptSubmit", { prompt: "hello" });
+  await office.until(async () => (await listed()).activity === "thinking");
+  expect((await listed()).cutOff).toBeUndefined();
+  const file = join(office.home, "agents.json");
+  const killed = readFileSync(file);
+  await office.agents.close();
+  writeFileSync(file, killed);
+
+  office.agents = createAgents({ ...given!, records: createRecords(file) });
+  await office.agents.listen(claudeProgram);
+  expect(await listed()).toMatchObject({ online: false, cutOff: true });
+  await office.agents.launch(id);
+  const next = await office.standins.run(2);
+  await office.until(() => !office.agents.mailbox.isStarting(id));
+  expect((await listed()).cutOff).toBe(true);
+  await next.hook("UserPromptSubmit", { prompt: "go on" });
+  await office.until(async () => !(await listed()).cutOff);
+  await next.hook("Stop");
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff).toBeUndefined();
+});
+
 describe("what the person says", () => {
   test("waits for the input box of a new agent, and goes in its order", async () => {
     office = await openOffice({ hold: true });

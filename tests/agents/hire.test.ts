@@ -88,27 +88,36 @@ test("a hire that is refused at the last moment leaves no branch behind", async 
   expect(branches()).toHaveLength(2);
 });
 
-test("a conversation that only an added login has is found, and goes on under that login", async () => {
-  await office.close();
-  const work = { id: "work", name: "Work", provider: "claude" };
-  office = await openOffice({}, (deps) => {
-    const folder = join(deps.home, "work");
-    deps.preferences = () => ({ ...DEFAULT_PREFS, accounts: [work] });
-    deps.accounts.dirOf = (_program, id) => (id === "work" ? folder : undefined);
-    deps.accounts.assign = (agent, id) => void (id && Object.assign(agent, { account: id, configDir: folder }));
-  });
-  const session = randomUUID();
-  const projects = join(office.home, "work", "projects", projectSlug(repo.dir));
-  mkdirSync(projects, { recursive: true });
-  writeFileSync(join(projects, `${session}.jsonl`), '{"type":"user","uuid":"u","message":{"content":"Mend it"}}\n');
+test.each([
+  ["default", "default"],
+  // Another program asked about nothing there: this one goes by its own settings.
+  ["bypassPermissions", undefined],
+])(
+  "a conversation that only an added login has goes on under that login, after the mode %s in %s",
+  async (left, mode) => {
+    await office.close();
+    const work = { id: "work", name: "Work", provider: "claude" };
+    office = await openOffice({}, (deps) => {
+      const folder = join(deps.home, "work");
+      deps.preferences = () => ({ ...DEFAULT_PREFS, accounts: [work] });
+      deps.accounts.dirOf = (_program, id) => (id === "work" ? folder : undefined);
+      deps.accounts.assign = (agent, id) => void (id && Object.assign(agent, { account: id, configDir: folder }));
+    });
+    const session = randomUUID();
+    const projects = join(office.home, "work", "projects", projectSlug(repo.dir));
+    mkdirSync(projects, { recursive: true });
+    const said = { type: "user", uuid: "u", permissionMode: left, message: { content: "Mend it" } };
+    writeFileSync(join(projects, `${session}.jsonl`), `${JSON.stringify(said)}\n`);
 
-  expect(await office.ask("list-history", repo.dir)).toMatchObject([{ id: session, title: "Mend it", inUse: false }]);
-  const agent = await office.ask("resume-session", repo.dir, session);
-  expect(agent.account).toBe("work");
-  const program = await office.standins.run(1);
-  expect([program.option("--resume"), program.env.CLAUDE_CONFIG_DIR]).toEqual([session, join(office.home, "work")]);
-  expect(await office.ask("list-history", repo.dir)).toMatchObject([{ inUse: true, agentName: agent.name }]);
-});
+    expect(await office.ask("list-history", repo.dir)).toMatchObject([{ id: session, title: "Mend it", inUse: false }]);
+    const agent = await office.ask("resume-session", repo.dir, session);
+    expect(agent.account).toBe("work");
+    const program = await office.standins.run(1);
+    expect([program.option("--resume"), program.env.CLAUDE_CONFIG_DIR]).toEqual([session, join(office.home, "work")]);
+    expect(program.option("--permission-mode")).toBe(mode);
+    expect(await office.ask("list-history", repo.dir)).toMatchObject([{ inUse: true, agentName: agent.name }]);
+  },
+);
 
 describe("removing", () => {
   test("keeps uncommitted work until told to drop it", async () => {

@@ -226,6 +226,14 @@ describe("prompts", () => {
     expect(second.option("--permission-mode")).toBe("dontAsk");
   });
 
+  test("the person has it plan by a command, though it asks less about others then", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "acceptEdits" });
+    await ready(id);
+    await office.ask("chat:send", id, "/plan");
+    await office.until(() => office.agents.modeOf(id) === "plan");
+  });
+
   test("a mode that was switched to live outlasts restarts for other things, and the agent's sleep", async () => {
     office = await openOffice();
     const { id } = await hire({ permissionMode: "auto" });

@@ -1,4 +1,6 @@
 import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { Records } from "../../src/main/agents/crew/records";
 import type { OwnServices } from "../../src/main/agents/services";
@@ -74,4 +76,17 @@ test("one that works goes on as freely as its parent may from now on", async () 
     expect(office.agents.modeOf(id)).toBe(its);
     await office.until(async () => (await office.screen(id)).includes(shown));
   }
+  // Its folder is still being made.
+  const hook = join(office.project, ".git", "hooks", "post-checkout");
+  mkdirSync(dirname(hook), { recursive: true });
+  writeFileSync(
+    hook,
+    `#!/bin/sh\ntouch "${office.home}/begun"\nwhile [ ! -e "${office.home}/go" ]; do sleep 0.05; done\n`,
+    { mode: 0o755 },
+  );
+  const late = subagents.spawn(parent.id, { provider: "claude", task: "wait 60000", background: true });
+  await office.until(() => existsSync(join(office.home, "begun")));
+  await turn("default");
+  writeFileSync(join(office.home, "go"), "");
+  expect(office.agents.modeOf((await late).id)).toBe("acceptEdits");
 });

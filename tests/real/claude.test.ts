@@ -9,7 +9,7 @@ import type { EventHandle, EventOptions } from "../../src/main/providers/provide
 import { providerById } from "../../src/main/providers/registry";
 import type { Screen } from "../../src/main/providers/screen";
 import type { AgentEvent, PermissionCard, StatusReading } from "../../src/shared/events";
-import { asMessage, messageIn, partsOf } from "../../src/shared/pasted";
+import { asMessage, messageIn, partsOf, unwrapPasted, withoutSigns } from "../../src/shared/pasted";
 import { type Model, startModel } from "../support/model";
 import { openTerminal, type ProgramTerminal } from "../support/terminal";
 import { claudeHome, installClaude } from "./program";
@@ -256,6 +256,25 @@ test.each(["normal", "vim"])(
     expect(prompt).toContain(typed);
   },
 );
+
+test("lines that end like a picture's name stay in their places", async () => {
+  await launch();
+  const names = "shots/a.png\n'b.jpg'\n";
+  for (const parts of [
+    [{ typed: true, text: `Look at\n${names}and\nsay so` }],
+    [
+      { typed: true, text: "Look at\n" },
+      { typed: false, text: `these\nfiles\n${names}` },
+      { typed: true, text: "and\nsay so" },
+    ],
+  ]) {
+    const message = asMessage(parts);
+    events.length = 0;
+    await send(message);
+    await seen(events, isIdle);
+    expect(unwrapPasted(model.requests.at(-1)!.prompt)).toBe(withoutSigns(message));
+  }
+});
 
 test.each([
   { cols: 100, rows: 30 },

@@ -274,6 +274,8 @@ function submit() {
     parentUuid = null;
     lines.length = 0;
     status();
+  } else if (text === "/plan") {
+    mode = "plan";
     // Behind a turn, or behind what waited for it and is about to begin.
   } else if (text && (working || queue.length)) {
     queue.push(text);

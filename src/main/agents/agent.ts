@@ -1,4 +1,4 @@
-import { type AgentActivity, type AgentRecord, isTurnOver } from "../../shared/agents";
+import { type AgentActivity, type AgentRecord, isResting, isTurnOver } from "../../shared/agents";
 import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import { steadyNow } from "../base/clock";
@@ -83,6 +83,12 @@ export function isAtRest(agent: Agent): boolean {
   const begins = stint && stint.submittedAt > turn.busyAt && steadyNow() - stint.submittedAt < TURN_BEGINS_MS;
   return seemsAtRest(agent) && !begins;
 }
+
+/** Its turn goes on, or failed; or its subagents go on. */
+export const hasWork = ({ turn }: Agent): boolean => !isResting(turn.activity) || delegates(turn);
+
+/** An earlier program of its left work undone, and it didn't go on since. */
+export const isCutOff = (agent: Agent): boolean => agent.record.atWork === true && !hasWork(agent);
 
 /** Subagents of its own go on although its turn is over: its program's end would be theirs. */
 export const delegates = ({ background }: Pick<TurnNow, "background">): boolean =>

@@ -8,7 +8,7 @@ import { sleepBlocker } from "../../shared/sleep";
 import { onTheClock, steadyNow } from "../base/clock";
 import { nameTaken, slug } from "../git/worktrees";
 import type { AgentProvider, EventHandle, EventOptions } from "../providers/provider";
-import { type Agent, activityEvent, delegates, isAtRest, isAwake, type TurnNow } from "./agent";
+import { type Agent, activityEvent, delegates, isAtRest, isAwake, isCutOff, type TurnNow } from "./agent";
 import { type Attention, createAttention } from "./asks/attention";
 import { createMenus } from "./asks/menus";
 import { createPermissions, type Permissions } from "./asks/permissions";
@@ -198,7 +198,8 @@ export function createAgents(given: AgentsDeps): Agents {
       attention.refresh();
       services.tell("asleep", agent.record);
       push("pty-exit", id);
-      push("agent-event", { type: "session-end", agentId: id, sessionId, ...(lastLine && { lastLine }) });
+      const ended = { ...(lastLine && { lastLine }), ...(isCutOff(agent) && { cutOff: true as const }) };
+      push("agent-event", { type: "session-end", agentId: id, sessionId, ...ended });
     },
   });
   const control = createControl({ ...deps, turns, modes }, launcher, permissions);

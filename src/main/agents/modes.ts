@@ -3,7 +3,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import { asksFirst, type Doing, isLooser, modeInfo } from "../../shared/modes";
+import { asksFirst, type Doing, isLooser, MODES, modeInfo } from "../../shared/modes";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import type { ScreenIo } from "../providers/provider";
@@ -50,6 +50,13 @@ export function byHand({ mode }: Stint, rewinds = false): void {
   mode.hand = { at: steadyNow(), rewinds };
 }
 
+/** Some commands are named after the mode that they lead to. */
+export function byCommand({ mode }: Stint, text: string): void {
+  const [command] = text.split(/\s/, 1);
+  const asked = MODES.find(({ id }) => command === `/${id}`)?.id;
+  if (asked && asked !== mode.shown) mode.asked = asked;
+}
+
 export function tellMode(push: Push, agent: Agent, mode: string): void {
   agent.mode = mode;
   push("agent-event", { type: "mode", agentId: agent.record.id, sessionId: agent.record.sessionId, mode });
@@ -94,9 +101,11 @@ export function createModes(
       if (mode !== agent.mode) tellMode(push, agent, mode);
       if (mode !== before) {
         const isPast = isLooser(mode, allowedMode(agent)!);
+        const isChoice = mode === now.asked || isByHand(agent);
+        if (mode === now.asked) now.asked = undefined;
         now.due = undefined;
         // One that it begins in stands for nothing that was chosen: its login may not have the one that it was told.
-        if (before !== undefined && (!isPast || isByHand(agent))) modes.choose(agent, mode);
+        if (before !== undefined && (!isPast || isChoice)) modes.choose(agent, mode);
         else if (isPast) {
           now.due = allowedMode(agent);
           now.tries = 0;

@@ -119,7 +119,9 @@ describe("a merge that fails while git writes the files", () => {
       const before = state();
       // As on a full disk: what is larger can't be written whole.
       useGit(gitBehind(`case "$*" in *" merge "*) trap "" XFSZ; ulimit -f 64;; esac`));
-      await expect(mergeInto(repo.dir, "qm/rex", "main", options)).rejects.toThrow(/main is unchanged:\n[\s\S]*zz\/large/);
+      await expect(mergeInto(repo.dir, "qm/rex", "main", options)).rejects.toThrow(
+        /main is unchanged:\n[\s\S]*zz\/large/,
+      );
       expect(state()).toEqual(before);
       expect(readdirSync(repo.dir).sort()).toEqual([".git", ".gitignore", "a ü", "b"]);
       useGit(null);

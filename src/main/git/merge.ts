@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
-import type { FinishReadiness } from "../../shared/code";
+import { type FinishReadiness, solveConflicts } from "../../shared/code";
 import { type InTurn, inTurn } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
@@ -194,7 +194,7 @@ async function mergeNow(
 }
 
 const inConflict = (paths: string[], base: string): string =>
-  `Merge conflict in ${named(paths)}; the merge was aborted and ${base} is unchanged.`;
+  `Merge conflict in ${named(paths)}; the merge was aborted and ${base} is unchanged. Tell the agent "${solveConflicts(base)}", then merge again.`;
 
 interface Failure {
   error: unknown;

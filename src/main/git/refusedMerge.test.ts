@@ -36,7 +36,10 @@ describe("a refused merge leaves the checkout as it was", () => {
   it.each([{ squash: false }, { squash: true }])("with a conflict: %o", async (options) => {
     repo.commit("mine", { "a ü": "mine\n", new: "also mine\n" });
     expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ conflicts: ["a ü", "new"] });
-    await refuses("Merge conflict in a ü, new; the merge was aborted and main is unchanged.", options);
+    await refuses(
+      'Merge conflict in a ü, new; the merge was aborted and main is unchanged. Tell the agent "Merge main into your branch and solve the conflicts", then merge again.',
+      options,
+    );
   });
 
   it.each([["this git"], ["an older one", `case "$*" in merge-tree*) exit 129;; esac`]])(
@@ -50,7 +53,9 @@ describe("a refused merge leaves the checkout as it was", () => {
       useGit(gitBehind(script));
       const before = state();
       const files = "(config, config/app.json|config/app.json, config)";
-      const refusal = new RegExp(`^Merge conflict in ${files}; the merge was aborted and main is unchanged\\.$`);
+      const refusal = new RegExp(
+        `^Merge conflict in ${files}; the merge was aborted and main is unchanged\\. Tell the agent`,
+      );
       await expect(mergeInto(repo.dir, "qm/rex", "main")).rejects.toThrow(refusal);
       expect(state()).toEqual(before);
       await mergeInto(repo.dir, "qm/ada", "main");

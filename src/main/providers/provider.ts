@@ -146,6 +146,8 @@ export interface TranscriptReader {
   holds(sessionId: string, configDir?: string): boolean;
   /** The branch on which the newest of it was said; undefined where nobody noted one. */
   branchOf(agent: AgentRecord): string | undefined;
+  /** The permission mode in which it was left, likewise. */
+  modeOf(agent: AgentRecord): string | undefined;
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume goes on from before that message of the person's; false where that can't be done. */

@@ -9,7 +9,7 @@ import { makesBranch, nameTaken, worktreeFor } from "../git/worktrees";
 import type { AgentProvider } from "../providers/provider";
 
 interface CreateDeps {
-  agents: Pick<Agents, "hiring" | "modeOf">;
+  agents: Pick<Agents, "hiring" | "leadMode" | "modeOf">;
   providers: readonly AgentProvider[];
   detect(provider: AgentProvider): Promise<Detection>;
 }
@@ -30,14 +30,14 @@ export async function createSubagent(
   // A name of which nothing would be left is refused; who else has it is looked at when it is taken.
   const name = request.branch ? checkName(request.branch.replace(/^qm\//, ""), []) : "";
   const ownBranch = request.worktree !== false && (await makesBranch({ repoPath: folder }));
-  const parentMode = agents.modeOf(parent.id);
-  return agents.hiring.takeOn({
+  const mode = () => subagentMode(program, ownBranch, programOf(parent.provider), agents.modeOf(parent.id));
+  const child = await agents.hiring.takeOn({
     folder,
     name,
     provider: program.id,
     options: {
       provider: program.id,
-      permissionMode: subagentMode(program, ownBranch, programOf(parent.provider), parentMode),
+      permissionMode: mode(),
       ...(request.model && { model: request.model }),
     },
     async place(at) {
@@ -51,6 +51,9 @@ export async function createSubagent(
     parent: parent.id,
     task: request.task,
   });
+  // The person may have switched its parent while its folder was made.
+  agents.leadMode(child.id, mode());
+  return child;
 }
 
 /** How freely one works for that parent, as long as the parent itself works so. */

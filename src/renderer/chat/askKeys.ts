@@ -33,12 +33,28 @@ export function toMessage(chat: Element): void {
   (editor ?? field)?.focus();
 }
 
+/** The card to which the answer key led last, as long as it keeps the keyboard. */
+let ledTo: HTMLElement | undefined;
+
+function noteLed(card: HTMLElement): void {
+  ledTo = card;
+  card.addEventListener("focusout", () => (ledTo = undefined), { once: true });
+}
+
 /** Leads from `focused` through the cards and back to the message; false when there are no cards. */
 export function throughCards(chat: Element, focused = focusedElement()): boolean {
   const cards = [...cardsIn(chat), ...landingCardsIn(chat)];
-  const next = cards[cards.findIndex((card) => card.contains(focused)) + 1];
+  const at = cards.findIndex((card) => card.contains(focused));
+  const here = cards[at];
+  // Who clicked an agent has the keyboard on its card already, and asks for just that.
+  if (here && here !== ledTo && !focused!.matches(":focus-visible")) {
+    noteLed(here);
+    return true;
+  }
+  const next = cards[at + 1];
   if (next) {
     toCard(next);
+    noteLed(next);
     next.scrollIntoView({ block: "nearest" });
   } else toMessage(chat);
   return cards.length > 0;

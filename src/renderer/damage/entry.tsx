@@ -42,8 +42,10 @@ function NotSaved() {
   }, []);
   if (!why) return null;
   return (
-    <NoticeLine onDismiss={() => setWhy("")}>
-      <span>Nothing can be saved now, and chats may lack what agents say. {why}</span>
+    <NoticeLine trouble onDismiss={() => setWhy("")}>
+      <span>
+        <b>Nothing can be saved now</b>, and chats may lack what agents say. {why}
+      </span>
     </NoticeLine>
   );
 }

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
+import { baseName } from "../../shared/paths";
 import { showUnseen } from "../../shared/unseen";
 import { inShort } from "../../shared/waits";
 import { cssColor } from "../pixel/canvas";
@@ -57,13 +58,12 @@ export function Mode({ agentId }: { agentId: string }) {
   );
 }
 
-/** What it asks, in a line. A file's name says enough of what would be written there. */
+/** What it asks, in a line. A file's name says enough: its whole path would be cut off before that. */
 function Asked({ need }: { need: Need }) {
   if (need.kind !== "permission" || need.request.title) return showUnseen(needWords(need));
   const { kind, tool, detail } = need.request;
-  const asked = showUnseen(
-    kind === "file" ? `${tool} ${fileAccess(tool, detail).path}` : inShort(need.request) || tool,
-  );
+  const path = kind === "file" ? fileAccess(tool, detail).path : tool !== "Bash" && /^\/.*$/.exec(detail)?.[0];
+  const asked = showUnseen(path ? `${tool} ${baseName(path)}` : inShort(need.request) || tool);
   return (
     <>
       Allow{" "}

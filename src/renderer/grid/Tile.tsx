@@ -2,12 +2,11 @@
 import { type KeyboardEvent, memo, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { ChatPane } from "../chat/ChatPane";
+import { AskPill } from "../prompts/AskPill";
 import { select, wake } from "../state/agentActions";
 import { setSelected, useFocusTick, useTeam } from "../state/agents";
-import { useAsk, useStanding } from "../state/attention";
-import { needsOf } from "../state/held";
+import { useStanding } from "../state/attention";
 import { showPanel, useLayout } from "../state/layout";
-import { open } from "../state/open";
 import { folderName, useFolder } from "../state/projects";
 import { useActivity } from "../state/world";
 import { TerminalView } from "../text/terminal/lateTerminal";
@@ -116,18 +115,6 @@ function openInPanel(id: string): void {
   select(id);
 }
 
-/** Stands in for the prompt where the tile is too low for one. */
-function Waits({ agentId }: { agentId: string }) {
-  const ask = useAsk(agentId);
-  if (!ask) return null;
-  const onClick = () => (needsOf(agentId).length ? open("answer", { agentId }) : openInPanel(agentId));
-  return (
-    <button type="button" className="pill ask" onClick={onClick}>
-      {ask}
-    </button>
-  );
-}
-
 /** Whoever is worked with here is the selected agent, unless the side panel has one. */
 function pick(id: string): void {
   if (!useLayout.getState().peek && useTeam.getState().selected !== id) setSelected(id);
@@ -153,7 +140,7 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
         <span className="doing">{word}</span>
         <Mode agentId={id} />
         {terminal && <span className="tag">terminal</span>}
-        <Waits agentId={id} />
+        <AskPill agentId={id} />
         <span className="grow" />
         <IconButton
           icon={terminal ? "chat" : "terminal"}

@@ -34,7 +34,8 @@ export function whisperOf(run: ToolRun): CallWords {
   if (how) return { bold: toldAs(bold, how), rest, why };
   // A refused picture is the person's answer, not a failure.
   if (!result?.isError || isCallOf("app_ui_screenshot", run.name)) return { bold, rest, why };
-  return { bold, rest, why: clipped(`failed: ${result.text.trim().split("\n", 1)[0]!.trim()}`, 140) };
+  const tried = bold.startsWith("todo#") ? bold : toldAs(bold, "unfinished");
+  return { bold: tried, rest, why: clipped(`failed: ${result.text.trim().split("\n", 1)[0]!.trim()}`, 140) };
 }
 
 /** The task that a todo call touched. */

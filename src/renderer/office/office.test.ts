@@ -87,6 +87,7 @@ test("a call that waits for the person's word, or was denied, isn't told as done
 test("a call says what it was about, and names its task", () => {
   const { run } = call("todo_add", { title: "Fix" }, "Added todo#7 to Auth.");
   expect([whisperOf(run), todoOf(run)]).toEqual([{ bold: "Added", rest: "Fix", why: "" }, "7"]);
+  expect(whisperOf(call("todo_add", { title: "Fix" }, "!no list").run)).toMatchObject({ bold: "Wanted to add" });
   expect(todoOf(call("todo_done", { id: "todo#12" }, "!gone").run)).toBeUndefined();
   expect(whisperOf(call("workflow_propose", { file: "{broken" }).run).rest).toBe("a workflow");
   expect(whisperOf(call("constructor").run)).toEqual({ bold: "Constructor", rest: "", why: "" });

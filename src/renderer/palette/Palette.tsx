@@ -1,9 +1,12 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { solveConflicts } from "../../shared/code";
 import type { RemoteState } from "../../shared/events";
 import type { SlashCommand } from "../../shared/providers";
+import { tellAgent } from "../state/agentActions";
 import { askRemote } from "../state/remote";
 import { Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
+import { run as runRequest } from "../ui/toasts";
 import { remoteCommands } from "./remoteCommands";
 import "./overlays.css";
 
@@ -12,6 +15,8 @@ interface PaletteProps {
   agentName: string;
   /** Only for a program that can be steered from a phone. */
   remote?: RemoteState;
+  /** Of an agent with a branch of its own. */
+  base?: string;
   onClose(): void;
   onRun(name: string, args: string): Promise<void>;
 }
@@ -25,7 +30,7 @@ export function readCommand(text: string): { word: string; args: string } {
 }
 
 /** The commands of one agent's program. */
-export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteProps) {
+export function Palette({ agentId, agentName, remote, base, onClose, onRun }: PaletteProps) {
   const [listed, setListed] = useState<SlashCommand[]>();
   const [text, setText] = useState("");
   const [at, setAt] = useState(0);
@@ -39,9 +44,22 @@ export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteP
     };
   }, [agentId]);
 
-  const verbs = remote ? remoteCommands(agentName, remote) : [];
+  const verbs = (remote ? remoteCommands(agentName, remote) : []).map(({ action, ...verb }) => ({
+    ...verb,
+    act: () => askRemote(agentId, action),
+  }));
+  const solve = base && {
+    name: "solve-conflicts",
+    description: `After a merge conflict: have ${agentName} merge ${base} into its branch and solve it`,
+    act: () => void runRequest(() => tellAgent(agentId, solveConflicts(base), true)),
+  };
   const { word, args } = readCommand(text);
-  const entries = [...verbs.map((verb) => ({ ...verb, source: "office", args: false })), ...(listed ?? [])];
+  const own = (verb: (typeof verbs)[number]) => ({ ...verb, source: "office", args: false });
+  const entries: (SlashCommand & { act?(): void })[] = [
+    ...verbs.map(own),
+    ...(listed ?? []),
+    ...(solve ? [own(solve)] : []),
+  ];
   const shown = entries
     .filter(({ name, description }) => `${name}\n${description}`.toLowerCase().includes(word))
     .slice(0, MOST);
@@ -51,10 +69,9 @@ export function Palette({ agentId, agentName, remote, onClose, onRun }: PaletteP
     // A command takes a moment to be typed; a second Enter would type it again.
     if (!entry || running.current) return;
     running.current = true;
-    const verb = verbs.find(({ name }) => name === entry.name);
-    if (!verb) await onRun(entry.name, entry.args ? args : "");
+    if (!entry.act) await onRun(entry.name, entry.args ? args : "");
     onClose();
-    if (verb) askRemote(agentId, verb.action);
+    entry.act?.();
   };
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -34,6 +34,7 @@ function Commands({ onClose }: { onClose(): void }) {
       agentId={agent.id}
       agentName={agent.name}
       remote={remote}
+      base={(agent.branch && agent.base) || undefined}
       onClose={() => {
         onClose();
         if (!fromShell) takeFocus();

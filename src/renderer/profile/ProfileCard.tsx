@@ -222,7 +222,7 @@ interface ProfileCardProps {
   onSize?(): void;
 }
 
-/** Who an agent is, what it has done and what it runs with. Esc and a press elsewhere close it. */
+/** Who an agent is, what it has done and what it runs with. Esc closes it, and whoever presses or writes elsewhere. */
 export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProps) {
   const { id, branch, cwd } = agent;
   const card = useRef<HTMLElement>(null);

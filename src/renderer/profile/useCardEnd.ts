@@ -20,11 +20,14 @@ export function useCardKeyboard(card: RefObject<HTMLElement | null>): void {
   }, [card]);
 }
 
-/** Esc and a press elsewhere close the card. */
+/** Esc closes the card, and so does whoever presses or writes elsewhere. */
 export function useCardEnd(card: RefObject<HTMLElement | null>, onClose: () => void): void {
   const latest = useRef(onClose);
   latest.current = onClose;
   useEffect(() => {
+    const onWrite = ({ target }: Event) => {
+      if (target instanceof Node && !card.current?.contains(target)) latest.current();
+    };
     const onPress = ({ target }: MouseEvent) => {
       if (!(target instanceof Element) || card.current?.contains(target)) return;
       if (!target.closest(`${OPENERS}, ${CONFIRM}`)) latest.current();
@@ -40,9 +43,11 @@ export function useCardEnd(card: RefObject<HTMLElement | null>, onClose: () => v
       latest.current();
     };
     document.addEventListener("mousedown", onPress);
+    document.addEventListener("input", onWrite);
     window.addEventListener("keydown", onKey, true);
     return () => {
       document.removeEventListener("mousedown", onPress);
+      document.removeEventListener("input", onWrite);
       window.removeEventListener("keydown", onKey, true);
     };
   }, [card]);

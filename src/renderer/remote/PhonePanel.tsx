@@ -27,6 +27,7 @@ export function PhonePanel({ agentId, onClose }: { agentId: string; onClose(): v
       <div className="phone-body">
         <QrCode text={link} />
         <p>Point the phone camera here, or copy the link.</p>
+        <p className="note">Leave Quillmoor open: closing its last window ends the agent.</p>
       </div>
       <div className="dialog-foot">
         <IconButton icon="copy" label="Copy phone link" tip="Copy phone link" onClick={ask("link")} />

@@ -2,11 +2,12 @@ import type { ListedAgent } from "../../shared/agents";
 import { dollars } from "../../shared/amounts";
 import { modeInfo } from "../../shared/modes";
 import { cssColor } from "../pixel/canvas";
+import { AskPill } from "../prompts/AskPill";
 import { RemoteHead } from "../remote/RemoteHead";
 import { regroup, rename, showCard, step } from "../state/agentActions";
 import { useAgentsHere, useMode } from "../state/agents";
 import { useStanding } from "../state/attention";
-import { takeFocus } from "../state/layout";
+import { takeFocus, useLayout } from "../state/layout";
 import { close, open, useOpen } from "../state/open";
 import { useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
@@ -78,7 +79,8 @@ export function Group({ agent }: { agent: ListedAgent }) {
 
 /** The line of the selected agent. */
 export function AgentLine({ agent }: { agent: ListedAgent }) {
-  const { word, activity } = useStanding(agent.id);
+  const { word, activity, ask } = useStanding(agent.id);
+  const inChat = useLayout(({ view }) => view === "chat");
   const mode = useMode(agent.id);
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd);
   const hover = useHoverMenu<HTMLSpanElement>();
@@ -104,10 +106,14 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         <OutlineIcon name="chevron" size={14} />
       </button>
       <Name agent={agent} />
-      <span className="state-word" data-activity={activity}>
-        <span className="dot" />
-        {word}
-      </span>
+      {ask && !inChat ? (
+        <AskPill agentId={agent.id} />
+      ) : (
+        <span className="state-word" data-activity={activity}>
+          <span className="dot" />
+          {word}
+        </span>
+      )}
       <RemoteHead agent={agent} />
       <span className="traits">
         <OthersWaiting hover={hover} />

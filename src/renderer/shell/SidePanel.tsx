@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useLayoutEffect, useRef } from "react";
 import type { ListedAgent } from "../../shared/agents";
+import { AskPill } from "../prompts/AskPill";
 import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
 import { hireCrew, remove } from "../state/agentActions";
@@ -101,6 +102,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   return (
     <div className="view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
+      {noOffice && view !== "chat" && <AskPill agentId={agent.id} />}
       {noOffice && <RemoteHead agent={agent} />}
       <div
         ref={row}

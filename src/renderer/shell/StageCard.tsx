@@ -14,6 +14,9 @@ const ProfileCard = late(() => import("../profile/ProfileCard").then((file) => f
 const useDocked = create<{ docked: boolean }>(() => ({ docked: false }));
 
 const EVERY_MS = 500;
+/** A window without room for the docked card above what its agent asks. */
+const TOO_LOW = "(height < 600px)";
+
 const closeCard = () => close("card");
 
 /** Known at once where it is `needed`; to ask for that has the whole page laid out, so else it is told with the next picture. */
@@ -86,7 +89,12 @@ export function DockedCard() {
   const agent = useCurrent();
   const opened = useOpen("card");
   const docked = useDocked((place) => place.docked);
-  const ask = useAsk(agent?.id);
+  const id = agent?.id;
+  const ask = useAsk(id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another agent may ask the same
+  useEffect(() => {
+    if (ask && matchMedia(TOO_LOW).matches) closeCard();
+  }, [ask, id]);
   if (!opened || !agent || !docked) return null;
   return (
     <div className="docked-card" data-asks={ask && ""}>

@@ -1,4 +1,5 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
+import { isResting } from "../../shared/agents";
 import type { AgentEvent } from "../../shared/events";
 import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
@@ -59,9 +60,11 @@ function onEvent(event: AgentEvent): void {
   queueEvent(event);
   if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
     changeAgent(event.agentId, { started: true });
+  if (event.type === "activity" && !event.subagentId && !isResting(event.activity) && agentOf(event.agentId)?.cutOff)
+    changeAgent(event.agentId, { cutOff: undefined });
   if (event.type !== "session-end") return;
-  const { agentId, lastLine } = event;
-  changeAgent(agentId, { lastLine });
+  const { agentId, lastLine, cutOff } = event;
+  changeAgent(agentId, { lastLine, cutOff });
   if (lastLine) toast(`${agentOf(agentId)?.name ?? "An agent"} isn't running: ${lastLine}`);
 }
 

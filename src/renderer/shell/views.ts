@@ -71,8 +71,8 @@ export const VIEWS: readonly View[] = [
   previewPage,
   accounts,
   identityPage,
-  updates,
   damage,
+  updates,
   looks,
   widgets,
 ];

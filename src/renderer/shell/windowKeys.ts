@@ -1,9 +1,12 @@
 // The window's own keys. They are heard before any element's.
 import { flushSync } from "react-dom";
 import { isWindowKey } from "../../shared/shortcuts";
-import { sleepOrWakeSelected } from "../state/agentActions";
+import { covered } from "../chat/keepKeyboard";
+import { answer, sleepOrWakeSelected, toNextWaiting } from "../state/agentActions";
+import { useTeam } from "../state/agents";
 import { hideOffice, showPanel, toggleBars, toggleTerminals, useLayout } from "../state/layout";
 import { newWindow } from "../state/projectActions";
+import { waitOf } from "../state/waits";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { VIEWS } from "./views";
@@ -30,6 +33,17 @@ function jumpToTab(number: number): boolean {
   return tab !== undefined;
 }
 
+/** While another tab shows. A chat leads to its own cards, and a terminal's keys are its program's. */
+function toAnswer(): boolean {
+  const { selected } = useTeam.getState();
+  const chats = [...document.querySelectorAll<HTMLElement>(".chat")];
+  const isInSight = chats.some((chat) => chat.dataset.agent === selected && chat.checkVisibility());
+  if (!selected || isInSight || covered()) return false;
+  if (!waitOf(selected)) return toNextWaiting(selected);
+  answer(selected);
+  return true;
+}
+
 function act(event: KeyboardEvent): boolean {
   const inside = (selector: string) => event.target instanceof Element && event.target.closest(selector) !== null;
 
@@ -40,6 +54,7 @@ function act(event: KeyboardEvent): boolean {
     newWindow();
     return true;
   }
+  if (matches(event, "answer")) return !inside(".chat, .xterm") && toAnswer();
   if (matches(event, "add-selection")) return !inside(".monaco-editor") && requestAddSelection();
 
   const tab = tabNumber(event);

@@ -46,6 +46,15 @@ export function select(id: string): void {
   takeFocus(true);
 }
 
+/** What an agent waits for opens over the window; what stands only in its chat, there. */
+export function answer(id: string): void {
+  if (needsOf(id).length) open("answer", { agentId: id });
+  else {
+    showPanel();
+    select(id);
+  }
+}
+
 /** The selected agent's profile card comes up; one that is open already comes anew. */
 export function showCard(): void {
   open("card", { n: performance.now() });

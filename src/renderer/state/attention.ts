@@ -3,7 +3,7 @@ import { create } from "zustand";
 import { type AgentActivity, ON_TASK } from "../../shared/agents";
 import { waitWord } from "../../shared/waits";
 import { qm } from "../ui/qm";
-import { agentsHere, useTeam } from "./agents";
+import { agentOf, agentsHere, useTeam } from "./agents";
 import { agentDot, agentMarks, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
@@ -69,24 +69,30 @@ function look(): void {
 export const useAsk = (id: string | undefined): string | undefined => useAttention(({ asks }) => asks[id ?? ""]);
 
 interface Standing {
-  /** What it waits for, else what it does. */
+  /** What it waits for, else what it does, and beside it that its work was cut off. */
   word: string;
   /** Sets its colour. */
   activity: AgentActivity;
   ask?: string;
 }
 
-function standing(activity: AgentActivity, ask: string | undefined): Standing {
+function standing(activity: AgentActivity, ask: string | undefined, cutOff: boolean | undefined): Standing {
   if (ask) return { word: ask, activity: "permission", ask };
   // Its program may not have said yet that it goes on, and at an empty input box it waits for nothing.
   const now = activity === "permission" ? "thinking" : activity === "waiting" ? "idle" : activity;
-  return { word: now, activity: now };
+  return { word: cutOff ? `${now} · cut off` : now, activity: now };
 }
 
-export const standingOf = (id: string): Standing => standing(activityOf(id), useAttention.getState().asks[id]);
+export const standingOf = (id: string): Standing =>
+  standing(activityOf(id), useAttention.getState().asks[id], agentOf(id)?.cutOff);
 
 /** How an agent stands, for every view that says it. */
-export const useStanding = (id: string): Standing => standing(useActivity(id), useAsk(id));
+export const useStanding = (id: string): Standing =>
+  standing(
+    useActivity(id),
+    useAsk(id),
+    useTeam(() => agentOf(id)?.cutOff),
+  );
 
 /** Takes over only the parts that changed, so that the others' views stay as they are. */
 function update(next: Attention): void {

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { AgentRecord, HireOptions, LeftoverChoice, LeftoverInUse } from "../../../shared/agents";
 import { fitOptions } from "../../../shared/models";
+import { isLooser, modeInfo } from "../../../shared/modes";
 import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { isFolder } from "../../base/files";
@@ -153,6 +154,13 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return (await unmerged(record.repoPath, branch, record.base)).subjects.length > 0 ? branch : undefined;
   }
 
+  /** The mode in which the person left the conversation, where a program asks less by itself. */
+  function askedIn(record: AgentRecord): string | undefined {
+    const { transcript, autonomy } = deps.providerOf(record);
+    const mode = transcript.modeOf(record);
+    return mode && isLooser(autonomy.full, mode) ? modeInfo(mode).id : undefined;
+  }
+
   const takeOn = ({ folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
@@ -242,6 +250,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
             hiredAt: Date.now(),
           };
           deps.accounts.assign(record, loginWith(sessionId));
+          record.chosenMode = askedIn(record);
           return roster.add(record);
         });
         agent.record.earlier = await earlierWork(agent.record).catch(() => undefined);

@@ -6,7 +6,7 @@ import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { withRole } from "../../../shared/roles";
-import { type Agent, isAwake, isBusy } from "../agent";
+import { type Agent, isAwake, isBusy, isCutOff } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
@@ -69,6 +69,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
           ...agent.record,
           online: isAwake(agent),
           ...(agent.turn.activity && { activity: agent.turn.activity }),
+          ...(isCutOff(agent) && { cutOff: true as const }),
           ...(agent.lastLine && { lastLine: agent.lastLine }),
         })),
     async rename(agent, wanted) {

@@ -20,6 +20,7 @@ const FIELDS: Tests<AgentRecord> = {
     started: flag,
     trusted: flag,
     builder: flag,
+    atWork: flag,
     goesOnLater: flag,
     hooksOff: flag,
     timetable: flag,

@@ -4,7 +4,7 @@ import { type AgentActivity, isResting, WORKING } from "../../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../../shared/events";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, seemsAtRest, stillDelegates } from "../agent";
+import { type Agent, activityEvent, becomes, hasWork, isCutOff, seemsAtRest, stillDelegates } from "../agent";
 import type { Attention } from "../asks/attention";
 import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
@@ -58,6 +58,15 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     deps.usage.record({ k: "work", t: onTheClock(since), ...ledgerName(record), ms: now - since });
   }
 
+  /** Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on. */
+  function keepAtWork(agent: Agent, before: boolean) {
+    const { record } = agent;
+    const now = hasWork(agent);
+    if (now === before || now === (record.atWork === true)) return;
+    record.atWork = now || undefined;
+    roster.persistNews();
+  }
+
   function noteSession(agent: Agent, sessionId: string) {
     const { record, stint } = agent;
     if (!sessionId || sessionId === record.sessionId) return;
@@ -66,6 +75,10 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     // The turn that was stopped is over, also where the new screen doesn't say so: one more key would stop the next one.
     if (stint?.interrupt) stint.interrupt.done = true;
     record.sessionId = sessionId;
+    if (isCutOff(agent)) {
+      record.atWork = undefined;
+      push("agents");
+    }
     roster.persistNews();
     chats.follow(agent.record, true);
   }
@@ -94,6 +107,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
 
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
+    const hadWork = hasWork(agent);
     roster.touch(agent);
     if (!record.started) {
       record.started = true;
@@ -113,6 +127,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       }
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
+    keepAtWork(agent, hadWork);
     if (!isResting(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
     if (isResting(activity)) {
@@ -143,6 +158,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (!seemsBusy(agent)) return;
     becomes(agent, "idle");
     turn.background = stillDelegates(agent);
+    keepAtWork(agent, true);
     turn.seen = true;
     // Without this a stopped turn would count as work until the next one ends.
     runClock(agent, "idle");

@@ -23,6 +23,7 @@ export const createRenew =
       sessionId: randomUUID(),
       started: false,
       planLines: undefined,
+      atWork: undefined,
       timetable: undefined,
     });
     chats.follow(agent.record, false);

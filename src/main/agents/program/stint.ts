@@ -101,6 +101,8 @@ interface ModeNow {
   isInLine: boolean;
   /** When the person last did something that may have switched it, and whether that was a way back in the conversation. */
   hand: { at: number; rewinds: boolean };
+  /** The person gave the command that leads there; a program at work comes to it later. */
+  asked?: string;
 }
 
 /** The program's own prompts as they were last told to the windows. */

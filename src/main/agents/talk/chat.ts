@@ -15,6 +15,7 @@ import { BLANK } from "../../providers/screen";
 import { type Agent, isAtRest, isStarting } from "../agent";
 import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
+import { byCommand } from "../modes";
 import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
 import { takeRefusedBack } from "./refused";
@@ -71,8 +72,11 @@ export function createChat(
 ): Chat {
   /** What the person has said and its program may not have taken up. */
   const outgoing = new Map<Agent, TypedText[]>();
-  const attempt = (agent: Agent, what: TypedText): Promise<Typed> =>
-    tryType(agent as RunningAgent, providerOf(agent.record), what);
+  function attempt(agent: Agent, what: TypedText): Promise<Typed> {
+    const running = agent as RunningAgent;
+    byCommand(running.stint, what.text);
+    return tryType(running, providerOf(agent.record), what);
+  }
 
   /** What the person had begun in the terminal goes to the message box of the window in which they say something else. */
   const keeper =

@@ -24,7 +24,12 @@ const pasted = (text: string) => `\x1b[200~${text}\x1b[201~`;
 const PIECE = 400;
 const CHARACTERS = new Intl.Segmenter();
 
+/** For a line with such an end the program looks for a file, and takes its paste in after those behind it. Not so for mentions. */
+const PICTURE = /\.(?=(?:png|jpe?g|gif|webp)["']?\s*$)(?<!@"[^"\n]*)/im;
+
 function piecesOf(line: string): string[] {
+  const name = PICTURE.exec(line);
+  if (name) return [line.slice(0, name.index + 2), line.slice(name.index + 2)].flatMap(piecesOf);
   if (line.length <= PIECE) return [line];
   const pieces = [""];
   for (const { segment } of CHARACTERS.segment(line)) {
@@ -34,6 +39,22 @@ function piecesOf(line: string): string[] {
   return pieces;
 }
 
+/** What is pasted one after the other, to stand there as one text. */
+function pastesOf(text: string): string[] {
+  const parts = partsOf(text);
+  const isOne = parts.length === 1 && !(parts[0]!.typed && isLong(parts[0]!.text));
+  // What they typed is marked as well then, but stands in its place.
+  if (isOne || parts.some((part) => !part.typed && PICTURE.test(part.text))) return [withoutSigns(text)];
+  const known = new Set<string>();
+  return parts.flatMap((part) => {
+    if (part.typed) return part.text.match(/[^\n]*\n|[^\n]+/g)!.flatMap(piecesOf);
+    // The same again would only unfold the first.
+    const again = known.has(part.text) ? " " : "";
+    known.add(part.text);
+    return part.text + again;
+  });
+}
+
 export const claudeKeys: Omit<ProgramKeys, "bound"> = {
   paste(text) {
     // A long paste is folded, and the program doesn't see that it begins with a command. Typed key by key it would be
@@ -41,15 +62,7 @@ export const claudeKeys: Omit<ProgramKeys, "bound"> = {
     const [command = ""] = text.match(/^\/[\w:.-]+ (?=\S)/) ?? [];
     // Enter right behind a backslash is a line break to the program, and nothing is sent.
     const end = withoutSigns(text).endsWith("\\") ? " " : "";
-    const known = new Set<string>();
-    const pieces = partsOf(text.slice(command.length) + end).flatMap((part) => {
-      if (part.typed) return isLong(part.text) ? part.text.match(/[^\n]*\n|[^\n]+/g)!.flatMap(piecesOf) : part.text;
-      // The same again would only unfold the first.
-      const again = known.has(part.text) ? " " : "";
-      known.add(part.text);
-      return part.text + again;
-    });
-    return [command, ...pieces].filter(Boolean).map(pasted).join("");
+    return [command, ...pastesOf(text.slice(command.length) + end)].filter(Boolean).map(pasted).join("");
   },
   submitDelayMs: 150,
   clearInput: CLEAR_LINE,

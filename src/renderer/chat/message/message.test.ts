@@ -89,6 +89,11 @@ describe("the composed message", () => {
   });
 });
 
+test("what was picked is named, not what is around it", () => {
+  const { picks } = splitPicked("Element picked from http://localhost:3000/\nSelector: div.cart > span");
+  expect(picks[0]?.label).toBe("span on localhost:3000");
+});
+
 describe("what only looks like a form stays in the words", () => {
   test.each([
     ["a pick without a selector", `Element picked from x\nText: "a"`],

@@ -18,7 +18,8 @@ export interface PickedElement {
 }
 
 function labelOf(from: string, selector: string): string {
-  const tag = /^[a-z][a-z0-9-]*/i.exec(selector)?.[0] ?? "element";
+  // Those around it may stand before it.
+  const tag = /^[a-z][a-z0-9-]*/i.exec(selector.split(" > ").at(-1)!)?.[0] ?? "element";
   const page = URL.canParse(from) ? new URL(from) : undefined;
   return `${tag} on ${page?.host ? page.host + (page.pathname === "/" ? "" : page.pathname) : from}`;
 }

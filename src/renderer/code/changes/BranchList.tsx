@@ -219,7 +219,13 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
         onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))}
       />
       <div className="ways">
-        <button type="button" className="btn merge" disabled={!changes?.files.length} onClick={() => void merge()}>
+        <button
+          type="button"
+          className="btn merge"
+          disabled={!changes?.files.length}
+          // The second half of a double click on "Commit all" may meet it where a long refusal lifted it.
+          onClick={({ detail }) => detail < 2 && void merge()}
+        >
           <span className="cut">Merge into {base}</span>
         </button>
         <DropMenu

@@ -162,7 +162,7 @@ export function ChangesView(props: ChangesViewProps) {
   };
 
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
-  const said = (notice || error || slow) && (
+  const said = (
     <div className="said-line" role="status">
       {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
       {notice && <p className="code-done">{notice}</p>}

@@ -4,7 +4,7 @@ import { clipped, counted } from "../../../shared/words";
 import type { StepLogEntry } from "../../../shared/workflows/events";
 import { auditSetAside, pendingPlans } from "../../../shared/workflows/questions";
 import type { Run, RunTrouble } from "../../../shared/workflows/run";
-import { subjectOf } from "./track";
+import { troubleWords } from "./track";
 
 type StoryKind = "ok" | "trouble" | "bad" | "you" | "skip" | "add" | "wait";
 
@@ -220,7 +220,7 @@ function troubleLines(run: Run): Told[] {
     return {
       t,
       kind: "bad",
-      text: `${subjectOf(trouble, "Git command")} failed`,
+      text: troubleWords(trouble, "Git command"),
       ...(step && { step: nameOf(step) }),
       fail,
     };

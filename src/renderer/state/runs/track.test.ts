@@ -82,6 +82,8 @@ describe("trackOf", () => {
     const push = trouble("build", "git push origin", "network");
     expect(track(work, push)?.trouble).toBe("Push failed: network");
     expect(track(work, trouble("build", "npm test", "tests"))?.trouble).toBe("Tests failed: tests");
+    const held = { ...trouble("build", "git commit -m x", "hook"), error: "Quillmoor: commit is held. Not yet." };
+    expect(track(work, held)?.trouble).toBe("Commit held");
     expect(track(work, push, step("build"))?.trouble).toBeUndefined();
     const over: Told[] = [push, { k: "done" }, { k: "round", round: 2 }];
     expect(track(work, ...over)?.trouble).toBeUndefined();

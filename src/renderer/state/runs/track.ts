@@ -104,11 +104,17 @@ function waitingFor(here: StepView, runDone: boolean, landing: LandingKind): str
 function troubleAt(run: Run, step: string): string | undefined {
   const last = run.troubles.at(-1);
   if (last?.step !== step || last.t < latestRound(run).startedAt) return undefined;
-  return `${subjectOf(last)} failed: ${last.label}`;
+  return isHeld(last) ? troubleWords(last) : `${troubleWords(last)}: ${last.label}`;
 }
 
+/** No hook of the project's: the workflow itself lets it through later. */
+const isHeld = ({ label, error }: RunTrouble) => label === "hook" && error.includes("Quillmoor: ");
+
+export const troubleWords = (trouble: RunTrouble, other?: string): string =>
+  `${subjectOf(trouble, other)} ${isHeld(trouble) ? "held" : "failed"}`;
+
 /** What failed, as a sentence begins. */
-export function subjectOf({ command, label }: RunTrouble, other = "A git command"): string {
+function subjectOf({ command, label }: RunTrouble, other = "A git command"): string {
   if (/git\s+commit/.test(command)) return "Commit";
   if (/git\s+push/.test(command)) return "Push";
   const subjects: Partial<Record<RunTrouble["label"], string>> = { tests: "Tests", build: "Build", lint: "Lint" };

@@ -6,7 +6,7 @@ import type { TranscriptReader } from "../../provider";
 import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
-import { branchIn, forkOf, history, holds } from "./pastSessions";
+import { forkOf, history, holds, newestIn } from "./pastSessions";
 import { createPlaces } from "./places";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
@@ -41,7 +41,8 @@ export function createClaudeTranscript(): TranscriptReader {
       /^[\w-]+$/.test(id) ? ofSubagent(subagentFile(places.fileOf(agent), id))().catch(() => []) : [],
     history,
     holds,
-    branchOf: (agent) => branchIn(places.fileOf(agent)),
+    branchOf: (agent) => newestIn(places.fileOf(agent), "gitBranch"),
+    modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
     goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),

@@ -104,8 +104,8 @@ export function holds(sessionId: string, configDir?: string): boolean {
   return listNames(projects).some((folder) => existsSync(join(projects, folder, `${sessionId}${END}`)));
 }
 
-/** The branch that its newest line names. */
-export function branchIn(file: string): string | undefined {
+/** What the newest line says there that has that field. */
+export function newestIn(file: string, field: "gitBranch" | "permissionMode"): string | undefined {
   let handle: number;
   try {
     handle = openSync(file, "r");
@@ -114,8 +114,8 @@ export function branchIn(file: string): string | undefined {
   }
   try {
     for (const lines of linesBefore(handle, endOfLines(handle))) {
-      const named = lines.findLast(({ text }) => text.includes('"gitBranch"'));
-      if (named) return textOf(recordOf(parseJson(named.text)).gitBranch) || undefined;
+      const named = lines.findLast(({ text }) => text.includes(`"${field}"`));
+      if (named) return textOf(recordOf(parseJson(named.text))[field]) || undefined;
     }
     return undefined;
   } finally {
