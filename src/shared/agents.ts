@@ -1,4 +1,5 @@
 // Agents as both sides know them: their records, what they are hired with, and what they do.
+import type { KeptSaid } from "./said";
 
 export const ACTIVITIES = [
   "thinking",
@@ -116,15 +117,16 @@ export interface AgentRecord {
   /** Lines of plans among those that its program counts: they are no work yet. */
   planLines?: ChangedLines;
   workedMs?: number;
-  /** When its program was started; absent once what that one left in its queue is in `unheard`. */
+  /** When its program was started; absent once what that one left in its queue waits in `said`. */
   queueSince?: number;
   /** How long that conversation was then: the clock may have been set back since. */
   queueFrom?: { sessionId: string; bytes: number };
   /** Conversations that the program has left since ("/clear"), oldest first: its queue went along into the next one. */
   queueWasIn?: string[];
-  /** Shell commands said to that program: its queue keeps them without their mark. */
-  shellLines?: string[];
-  /** The same from its own terminal, as far as the screen showed them: only its conversation tells which were queued. */
+  /**
+   * Shell commands from that program's own terminal, as far as the screen showed them: only its conversation tells which
+   * were queued.
+   */
   shellTyped?: { begins: string; at: number }[];
   /** It is at what somebody asked for, or asks about it: what its program's end leaves undone. */
   atWork?: true;
@@ -132,8 +134,8 @@ export interface AgentRecord {
   goesOnLater?: true;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
   timetable?: true;
-  /** What it was told and its program ended before taking it up: it is said again when the program runs. */
-  unheard?: string[];
+  /** What was said to it and still matters: to its program, or to the next one. */
+  said?: readonly KeptSaid[];
   /** What it is to be told as soon as it is free. */
   owed?: Owed[];
   /** The head of its branch that its last push was let through with, until that is out. */

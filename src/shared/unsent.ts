@@ -1,4 +1,4 @@
-/** What waits to be sent to an agent. Its parts only pages understand. */
+/** What waits to be sent to an agent. Its parts only pages understand, apart from `text`: the message that they make. */
 export interface Unsent {
   /** In the message box. */
   boxed: unknown[];

@@ -6,6 +6,7 @@ import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
 import { claudeProgram } from "../../src/main/providers/claude";
 import type { HireOptions } from "../../src/shared/agents";
+import { waiting } from "../../src/shared/said";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -64,7 +65,7 @@ describe("what waits in a program's queue when that ends", () => {
   test("waits while the agent sleeps, and can be taken back", async () => {
     const { id, program } = await withQueue();
     program.exit(1);
-    await office.until(() => office.agents.byId(id)?.unheard?.length === 2);
+    await office.until(() => waiting(office.agents.byId(id)?.said).length === 2);
     expect(office.of("chat-reset").at(-1)?.[0]).toBe(id);
     expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([
       ["then\nthis", "!ls"],
@@ -365,7 +366,12 @@ describe("what the person says", () => {
     office.agents.mailbox.fromPerson(id, "hello");
     await program.until(({ typed }) => /hello[^\r]*(?:\r[^\r]*){3}hello[^\r]*\r/.test(typed()));
     program.exit(1);
-    expect(await office.until(() => office.agents.byId(id)?.unheard)).toEqual(["hello"]);
+    await office.until(
+      () =>
+        waiting(office.agents.byId(id)?.said)
+          .map(({ text }) => text)
+          .join() === "hello",
+    );
   });
 
   test("is said once, whenever a restart comes in between", async () => {
@@ -490,10 +496,11 @@ describe("what the person says", () => {
     program.screen([rule, "❯\u00a0Press up to edit queued messages", rule, "  esc to interrupt"].join("\n"));
     await office.until(async () => !(await office.screen(id)).includes("Effecting"));
     const taken = office.ask("chat:unqueue", id);
+    taken.catch(() => {});
     await program.until(({ keys }) => keys.at(-1)?.data === "\x1b[A");
     void program.choose(["Do you want to proceed?"], ["Yes", "No"]);
     program.box();
-    expect(await taken).toEqual([]);
+    await expect(taken).rejects.toThrow("Answer what it asks first");
   });
 
   test("a mail waits for the person's draft in the terminal", async () => {

@@ -53,6 +53,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     providerOf: () => claudeProgram,
     binFor: () => standins.env.QM_CLAUDE_BIN!,
     chats: { follow: nothing, clearNow: nothing, forget: nothing },
+    unsent: { holds: async () => false },
     // Conversations stay inside the test's own folder.
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),

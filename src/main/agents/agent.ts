@@ -6,6 +6,7 @@ import type { KeptOutput } from "../base/keptOutput";
 import type { WorkClock } from "./doing/workClock";
 import type { Stint } from "./program/stint";
 import type { Size } from "./program/terminalHelper";
+import type { Journal } from "./talk/said";
 
 /** What the app knows of an agent while it runs: all that outlives one stint of the agent's program. */
 export interface Agent {
@@ -25,6 +26,8 @@ export interface Agent {
   readonly output: KeptOutput;
   /** Where what is said to it in its chat waits for what was said before. */
   readonly inTurn: InTurn;
+  /** What was said to its program, and what became of it. */
+  readonly journal: Journal;
   /** When its conversation began afresh: what was said before that is not for this one. */
   renewedAt: number;
   size?: Size;

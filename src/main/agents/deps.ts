@@ -40,6 +40,8 @@ export interface AgentsDeps {
     clearNow(id: string): void;
     forget(id: string): void;
   };
+  /** What stands in the windows' message boxes. */
+  unsent: { holds(agent: string, text: string): Promise<boolean> };
   accounts: {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;

@@ -5,6 +5,7 @@ import { developmentPage } from "../app/pageSource";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
 import type { ChatFollower } from "../chat/follower";
+import type { UnsentStore } from "../chat/unsent";
 import { commitAll } from "../git/commit";
 import { notWork } from "../git/notWork";
 import { shortStatus } from "../git/repository";
@@ -37,6 +38,7 @@ interface Needs extends Frame {
   records: Records;
   services: OwnServices;
   chats: ChatFollower;
+  unsent: UnsentStore;
   accounts: Accounts;
   environment: ProgramEnvironment;
   identity: IdentityStore;

@@ -1,7 +1,9 @@
 import { join } from "node:path";
+import { waiting } from "../../shared/said";
+import { unspaced } from "../../shared/words";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
-import { isIn } from "../agents/talk/unheard";
+import { isIn, withoutTakenBack } from "../agents/talk/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
@@ -27,10 +29,13 @@ export function startChats(app: Frame & { records: Records; services: Services }
     isOpen: (window) => windows.withId(window) !== undefined,
     async arrived(id, text, at) {
       const agent = records.byId(id);
-      return agent ? isIn(await providerOf(agent).transcript.readAll(agent), text, at) : false;
+      if (!agent) return false;
+      // Its next program is told that anyway.
+      if (waiting(agent.said).some((one) => unspaced(one.text) === unspaced(text))) return true;
+      return isIn(withoutTakenBack(await providerOf(agent).transcript.readAll(agent)), text, at);
     },
   });
   services.on("removed", unsent.forget);
   dispatch.handle(chatRequests({ home, chats, memory, unsent, byId: records.byId }));
-  return { chats, memory };
+  return { chats, memory, unsent };
 }

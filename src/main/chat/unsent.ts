@@ -2,6 +2,7 @@
 // window that is gone goes to the next one that asks.
 import { isRecord } from "../../shared/clean";
 import type { Unsent } from "../../shared/unsent";
+import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
 
 interface Entry extends Unsent {
@@ -64,6 +65,14 @@ export function createUnsent({ file, isOpen, arrived }: UnsentDeps) {
       const theirs = entries.filter(isTheirs);
       set([...entries.filter((entry) => !isTheirs(entry)), ...theirs.map((entry) => ({ ...entry, window }))]);
       return theirs.map(({ agent, boxed }) => ({ agent, boxed }));
+    },
+    /** Whether that message stands in a box, maybe among other words. */
+    async holds(agent: string, text: string): Promise<boolean> {
+      await ready;
+      const boxed = entries.flatMap((entry) => (entry.agent === agent ? entry.boxed : []));
+      return boxed.some(
+        (parts) => isRecord(parts) && typeof parts.text === "string" && unspaced(parts.text).includes(unspaced(text)),
+      );
     },
     forget: (agent: string): void => set(entries.filter((entry) => entry.agent !== agent)),
   };

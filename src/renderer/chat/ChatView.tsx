@@ -9,6 +9,7 @@ import { open } from "../state/open";
 import { waitOf } from "../state/waits";
 import { focusedElement } from "../ui/focus";
 import { AgentIdContext } from "../ui/links";
+import { pause } from "../ui/pause";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
@@ -32,7 +33,7 @@ import type { ChatViewProps } from "./props";
 import type { ChatRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
-import { keepWhile } from "./unsent";
+import { isRecorded, keepBack, keepWhile } from "./unsent";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useRows } from "./useRows";
@@ -102,24 +103,33 @@ export function ChatView(props: ChatViewProps) {
       onImage,
       onRewind: (message) => void talk.rewind(message),
       async onTakeBack() {
-        const taken = await talk.takeBack();
+        const taking = talk.takeBack();
+        // They are kept until they stand in the box.
+        const inBox = taking.then(pause);
+        for (const { text, at, queued } of talk.state.getState().sent)
+          if (queued) void keepWhile(agentId, box, { words: text, quotes: [], attachments: [] }, inBox, at);
+        const taken = await taking;
         // What a view made, it has still.
         const own = (text: string) => text.split("\n").filter((line) => !messageCardFor(line));
         const words = together(taken.map((text) => own(text).join("\n").trim()).filter(Boolean));
         if (!words) return;
         box.add(words);
+        keepBack(agentId, box, taken.join("\n"));
         offerFocus(box);
       },
     }),
-    [talk, box, onImage],
+    [agentId, talk, box, onImage],
   );
 
   const send = (parts: Parts, atOnce = false) => {
     follow.toLatest();
-    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).catch(() => {
-      box.putBack(parts);
-      offerFocus(box);
-    });
+    const sending = talk.send(messageOf(parts), busy && !atOnce, atOnce).then(
+      () => isRecorded(parts),
+      () => {
+        box.putBack(parts);
+        offerFocus(box);
+      },
+    );
     void keepWhile(agentId, box, parts, sending);
   };
   const now = useRef({ busy, toLatest: follow.toLatest });

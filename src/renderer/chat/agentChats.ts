@@ -10,7 +10,7 @@ import { type Box, createBox } from "./composer/box";
 import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
-import { keepBox, keepToo, keepWhile, recallUnsent } from "./unsent";
+import { keepBack, keepBox, keepToo, keepWhile, recallUnsent } from "./unsent";
 
 export interface AgentChat {
   talk: Talk;
@@ -65,6 +65,7 @@ function listen(): void {
     // Only where the rewind was asked for does the person expect their draft to make room.
     if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.takeStopped(text);
+    keepBack(id, box, text);
     if (reason === "refused") talk.tell(REFUSED);
     offerFocus(box);
   });

@@ -331,7 +331,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     async takeBack() {
       // One that isn't in the program's queue yet would be sent after all.
       while (sending.size) await Promise.all(sending.values());
-      const taken = await qm.chatUnqueue(agentId).catch((): string[] => []);
+      const taken = await qm.chatUnqueue(agentId).catch((error): string[] => {
+        set({ error: errText(error) });
+        return [];
+      });
       const at = Number.POSITIVE_INFINITY;
       const changes = taken.map((text): ChatItem => ({ kind: "queue", id: "", op: "popAll", text, at }));
       set(({ sent, unheard }) => ({

@@ -1,6 +1,8 @@
 // What stands in the message boxes, or left them and hasn't reached its agent, outlives the window and the app.
 import { isRecord } from "../../shared/clean";
+import { isCommand } from "../../shared/queue";
 import type { Unsent } from "../../shared/unsent";
+import { unspaced } from "../../shared/words";
 import { onHalfMade } from "../prompts/useHalfMade";
 import { qm } from "../ui/qm";
 import { type Box, isEmpty, messageOf, type Parts } from "./composer/box";
@@ -28,8 +30,9 @@ const besides = (agentId: string) =>
 const keptBesides = new Map<string, string>();
 
 /** A picture's preview goes with the page. */
-const lasting = (parts: Parts): Parts => ({
+const lasting = (parts: Parts): Parts & { text: string } => ({
   ...parts,
+  text: messageOf(parts),
   attachments: parts.attachments.map(({ preview: _, ...attachment }) => attachment),
 });
 
@@ -76,8 +79,14 @@ export function keepBox(agentId: string, box: Box): void {
 }
 
 /** Keeps what was taken out of the box until it is sent, or stands there again. */
-export async function keepWhile(agentId: string, box: Box, parts: Parts, sending: Promise<void>): Promise<void> {
-  const its = { parts: lasting(parts), text: messageOf(parts), at: Date.now() };
+export async function keepWhile(
+  agentId: string,
+  box: Box,
+  parts: Parts,
+  sending: Promise<unknown>,
+  at = Date.now(),
+): Promise<void> {
+  const its = { parts: lasting(parts), text: messageOf(parts), at };
   leaving.set(agentId, [...(leaving.get(agentId) ?? []), its]);
   // A window that closes now must not leave it as a draft, to be sent twice.
   keepNow(agentId, box);
@@ -86,6 +95,20 @@ export async function keepWhile(agentId: string, box: Box, parts: Parts, sending
     agentId,
     leaving.get(agentId)!.filter((one) => one !== its),
   );
+  keepNow(agentId, box);
+}
+
+/** So long after it was typed a message may be in the program's box alone, and not in its conversation. */
+const RECORDED_MS = 3_000;
+
+/** Settles when a message that was sent has to be in the conversation. Of commands that tells nothing. */
+export const isRecorded = (parts: Parts): Promise<void> =>
+  new Promise((done) => setTimeout(done, isCommand(messageOf(parts)) ? 0 : RECORDED_MS));
+
+/** Keeps at once what came back into the box: from now on nothing else may have it. */
+export function keepBack(agentId: string, box: Box, words: string): void {
+  const isBack = ({ text }: Unsent["leaving"][number]) => unspaced(words).includes(unspaced(text));
+  leaving.set(agentId, leaving.get(agentId)?.filter((one) => !isBack(one)) ?? []);
   keepNow(agentId, box);
 }
 

@@ -17,6 +17,7 @@ import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
 import { lastLines } from "../program/terminal";
 import type { Control } from "../talk/control";
+import { wentBack } from "../talk/said";
 import type { Unheard } from "../talk/unheard";
 import { takenOut } from "../talk/wentBack";
 import type { Roster } from "./roster";
@@ -81,7 +82,7 @@ export function createMoving(
     if (back.length) {
       const items = await providerOf(record).transcript.readAll(record);
       // Where the conversation still ends with what was given back, the next program goes on with that.
-      if (isOver && takenOut(items, stint.wentBack)) stint.wentBack = undefined;
+      if (isOver && takenOut(items, wentBack(agent.journal.said))) agent.journal.tell({ fate: "stays" });
       else for (const text of back) mailbox.fromPerson(record.id, text);
     }
     return isOver;

@@ -1,5 +1,7 @@
+import { randomUUID } from "node:crypto";
 import type { AgentRecord, HireOptions } from "../../../shared/agents";
 import { isRecord } from "../../../shared/clean";
+import type { Fate, KeptSaid } from "../../../shared/said";
 import { fitting, flag, listOf, number, recordOf, type Test, type Tests, text } from "../../base/fields";
 
 const textOrNone: Test = (value) => value === null || text(value);
@@ -38,9 +40,8 @@ const FIELDS: Tests<AgentRecord> = {
   planLines: recordOf({ added: number, removed: number }),
   queueFrom: recordOf({ sessionId: text, bytes: number }),
   queueWasIn: listOf(text),
-  shellLines: listOf(text),
   shellTyped: listOf(recordOf({ begins: text, at: number })),
-  unheard: listOf(text),
+  said: listOf(recordOf({ id: text, text, fate: text })),
   askedCodes: listOf(text),
   owed: listOf(recordOf({ from: text, text })),
   removing: recordOf({ merged: (value) => flag(value) || text(value) }),
@@ -51,4 +52,13 @@ export function agentIn(value: unknown): AgentRecord | undefined {
   if (!isRecord(value) || !recordOf(NEEDED)(value)) return undefined;
   const record = { branch: null, base: null, started: false, ...fitting(value, FIELDS) } as AgentRecord;
   return record.options ? { ...record, options: fitting(record.options, OPTIONS) } : record;
+}
+
+/** What an older version kept in lists of their own. */
+export function withSaid({ unheard, shellLines, ...record }: AgentRecord & Record<string, unknown>): AgentRecord {
+  const old = (texts: unknown, fate: Fate, mark = ""): KeptSaid[] =>
+    listOf(text)(texts) ? (texts as string[]).map((one) => ({ id: randomUUID(), text: mark + one, fate })) : [];
+  const said = [...old(unheard, "waits"), ...old(shellLines, "kept", "!")];
+  // This version may have run before that one.
+  return said.length ? { ...record, said: [...(record.said ?? []), ...said] } : record;
 }

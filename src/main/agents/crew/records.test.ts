@@ -47,7 +47,7 @@ describe("agents.json", () => {
   });
 
   test("a damaged record costs its own agent, and is kept", () => {
-    const dan = { ...agent("dan"), unheard: 5, options: { model: 5, role: "Tester" }, newer: 1 };
+    const dan = { ...agent("dan"), said: 5, options: { model: 5, role: "Tester" }, newer: 1 };
     const text = JSON.stringify([agent("ann"), { ...agent("bob"), cwd: 7 }, null, dan]);
     writeFileSync(file, text);
     const records = createRecords(file);
@@ -55,6 +55,22 @@ describe("agents.json", () => {
     records.persist();
     const aside = readdirSync(folder).find((name) => name !== "agents.json");
     expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
+  });
+
+  test("what an older version kept of messages goes on in one list", () => {
+    const earlier = { id: "1", text: "earlier", fate: "waits" };
+    writeFileSync(
+      file,
+      JSON.stringify([{ ...agent("ann"), said: [earlier], unheard: ["first", "second"], shellLines: ["ls"] }]),
+    );
+    const { said } = createRecords(file).all()[0]!;
+    expect(said!.map(({ text, fate }) => [text, fate])).toEqual([
+      ["earlier", "waits"],
+      ["first", "waits"],
+      ["second", "waits"],
+      ["!ls", "kept"],
+    ]);
+    expect(readdirSync(folder)).toEqual(["agents.json"]);
   });
 
   test("old records are Claude Code's, and subagents without a parent are gone", () => {

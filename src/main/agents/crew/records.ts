@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { holds, readJson, writeJson } from "../../base/files";
 import { keepDamaged, setAside } from "../../base/kept";
-import { agentIn } from "./recordFields";
+import { agentIn, withSaid } from "./recordFields";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -82,7 +82,7 @@ function loadAgents(file: string): AgentRecord[] {
   }
   // The others go on; the next save leaves out what is damaged.
   if (!holds(agents, list)) keepDamaged(file);
-  return agents.map((record) => ({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
+  return agents.map((record) => withSaid({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
 }
 
 /** Leaves out subagents that have nobody to answer to. */

@@ -3,6 +3,7 @@ import { inTurn } from "../../../shared/inTurn";
 import { KeptOutput } from "../../base/keptOutput";
 import type { Agent } from "../agent";
 import type { Stint } from "../program/stint";
+import { createJournal } from "../talk/said";
 import { quietly, type Records } from "./records";
 
 export type RunningAgent = Agent & { stint: Stint };
@@ -34,6 +35,10 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
       leaving: false,
       output: new KeptOutput(),
       inTurn: inTurn(),
+      journal: createJournal(record.said, (said) => {
+        record.said = said;
+        quietly(records.persist);
+      }),
       renewedAt: 0,
       views: 0,
       remote: { state: "off" },

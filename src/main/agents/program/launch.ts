@@ -122,7 +122,7 @@ export function createLauncher(
   }
 
   async function commandOf(agent: Agent): Promise<Command> {
-    const { record } = agent;
+    const { record, journal } = agent;
     const provider = providerOf(record);
     matchConversation(agent, provider, roster, deps.accounts);
     deps.chats.follow(record, true);
@@ -151,7 +151,7 @@ export function createLauncher(
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
     const bound = () => provider.keys.bound(record.configDir);
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, bound };
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, journal, bound };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */

@@ -14,6 +14,7 @@ export const createRenew =
     await launcher.stop(agent);
     // Found later, what was left in the program's queue would be said to the next one.
     await unheard.collect(agent);
+    agent.journal.tell({ fate: "renewed" });
     mailbox.renewed(agent.record.id);
     agent.renewedAt = steadyNow();
     agent.turn.stats = undefined;
@@ -21,7 +22,6 @@ export const createRenew =
     roster.change(agent, {
       sessionId: randomUUID(),
       started: false,
-      unheard: undefined,
       planLines: undefined,
       atWork: undefined,
       timetable: undefined,

@@ -1,11 +1,11 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../../shared/chat";
-import type { PrefillReason } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
 import type { BoundKeys, Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { createMenuTracker, type MenuTracker } from "../asks/menuTracker";
 import { createKeyboard, type Keyboard } from "../talk/keyboard";
+import type { GiveBack, Journal } from "../talk/said";
 import type { Size } from "./terminalHelper";
 import type { TerminalHost } from "./terminalHost";
 
@@ -54,18 +54,10 @@ export interface Stint {
   pasted: string[];
   /** When the app last submitted something. */
   submittedAt: number;
-  /** The newest texts that it submitted, oldest first. */
-  submitted: string[];
-  /** The same with their circumstances; without what the person has back already. */
-  entered: Entered[];
+  /** What was said to its agent, and what became of it. */
+  readonly journal: Journal;
   /** The newest prompts that it told of, oldest first. */
   heard: { text: string; at: number }[];
-  /** What the app typed and the program didn't take: it may stand in its box, and whoever said it knows. */
-  left?: string;
-  /** What the person said last, for as long as the program may refuse it. */
-  said?: { text: string; giveBack: GiveBack };
-  /** What the office had said when the person stopped the turn: the agent hears it with what they say next. */
-  readonly unsaid: string[];
   remoteLink?: string;
   /** It has had the time to print one. */
   remoteSilent?: true;
@@ -76,11 +68,6 @@ export interface Stint {
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
-  /**
-   * What was taken out of its conversation last, by a rewind to that message or a stop: until something else is said,
-   * the transcript ends later than the conversation.
-   */
-  wentBack?: { texts: readonly string[]; to?: string; at: number };
   readonly btw: Aside;
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
@@ -146,21 +133,6 @@ interface Aside {
   readAt: number;
 }
 
-/** Hands messages to the message box of the window that asked. */
-export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
-
-/** A text that the app submitted, when, and where the conversation ended then. */
-export interface Entered {
-  text: string;
-  at: number;
-  sessionId: string;
-  bytes: number;
-  /** The program did nothing then. */
-  rested: boolean;
-  /** The way back for the person's words. */
-  giveBack?: GiveBack;
-}
-
 export interface Interrupt {
   at: number;
   /** The screen when it was pressed. */
@@ -187,6 +159,7 @@ export interface Command {
   goesOn: boolean;
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
+  journal: Journal;
   bound(): Promise<BoundKeys>;
 }
 
@@ -213,7 +186,7 @@ const KILL_AFTER_MS = 4_000;
 const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, goesOn, allowed, ...command }: Command,
+  { file, args, cwd, size, token, goesOn, allowed, journal, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -296,10 +269,8 @@ export function startStint(
     draft: false,
     pasted: [],
     submittedAt: 0,
-    submitted: [],
-    entered: [],
+    journal,
     heard: [],
-    unsaid: [],
     tail: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },

@@ -1,13 +1,14 @@
 // What is said to an agent: by the person, by the office, and by other agents.
 
+import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
 import { withoutSigns } from "../../../shared/pasted";
 import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
+import { waiting } from "../../../shared/said";
 import { typeable } from "../../../shared/typed";
 import { withoutDirections } from "../../../shared/unseen";
-import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { steadyNow } from "../../base/clock";
 import { BLANK } from "../../providers/screen";
@@ -15,12 +16,12 @@ import { type Agent, isAtRest, isStarting } from "../agent";
 import type { Roster, RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { byCommand } from "../modes";
-import type { GiveBack } from "../program/stint";
 import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
 import { takeRefusedBack } from "./refused";
+import { due, type GiveBack, inOrder, isEntered } from "./said";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
-import { toldTo, type Unheard } from "./unheard";
+import type { Unheard } from "./unheard";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
@@ -106,10 +107,7 @@ export function createChat(
       if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "stopped") return false;
-      if (typed === "typed") {
-        unheard.typed(agent, what.text);
-        return true;
-      }
+      if (typed === "typed") return true;
       if (isOccupied(agent)) patience = 0;
       else if (typed === "menu") throw new Refusal(MENU);
       else if (steadyNow() >= patience) throw new Refusal(NOT_FREE);
@@ -119,22 +117,23 @@ export function createChat(
   /** What waits from an earlier stint comes before anything new. */
   async function sayUnheard(agent: Agent, keepDraft?: TypedText["keepDraft"], since = steadyNow()) {
     while (comesUp(agent, since)) await pause(LOOK_MS);
-    for (let text = unheard.next(agent); text; text = unheard.next(agent)) {
-      await sendNow(agent, { text, keepDraft }, since);
-      unheard.said(agent);
+    const next = () => waiting(agent.journal.said)[0];
+    for (let one = next(); one; one = next()) {
+      await sendNow(agent, { id: randomUUID(), text: one.text, keepDraft }, since);
+      unheard.said(agent, one.id);
     }
   }
 
   /** It would not be known as the office's among other words. */
-  async function sayUnsaid({ stint }: Agent, say: (text: string) => Promise<unknown>) {
-    for (let text = stint?.unsaid[0]; text; text = stint?.unsaid[0]) {
-      await say(text);
-      stint?.unsaid.shift();
+  async function sayDue({ journal }: Agent, say: (text: string) => Promise<unknown>) {
+    for (let [one] = due(journal.said); one; [one] = due(journal.said)) {
+      await say(one.text);
+      journal.tell({ fate: "done", id: one.id });
     }
   }
 
   function sayAgain(agent: Agent) {
-    if (!unheard.next(agent)) return;
+    if (!waiting(agent.journal.said).length) return;
     agent.inTurn(() => sayUnheard(agent)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
   }
 
@@ -159,7 +158,7 @@ export function createChat(
       roster.touch(agent);
       const text = sayable(raw).trim();
       const keepDraft = keeper(asker, agent);
-      const what: TypedText = { text, keepDraft, giveBack };
+      const what: TypedText = { id: randomUUID(), text, keepDraft, giveBack };
       const stopped = now && text ? stopFor(agent, what, giveBack) : undefined;
       const said = steadyNow();
       let typed = false;
@@ -174,17 +173,14 @@ export function createChat(
         // A new side question must not be closed in place of the old one.
         if (isAside(text) && agent.stint) agent.stint.btw.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        const say = (text: string) => sendNow(agent, { text, keepDraft }, since);
-        await sayUnsaid(agent, say);
+        const say = (text: string) => sendNow(agent, { id: randomUUID(), text, keepDraft }, since);
+        await sayDue(agent, say);
         typed = await sendNow(agent, what, since);
         // What a stopped turn had added to it comes back by itself.
         if (!typed) return giveBack([text], "stop");
-        if (agent.stint) {
-          agent.stint.said = { text: what.text, giveBack };
-          takeRefusedBack(agent.stint, providerOf(agent.record));
-        }
+        if (agent.stint) takeRefusedBack(agent.stint, providerOf(agent.record));
         // The turn was stopped for this message.
-        await sayUnsaid(agent, say);
+        await sayDue(agent, say);
         if (clears) chats.clearNow(agent.record.id);
       });
       outgoing.set(agent, [...(outgoing.get(agent) ?? []), what]);
@@ -196,11 +192,11 @@ export function createChat(
       });
     },
     stop(agent, giveBack, restore) {
-      const { stint, record } = agent;
+      const { stint, record, journal } = agent;
       const said = outgoing.get(agent) ?? [];
       const isWorking = stint !== undefined && providerOf(record).screen.looksWorking(stint.screen());
       // Behind a turn it waits like what is in the program's own queue, which a stop lets go on.
-      if (said.length && !isWorking && !said.some(({ isEntered }) => isEntered)) {
+      if (said.length && !isWorking && !said.some((what) => isEntered(journal.said, what))) {
         for (const what of said) what.isStopped = true;
         return;
       }
@@ -211,20 +207,19 @@ export function createChat(
     sayAgain,
     async takeBack(agent) {
       const left = await agent.inTurn(() => unheard.takeBack(agent));
-      const { stint } = agent;
-      const taken = await unheard.withWords(agent, await control.unqueue(agent), stint ? toldTo(stint) : []);
-      if (!stint) return left;
-      // It began no turn: an interrupt must not take it for a part of what did.
-      const places = taken.map((text) => stint.submitted.findLastIndex((one) => unspaced(one) === unspaced(text)));
-      stint.submitted = stint.submitted.filter((_, at) => !places.includes(at));
-      stint.unsaid.push(...taken.filter(isOffices));
-      const inOrder = taken.toSorted((a, b) => places[taken.indexOf(a)]! - places[taken.indexOf(b)]!);
-      return [...left, ...inOrder.filter((text) => !isOffices(text))];
+      const queued = control.unqueue(agent).catch((refusal) => {
+        if (!left.length) throw refusal;
+        return [];
+      });
+      const taken = await unheard.withWords(agent, await queued);
+      const back = inOrder(agent.journal.said, taken);
+      agent.journal.tell({ fate: "returned", texts: back });
+      return [...left, ...back.filter((text) => !isOffices(text))];
     },
     async deliver(agent, raw) {
       const { stint } = agent;
       // Nobody else's words pass for the person's.
-      const what = { text: withoutSigns(sayable(raw)) };
+      const what = { id: randomUUID(), text: withoutSigns(sayable(raw)) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)
@@ -236,8 +231,9 @@ export function createChat(
     },
     async command(asker, agent, line) {
       if (!agent.stint) throw new ProgramGone();
+      const what = { id: randomUUID(), text: withoutDirections(line), keepDraft: keeper(asker, agent) };
       for (const end = steadyNow() + PATIENCE_MS; ; await pause(LOOK_MS)) {
-        const typed = await attempt(agent, { text: withoutDirections(line), keepDraft: keeper(asker, agent) });
+        const typed = await attempt(agent, what);
         if (typed === "typed") return;
         if (typed === "menu") throw new Refusal("Answer the open menu first.");
         if (steadyNow() >= end) throw new Refusal(NOT_FREE);

@@ -3,6 +3,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
 import type { ChatItem } from "../../../shared/chat";
+import { unwrapPasted } from "../../../shared/pasted";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -16,6 +17,7 @@ import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { toldTo } from "./said";
 import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
@@ -29,6 +31,8 @@ const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 1_000;
 const SETTLES_MS = 2_000;
 const RECORDED_MS = 1_500;
+
+const ASKS = "Answer what it asks first: until then its program gives nothing back.";
 
 /** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
 type GetBack = (texts: readonly string[], known: boolean) => void;
@@ -53,6 +57,12 @@ export interface Control {
 function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
+}
+
+/** A conversation names a message when it is queued, and again when it begins a turn. */
+function beganTurn(items: readonly ChatItem[], message: string): boolean {
+  const isIts = (text: string) => unspaced(unwrapPasted(text)) === unspaced(message);
+  return items.findLast((item) => (item.kind === "user" || item.kind === "queue") && isIts(item.text))?.kind === "user";
 }
 
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
@@ -107,11 +117,17 @@ export function createControl(
     return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
   }
 
+  /** Programs whose queue is being taken out, with the stops that wait for the end of that. */
+  const emptying = new Map<Stint, (() => void)[]>();
+
   const control: Control = {
     settleAfterEsc,
     interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
+      const behind = emptying.get(stint);
+      // What the program puts back into its box would be taken for a part of its queue.
+      if (behind) return void behind.push(() => control.interrupt(agent, giveBack, restore));
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent(stint.screen())) {
         // In the same job: what is typed next is for after the stop.
@@ -134,22 +150,22 @@ export function createControl(
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
         interrupt.giveBack = async (shown, stands) => {
-          // Messages that waited together began the turn together, and the window may not know yet that they did.
-          const said = stint.submitted.map((_, from) => stint.submitted.slice(from));
+          const told = toldTo(agent.journal.said).map(({ text }) => text);
           const last = restore ? [restore] : [];
-          const fits = [last, ...said].filter((texts) => texts.length && stands(texts.join("\n")));
+          // Messages that waited together began the turn together, and the window may not know yet that they did.
+          const fits = [last, ...told.map((_, from) => told.slice(from))].filter(
+            (texts) => texts.length && stands(texts.join("\n")),
+          );
           // Of a long text the box shows only the end.
           const open = fits.length > 1 ? await unanswered(agent) : [];
           const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
           // Something else was said between them.
-          const apart = stint.submitted.filter((text) => unspaced(shown).includes(unspaced(text)));
+          const apart = told.filter((text) => unspaced(shown).includes(unspaced(text)));
           const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
           const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
           if (!sent.length) return giveBack([shown], false);
-          stint.entered = stint.entered.filter(({ text }) => !sent.includes(text));
-          stint.wentBack = { texts: sent, at: steadyNow() };
-          stint.unsaid.push(...sent.filter(isOffices));
+          agent.journal.tell({ fate: "stopped", texts: sent, at: steadyNow() });
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
         };
@@ -173,29 +189,26 @@ export function createControl(
     async stopAgents({ stint, record }) {
       await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
-    async unqueue({ stint, record }) {
+    async unqueue({ stint, record, journal }) {
       const provider = providerOf(record);
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
       let since: { at: number; bytes: number } | undefined;
+      let asks = false;
       const shown: string[] = [];
-      const take = async (io: ScreenIo) => {
-        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
-        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
-        for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        if (!(await ui.toMainBox(io))) return;
-        await allArrive(stint, record, provider);
+      const empty = async (io: ScreenIo) => {
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
           // A prompt that came up meanwhile gets none.
           if (!key) return;
           since ??= { at: Date.now(), bytes: transcript.length(record) };
           // What the key brings into the box wasn't refused.
-          stint.said = undefined;
+          journal.tell({ fate: "kept" });
           // What was queued stands in the box now.
           if (key !== keys.clearInput) io.write(key);
           else {
-            shown.push(ui.draftText(io.screen(), stint.submitted));
+            const known = journal.said.map(({ text }) => text);
+            shown.push(ui.draftText(io.screen(), known));
             // Behind the messages shell commands may wait, and are taken apart.
             if (!(await ui.clearBox(io))) return;
             await io.sleep(LOOK_MS);
@@ -205,7 +218,20 @@ export function createControl(
           for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
         }
       };
+      const take = async (io: ScreenIo) => {
+        if (!(await ui.toMainBox(io))) return;
+        await allArrive(stint, record, provider);
+        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
+        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
+        for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
+        const behind: (() => void)[] = [];
+        emptying.set(stint, behind);
+        await empty(io).finally(() => emptying.delete(stint));
+        asks = !shown.length && ui.anyMenu(io.screen());
+        for (const stop of behind) stop();
+      };
       await stint.keyboard.take(take).catch(() => {});
+      if (asks) throw new Refusal(ASKS);
       // The conversation tells what that was. The screen tells less: where one ended, and what was a command.
       let taken: string[] = [];
       for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
@@ -214,7 +240,10 @@ export function createControl(
         taken = found;
         await pause(LOOK_MS);
       }
-      return taken.length ? taken : shown;
+      if (taken.length || !shown.length) return taken;
+      // From a queue that a new turn has just emptied, the key brings back what that turn began with.
+      const items = await transcript.readAll(record);
+      return shown.filter((text) => !beganTurn(items, text));
     },
     cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {

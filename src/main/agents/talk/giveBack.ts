@@ -2,7 +2,7 @@ import type { Asker } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import { together } from "../../../shared/queue";
 import type { AgentsParts } from "../deps";
-import type { GiveBack } from "../program/stint";
+import type { GiveBack } from "./said";
 
 /** For what no window asked for just now: whichever shows the project gets it. */
 export const NOBODY: Asker = { id: "" };

@@ -2,25 +2,22 @@
 // message would take its place, and no event tells.
 import type { AgentProvider } from "../../providers/provider";
 import type { Stint } from "../program/stint";
+import { refusable } from "./said";
 
 /** Moves a refused message from the program's box to the person's. */
 export function takeRefusedBack(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
-  const { said } = stint;
-  // After a stop or a rewind it stands there, too, and in the terminal they may write the same again.
-  const isBack = () =>
-    said !== undefined &&
-    !stint.interrupt &&
-    !stint.rewind &&
-    !stint.draft &&
-    ui.inputReady(stint.screen()) &&
-    ui.holdsText(stint.screen(), said.text);
-  if (!said || !isBack()) return;
-  stint.said = undefined;
+  /** After a stop or a rewind it stands there, too, and in the terminal they may write the same again. */
+  const refused = () => {
+    const said = refusable(stint.journal.said);
+    const mayBe = said && !stint.interrupt && !stint.rewind && !stint.draft && ui.inputReady(stint.screen());
+    return mayBe && ui.holdsText(stint.screen(), said.text) ? said : undefined;
+  };
+  if (!refused()) return;
   stint.keyboard
     .take(async (io) => {
-      if (!isBack() || !(await ui.clearBox(io))) return;
-      // It began no turn.
-      stint.submitted = stint.submitted.filter((text) => text !== said.text);
+      const said = refused();
+      if (!said || !(await ui.clearBox(io))) return;
+      stint.journal.tell({ fate: "returned", texts: [said.text] });
       said.giveBack([said.text], "refused");
     })
     .catch(() => {});

@@ -7,8 +7,9 @@ import { type Agent, isAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Turns } from "../doing/turns";
-import type { GiveBack, Stint } from "../program/stint";
+import type { Stint } from "../program/stint";
 import { ProgramGone } from "./keyboard";
+import { type GiveBack, wentBack } from "./said";
 import { returnPrompt } from "./typing";
 
 /** The program is back at its input box for this long before the rewind counts as over. */
@@ -62,7 +63,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
   /** The conversation as the program holds it, and the message in it. */
   async function find(agent: Agent, stint: Stint, text: string, id: string | undefined) {
     const all = await providerOf(agent.record).transcript.readAll(agent.record);
-    const end = all.findIndex((item) => item.id === stint.wentBack?.to);
+    const end = all.findIndex((item) => item.id === wentBack(stint.journal.said)?.item);
     const items = end < 0 ? all : all.slice(0, end);
     const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
     const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);

@@ -6,7 +6,8 @@ import { isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider } from "../../providers/provider";
-import type { Entered, Stint } from "../program/stint";
+import type { Stint } from "../program/stint";
+import { type Entered, messagesTo, toldTo } from "./said";
 
 const LOOK_MS = 25;
 /** Its conversation is asked when no hook told of a prompt by then: of one that waits behind a command none does. */
@@ -27,17 +28,18 @@ type Asked = Pick<AgentProvider, "screen" | "transcript">;
  * queue without theirs: so right behind its Enter any counts that isn't known to be another.
  */
 const isOf =
-  ({ submitted }: Stint, { text, at }: Entered) =>
+  ({ journal }: Stint, { id, text, enter }: Entered) =>
   (told: string): boolean => {
     const words = unspaced(told);
     if (words === unspaced(text) || words === "") return true;
-    return steadyNow() - at < FRESH_MS && !submitted.some((one) => unspaced(one) === words);
+    const isOthers = () => journal.said.some((one) => one.id !== id && unspaced(one.text) === words);
+    return steadyNow() - enter.at < FRESH_MS && !isOthers();
   };
 
 /** Where its conversation stood at that Enter. */
-const placeOf = ({ sessionId }: AgentRecord, { at, bytes, ...entered }: Entered) => ({
-  at: onTheClock(at),
-  bytes: entered.sessionId === sessionId ? bytes : undefined,
+const placeOf = ({ sessionId }: AgentRecord, { enter }: Entered) => ({
+  at: onTheClock(enter.at),
+  bytes: enter.sessionId === sessionId ? enter.bytes : undefined,
 });
 
 /** The conversation has it, as a prompt or in the queue. */
@@ -47,7 +49,7 @@ async function isRecorded(stint: Stint, record: AgentRecord, { transcript }: Ask
 
 /** The program has told of it, or its conversation has it. */
 export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
-  const { at } = entered;
+  const { at } = entered.enter;
   const isIts = isOf(stint, entered);
   // Without hooks only the conversation has its words.
   if (stint.heard.some((prompt) => prompt.at >= at && prompt.text && isIts(prompt.text))) return true;
@@ -58,8 +60,8 @@ export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked
  * All that was said has come into the program's queue. While hooks of the person's still run it is on its way there, and lost
  * when the others are taken out.
  */
-export async function allArrive({ entered }: Stint, record: AgentRecord, { transcript }: Asked): Promise<void> {
-  const recent = () => entered.filter(({ text, at }) => !isCommand(text) && steadyNow() - at < ARRIVES_MS);
+export async function allArrive({ journal }: Stint, record: AgentRecord, { transcript }: Asked): Promise<void> {
+  const recent = () => messagesTo(journal.said).filter(({ enter }) => steadyNow() - enter.at < ARRIVES_MS);
   for (let late = recent(); late[0]; late = recent()) {
     const told = async (since: Entered) => (await transcript.toldSince(record, placeOf(record, since))).map(unspaced);
     const named = await told(late[0]);
@@ -76,10 +78,10 @@ export async function allArrive({ entered }: Stint, record: AgentRecord, { trans
  */
 async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
   // Without hooks a new conversation is known late.
-  const begins = ({ text, sessionId }: Entered) => /^\/clear$/i.test(text) && sessionId === record.sessionId;
-  if (stint.entered.some(begins)) return true;
-  if (entered.rested && provider.screen.looksWorking(stint.screen())) return true;
-  const before = stint.entered.findLast((one) => one !== entered && !isCommand(one.text));
+  const begins = ({ text, enter }: Entered) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
+  if (toldTo(stint.journal.said).some(begins)) return true;
+  if (entered.enter.rested && provider.screen.looksWorking(stint.screen())) return true;
+  const before = messagesTo(stint.journal.said).findLast(({ id }) => id !== entered.id);
   return before !== undefined && !(await isTaken(stint, record, provider, before));
 }
 
@@ -94,7 +96,7 @@ export async function becameOf(
   entered: Entered,
   stands: () => boolean,
 ): Promise<"taken" | "menu" | "stands" | "swallowed"> {
-  const { text, at } = entered;
+  const { text, enter } = entered;
   const since = steadyNow();
   while (!isCommand(text) && !stint.over && !stint.stopping && !stint.interrupt) {
     if (await isTaken(stint, record, provider, entered)) return "taken";
@@ -102,7 +104,7 @@ export async function becameOf(
     const waited = steadyNow() - since;
     if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
     // One that hangs has it before it, and a fork's conversation may not be known yet.
-    const mayTell = stint.lastOutput > at && !record.forkOf;
+    const mayTell = stint.lastOutput > enter.at && !record.forkOf;
     if (waited >= SWALLOWED_MS)
       return mayTell && !(await isSilent(stint, record, provider, entered)) ? "swallowed" : "taken";
     await pause(LOOK_MS);

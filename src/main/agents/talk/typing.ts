@@ -6,7 +6,8 @@ import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import type { RunningAgent } from "../crew/roster";
-import type { Entered, GiveBack, Interrupt, Stint } from "../program/stint";
+import type { Interrupt, Stint } from "../program/stint";
+import { enterOf, type GiveBack, inBox } from "./said";
 import { becameOf, isTaken } from "./taken";
 
 /**
@@ -22,6 +23,8 @@ export type Typed = "typed" | "menu" | "later" | "stopped";
 export type Delivery = "typed" | "busy" | "restarted" | "gone";
 
 export interface TypedText {
+  /** Its name in the agent's journal. */
+  readonly id: string;
   text: string;
   /**
    * Only of what the person says now: it may close their side question, and take the place of a draft in the terminal.
@@ -32,10 +35,6 @@ export interface TypedText {
   giveBack?: GiveBack;
   /** The person doesn't want it said any more. */
   isStopped?: boolean;
-  /** Its Enter was pressed: only an interrupt stops it now. */
-  isEntered?: boolean;
-  /** The Enter of an attempt before this one, which seemed to be lost. */
-  entered?: Entered;
 }
 
 const LOOK_MS = 50;
@@ -48,7 +47,6 @@ const LET_GO_MS = 1_500;
 /** How long it may take to draw a screen that it has begun. */
 const DRAWN_MS = 300;
 const MAX_ENTERS = 3;
-const MAX_SUBMITTED = 20;
 /** Whoever has just typed in the terminal may go on: a mail would land between their letters. */
 const TYPING_MS = 1_500;
 /** How long the program may take to put an interrupted prompt back into its box. */
@@ -95,17 +93,16 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, what: Type
     if (stint.interrupt) stint.interrupt.done = true;
     stint.interrupt = undefined;
     stint.draft = false;
-    stint.said = undefined;
     // The box is free: a side question that shows from now on is another one.
     stint.btw.closedAt = 0;
-    what.isEntered = false;
-    stint.left = what.text;
-    io.write(keys.paste(what.text));
+    const { id, text, giveBack } = what;
+    stint.journal.tell({ fate: "typed", id, text, giveBack });
+    io.write(keys.paste(text));
     // As soon as it stands there; some texts look otherwise in the box, and get the whole time.
-    const stands = () => ui.holdsText(io.screen(), what.text);
+    const stands = () => ui.holdsText(io.screen(), text);
     for (let waited = 0; waited < keys.submitDelayMs && !stands(); waited += SOON_MS) await io.sleep(SOON_MS);
     const typed = await submit(agent, io, provider, what);
-    if (typed === "typed") stint.left = undefined;
+    stint.journal.tell({ fate: typed === "typed" ? "taken" : "missed", id });
     return typed;
   });
 }
@@ -143,8 +140,9 @@ async function submit(
   provider: AgentProvider,
   what: TypedText,
 ): Promise<Typed> {
-  const { text } = what;
+  const { id, text } = what;
   const { screen: ui, transcript } = provider;
+  const { journal } = stint;
   const read = () => ui.typedText(io.screen());
   const shows = async (limitMs: number) => {
     for (let waited = 0; !read() && waited < limitMs && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
@@ -167,23 +165,19 @@ async function submit(
     await ui.clearBox(io);
     return "stopped";
   }
-  // What shows now was typed behind that Enter: a busy program has come to it by now.
-  if (what.entered && !held) return "later";
-  if (what.entered && (await isTaken(stint, record, provider, what.entered))) {
-    note(stint, what.entered);
+  // The Enter of an attempt before this one may have done it after all: a busy program has come to it by now.
+  const before = enterOf(journal.said, id);
+  if (before && !held) return "later";
+  if (before && (await isTaken(stint, record, provider, before))) {
     await ui.clearBox(io);
     return "typed";
   }
   const { sessionId } = record;
-  const entered = {
-    ...{ text, at: steadyNow(), sessionId, bytes: transcript.length(record), giveBack: what.giveBack },
-    rested: !ui.looksWorking(io.screen()),
-  };
+  const enter = { sessionId, bytes: transcript.length(record), rested: !ui.looksWorking(io.screen()) };
   io.write(submitKey);
-  what.isEntered = true;
-  what.entered = entered;
-  stint.submittedAt = entered.at;
-  note(stint, entered);
+  stint.submittedAt = steadyNow();
+  journal.tell({ fate: "entered", id, enter: { ...enter, at: stint.submittedAt } });
+  const entered = enterOf(journal.said, id)!;
   // The first Enter may only have picked a command from the suggestions. Stopped or refused, the text comes back by itself.
   const stands = () =>
     held !== "" && !stint.over && !stint.interrupt && head(ui.typedText(stint.screen())).startsWith(head(held));
@@ -197,10 +191,7 @@ async function submit(
         const became = await becameOf(stint, record, provider, entered, stands);
         if (became === "taken") return "typed";
         // What stood under a menu that has gone gets its Enter after all.
-        if (became !== "stands") {
-          forget(stint, entered);
-          return became === "menu" ? became : "later";
-        }
+        if (became !== "stands") return became === "menu" ? became : "later";
       }
       await pause(LOOK_MS);
     }
@@ -209,24 +200,9 @@ async function submit(
     // It was taken up, and what has been drawn since shows it all the same.
     const heardAt = stint.heard.at(-1)?.at ?? 0;
     if (heardAt > stint.submittedAt && stint.lastOutput > heardAt) return "typed";
-    if (enters === MAX_ENTERS) {
-      forget(stint, entered);
-      return "later";
-    }
+    if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }
-}
-
-function note(stint: Stint, entered: Entered): void {
-  stint.submitted = [...stint.submitted, entered.text].slice(-MAX_SUBMITTED);
-  stint.entered = [...stint.entered, entered].slice(-MAX_SUBMITTED);
-}
-
-/** The program didn't take it. Whoever says it again would be heard twice by the next program, should this one end. */
-function forget(stint: Stint, entered: Entered): void {
-  const at = stint.submitted.lastIndexOf(entered.text);
-  stint.submitted = stint.submitted.filter((_, place) => place !== at);
-  stint.entered = stint.entered.filter((one) => one !== entered);
 }
 
 /** It opens a moment after its Enter. Others asked by then would open one after the other, over what is said next. */
@@ -247,13 +223,15 @@ export async function returnPrompt(
   provider: Driven,
   keepDraft?: TypedText["keepDraft"],
 ): Promise<boolean> {
-  const draft = () => provider.screen.draftText(io.screen(), [...stint.submitted, ...stint.pasted]);
-  const { rewind, interrupt, left } = stint;
+  const { rewind, interrupt, journal } = stint;
+  const known = [...journal.said.map(({ text }) => text), ...stint.pasted];
+  const draft = () => provider.screen.draftText(io.screen(), known);
+  const left = inBox(journal.said);
   if (left !== undefined && provider.screen.holdsText(io.screen(), left)) return provider.screen.clearBox(io);
   if (rewind && provider.screen.holdsText(io.screen(), rewind.message.text)) {
     stint.rewind = undefined;
     const { message, at, giveBack } = rewind;
-    stint.wentBack = { texts: [message.text], to: message.id, at };
+    journal.tell({ fate: "stopped", texts: [message.text], at, item: message.id });
     giveBack([message.text], "rewind");
   } else if (interrupt?.giveBack && (await provider.screen.readBox(io))) {
     const { giveBack } = interrupt;

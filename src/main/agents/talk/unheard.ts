@@ -6,6 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
+import { waiting } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -15,6 +16,7 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { giveBackTo, NOBODY } from "./giveBack";
+import { due, toldTo, wentBack } from "./said";
 import { takenOut } from "./wentBack";
 
 /** How much earlier than its Enter a message may be stamped. */
@@ -33,15 +35,12 @@ export interface Unheard {
   waits(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
-  /** Its program was told that, and may have put it into its queue. */
-  typed(agent: Agent, text: string): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
   pressed(agent: Agent, keys: string, shown: string): void;
-  /** Finds the words of what stood without them in the queue of a program that was told all that. */
-  withWords(agent: Agent, queued: string[], told: readonly string[]): Promise<string[]>;
-  next(agent: Agent): string | undefined;
-  /** The next one has been said. */
-  said(agent: Agent): void;
+  /** Finds the words of what stood without them in its program's queue. */
+  withWords(agent: Agent, queued: string[]): Promise<string[]>;
+  /** That was said to it again. */
+  said(agent: Agent, id: string): void;
   /** The person takes back what they said, and gets it. */
   takeBack(agent: Agent): string[];
 }
@@ -61,6 +60,13 @@ export function isIn(items: readonly ChatItem[], message: string, at: number): b
   return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
+/** The conversation without what the person took back out of the program's queue. */
+export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
+  const isOut = (text: string, from: number) =>
+    items.some((item, at) => at >= from && item.kind === "queue" && item.op === "popAll" && item.text === text);
+  return items.filter((item, at) => item.kind !== "queue" || !isOut(item.text, at));
+}
+
 /**
  * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
  * lacks. Commands always keep theirs.
@@ -74,23 +80,17 @@ export function withTheirWords(
   return queued.flatMap((text) => text || (missing.shift() ?? []));
 }
 
-/** What its program was told, without what the person has back. */
-export const toldTo = ({ entered, submitted }: Stint): string[] =>
-  entered.flatMap(({ text }) => (submitted.includes(text) ? text : []));
-
 /** The conversations that the program has had, oldest first. */
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
 export function createUnheard(
-  { push, pushTo, providerOf }: Pick<AgentsParts, "push" | "pushTo" | "providerOf">,
+  { push, pushTo, providerOf, unsent }: Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "unsent">,
   roster: Roster,
 ): Unheard {
   const looks = shared<void>(0);
 
-  function keep({ record }: Agent, texts: readonly string[]) {
-    if (texts.length) record.unheard = [...texts];
-    else delete record.unheard;
-    roster.persistNews();
+  function said({ record, journal }: Agent, id: string) {
+    journal.tell({ fate: "done", id });
     push("chat-reset", record.id, record.sessionId);
   }
 
@@ -103,24 +103,24 @@ export function createUnheard(
 
   /** What a program was told right before it ended, and had no time to record. */
   async function cutOff(
-    { record }: Agent,
-    { submitted, entered, interrupt }: Stint,
+    { record, journal }: Agent,
+    { interrupt }: Stint,
     queued: readonly string[],
   ): Promise<string[]> {
     const now = steadyNow();
-    // What was taken back isn't among the submitted any more.
-    const late = entered.filter(({ text, at }) => now - at <= UNRECORDED_MS && submitted.includes(text));
+    const late = toldTo(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
     if (!late.length) return [];
     const items = await itemsOf(record);
     // A shell command that has left the queue counts once it has run.
     const ran = items.filter(({ kind }) => kind !== "queue");
     const waits = new Set(queued.map(unspaced));
     const lost = late.filter(
-      ({ text, at }) => !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(at)),
+      ({ text, enter }) =>
+        !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
     );
-    return lost.flatMap(({ text, at, giveBack }) => {
+    return lost.flatMap(({ text, enter, giveBack }) => {
       const isShell = text.startsWith("!");
-      const isStopped = interrupt !== undefined && interrupt.at >= at;
+      const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
@@ -130,8 +130,10 @@ export function createUnheard(
     });
   }
 
-  async function withWords({ record }: Agent, queued: string[], told: readonly string[], since = record.queueSince) {
+  async function withWords({ record, journal }: Agent, queued: string[]) {
+    const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
+    const told = toldTo(journal.said).map(({ text }) => text);
     const items = await itemsOf(record);
     // The program before it may have been told the same a moment earlier.
     const its = items.filter(({ at }) => at >= since);
@@ -150,11 +152,14 @@ export function createUnheard(
    * Has the next program go on from where the person took something back. Gives what the office had said there: it
    * was to be heard with what they would say next.
    */
-  async function goBack({ record }: Agent, { wentBack, unsaid, startedAt }: Stint): Promise<string[]> {
-    if (!wentBack && !unsaid.length) return [];
+  async function goBack({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
+    const last = wentBack(journal.said);
+    const back = last && (!wasKilled || (await isInBox(record, last.texts))) ? last : undefined;
+    const unsaid = due(journal.said).map(({ text }) => text);
+    if (!back && !unsaid.length) return [];
     const { transcript } = providerOf(record);
     const items = await transcript.readAll(record);
-    const id = takenOut(items, wentBack);
+    const id = takenOut(items, back);
     const isFirst = id !== undefined && items.find(({ kind }) => kind !== "queue")?.id === id;
     // Before its first message there is nothing to go on from.
     if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
@@ -166,32 +171,28 @@ export function createUnheard(
         )
       : items;
     const said = left.filter(({ kind }) => kind !== "queue");
-    return unsaid.filter((text) => !isIn(said, text, onTheClock(startedAt)));
+    return unsaid.filter((text) => !isIn(said, text, since));
   }
 
+  /** The message box is saved later than the record: what only the conversation has stays there. */
+  const isInBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
+    (await Promise.all(texts.map((text) => isOffices(text) || unsent.holds(id, text)))).every(Boolean);
+
   async function look(agent: Agent, stint?: Stint) {
-    const { record } = agent;
+    const { record, journal } = agent;
     if (record.queueSince === undefined) return;
-    const queued = await withWords(agent, await queueOf(agent), stint ? toldTo(stint) : [], record.queueSince);
+    const queued = await withWords(agent, await queueOf(agent));
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
-    const unsaid = stint ? await goBack(agent, stint) : [];
+    const unsaid = await goBack(agent, record.queueSince, !stint);
     const left = [...cut, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
     delete record.queueWasIn;
-    if (!left.length) return roster.persistNews();
-    keep(agent, [...(record.unheard ?? []), ...left]);
-  }
-
-  function typed({ record }: Agent, text: string) {
-    const known = record.shellLines ?? [];
-    const isShell = text.startsWith("!");
-    const line = isShell ? text.slice(1).trim() : text;
-    if (known.includes(line) === isShell) return;
-    record.shellLines = isShell ? [...known, line] : known.filter((other) => other !== line);
+    journal.tell({ fate: "ended", texts: left });
     roster.persistNews();
+    if (left.length) push("chat-reset", record.id, record.sessionId);
   }
 
   // An app that was killed had no time to look.
@@ -205,14 +206,12 @@ export function createUnheard(
       const { sessionId } = record;
       record.queueSince = Date.now();
       delete record.queueWasIn;
-      delete record.shellLines;
       delete record.shellTyped;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
-    typed,
     async pressed({ record }, keys, shown) {
       // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
       const begins = unspaced(shown.slice(1));
@@ -223,12 +222,11 @@ export function createUnheard(
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },
-    next: ({ record }) => record.unheard?.[0],
-    said: (agent) => keep(agent, agent.record.unheard?.slice(1) ?? []),
+    said,
     takeBack(agent) {
-      const { unheard = [] } = agent.record;
-      if (unheard.length) keep(agent, unheard.filter(isOffices));
-      return unheard.filter((text) => !isOffices(text));
+      const theirs = waiting(agent.journal.said).filter(({ text }) => !isOffices(text));
+      for (const { id } of theirs) said(agent, id);
+      return theirs.map(({ text }) => text);
     },
   };
 }

@@ -15,8 +15,8 @@ test.each<[string, ChatItem[], object, string | undefined]>([
   ["nothing that was answered", [user("1", "fix it"), answer], stopped, undefined],
   ["nothing that was said again since", [answer, user("1", "fix it"), user("2", "fix it", 4_000)], stopped, undefined],
   ["nothing that was said before it", [answer, user("1", "go on"), user("2", "fix it")], stopped, "2"],
-  ["all behind a rewind", [user("1", "go on"), answer, user("2", "fix it"), answer], { ...stopped, to: "1" }, "1"],
-  ["nothing of what follows a rewind", [user("3", "go on"), answer], { ...stopped, to: "1" }, undefined],
+  ["all behind a rewind", [user("1", "go on"), answer, user("2", "fix it"), answer], { ...stopped, item: "1" }, "1"],
+  ["nothing of what follows a rewind", [user("3", "go on"), answer], { ...stopped, item: "1" }, undefined],
 ])("taken out is %s", (_what, items, wentBack, first) => {
   expect(takenOut(items, wentBack as typeof stopped)).toBe(first);
 });

@@ -3,14 +3,14 @@ import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { unspaced } from "../../../shared/words";
 import { onTheClock } from "../../base/clock";
-import type { Stint } from "../program/stint";
+import type { WentBack } from "./said";
 
 const words = (text: string) => unspaced(unwrapPasted(text));
 
 /** The first message of what was taken out; nothing when something else was said since. */
-export function takenOut(items: readonly ChatItem[], wentBack: Stint["wentBack"]): string | undefined {
+export function takenOut(items: readonly ChatItem[], wentBack: WentBack | undefined): string | undefined {
   if (!wentBack) return undefined;
-  const { texts, to, at } = wentBack;
+  const { texts, item: to, at } = wentBack;
   const known = new Set(texts.map(words));
   const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
   const last = talk.findLastIndex((item) => item.kind !== "user" || !known.has(words(item.text)));

@@ -80,7 +80,10 @@ export interface Box {
   parts(): Parts;
   /** The words go nowhere: they were the box's own command. */
   clear(): void;
-  /** Empties the box for sending; undefined when there is nothing to send. */
+  /**
+   * Empties the box for sending; undefined when there is nothing to send. What has only just come back stays, when something
+   * stood there before: the person meant that.
+   */
   take(): Parts | undefined;
   /** Puts what didn't go out back before whatever was written since. */
   putBack(parts: Parts): void;
@@ -121,8 +124,11 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   let last: Parts | undefined;
   /** What refused sends put back at the start: the next one belongs behind it. */
   let held = "";
-  /** When the last of that came back. */
-  let heldAt = Number.NEGATIVE_INFINITY;
+  /** The quotes and attachments that came back with it. */
+  const heldIds = new Set<string>();
+  /** What came into the empty box last, and when anything came. */
+  let came = "";
+  let cameAt = Number.NEGATIVE_INFINITY;
   const coming = new Set<Promise<void>>();
   let ids = 0;
   const newId = () => `${Date.now()}-${ids++}`;
@@ -148,8 +154,30 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const words = bare === text ? partAsMessage(now(), from, Math.max(from, text.trimEnd().length)) : bare.trim();
     return { words, quotes, attachments };
   }
+  function comes(text: string) {
+    came = text;
+    cameAt = performance.now();
+  }
+  const isUnseen = () => performance.now() - cameAt < UNSEEN_MS;
+  /** What the person wrote beside what came back a moment ago, and that; nothing when they may mean both. */
+  function apart(): [own: Parts, back: Parts] | undefined {
+    const { text, quotes, attachments } = now();
+    // A command that came back stands behind it.
+    const isBehind = text.endsWith(`\n${held}`);
+    if (!held || !isUnseen() || !(isBehind || text.startsWith(`${held}\n`))) return undefined;
+    const cut = isBehind ? text.length - held.length : held.length;
+    const [before, behind] = [partAsMessage(now(), 0, cut).trim(), partAsMessage(now(), cut, text.length).trim()];
+    const of = (words: string, areBack: boolean): Parts => ({
+      words,
+      quotes: quotes.filter(({ id }) => heldIds.has(id) === areBack),
+      attachments: attachments.filter(({ id }) => heldIds.has(id) === areBack),
+    });
+    const own = of(isBehind ? before : behind, false);
+    return own.words ? [own, of(isBehind ? behind : before, true)] : undefined;
+  }
   function clear() {
     held = "";
+    heldIds.clear();
     term = undefined;
     undo.reset({ ...EMPTY, caret: 0 });
     set({ ...EMPTY, caret: 0, walk: FRESH });
@@ -179,8 +207,9 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const first = lines(partAsMessage(now(), 0, held.length), words);
     const all = lines(first, partAsMessage(now(), before.length - since.length));
     held = withoutSigns(first);
-    heldAt = performance.now();
+    for (const { id } of [...quotes, ...attachments]) heldIds.add(id);
     const text = withoutSigns(all);
+    comes(since.trim() ? "" : text);
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
       attachments: [...attachments, ...box.attachments],
@@ -197,11 +226,11 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     edit,
     typed(text, kind, caret) {
       term = undefined;
-      const more = held && now().text === held && text.startsWith(held) ? text.slice(held.length) : "";
+      const more = came && now().text === came && text.startsWith(came) ? text.slice(came.length) : "";
       // They had begun the next message when this one came back under their hands.
-      const isNext = /^[\p{L}\p{N}]/u.test(more) && performance.now() - heldAt < UNSEEN_MS;
+      const isNext = /^[\p{L}\p{N}!/]/u.test(more) && isUnseen();
       if (!isNext) return edit(text, kind, caret);
-      const whole = withoutSigns(lines(held, more));
+      const whole = withoutSigns(lines(came, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
     },
     moved: (caret) => set({ caret }),
@@ -226,7 +255,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     parts,
     clear,
     take() {
-      const taken = parts();
+      const [taken, back] = apart() ?? [parts()];
       const { words } = taken;
       if (isEmpty(taken)) return undefined;
       for (const { preview } of last?.attachments ?? []) if (preview) release(preview);
@@ -234,6 +263,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       clear();
       const sent = words ? [words, ...now().sent] : now().sent;
       set({ quotes: [], attachments: [], sent });
+      if (back) putBack(back);
       return taken;
     },
     putBack(parts) {
@@ -250,7 +280,9 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     add(text) {
       if (!text) return;
       endWalk(text);
-      write(lines(partAsMessage(now(), 0, now().text.trimEnd().length), text));
+      const before = partAsMessage(now(), 0, now().text.trimEnd().length);
+      write(lines(before, text));
+      comes(before ? "" : now().text);
     },
     replace(text) {
       set({ walk: FRESH });

@@ -42,7 +42,7 @@ describe("a message that didn't go out", () => {
   });
 
   test("isn't glued to what is being typed when it comes", () => {
-    const { write, take, putBack, text, state } = box();
+    const { write, take, putBack, add, text, state } = box();
     write("first");
     const first = take()!;
     putBack(first);
@@ -50,6 +50,24 @@ describe("a message that didn't go out", () => {
     expect([text(), state.getState().caret]).toEqual(["first\ns", 7]);
     write("first\nse");
     expect(text()).toBe("first\nse");
+    for (const words of ["se", "first"]) expect(take()!.words).toBe(words);
+    add("taken back");
+    write("taken back!ls");
+    expect(text()).toBe("taken back\n!ls");
+  });
+
+  test("doesn't go along with what is sent at the moment when it comes", () => {
+    for (const words of ["first", "!ls"]) {
+      const { write, take, quote, putBack, text, state } = box();
+      write(words);
+      quote("said", "why");
+      const first = take()!;
+      write("second");
+      putBack(first);
+      expect(take()).toEqual({ words: "second", quotes: [], attachments: [] });
+      expect([text(), state.getState().quotes]).toEqual([words, first.quotes]);
+      expect(take()).toEqual(first);
+    }
   });
 
   test("stands before a command, which would take it for its own words", () => {
@@ -175,7 +193,10 @@ describe("what was pasted", () => {
     write("more");
     putBack(sent);
     expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
+    // Right now only what stood there before would go out.
+    const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 1_000);
     take();
+    clock.mockRestore();
     older();
     expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
     clear();

@@ -1,5 +1,7 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { readFileSync, statSync } from "node:fs";
+import type { AgentRecord } from "../../../../shared/agents";
+import { shellLines } from "../../../../shared/said";
 import type { TranscriptReader } from "../../provider";
 import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
@@ -49,10 +51,10 @@ export function createClaudeTranscript(): TranscriptReader {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
       return leftInQueue(
         talks.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
-        agent,
+        shellCommandsOf(agent),
       );
     },
-    takenBack: (agent, since) => takenBack(places.fileOf(agent), since, agent),
+    takenBack: (agent, since) => takenBack(places.fileOf(agent), since, shellCommandsOf(agent)),
     toldSince: (agent, since) => toldSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
@@ -61,3 +63,5 @@ export function createClaudeTranscript(): TranscriptReader {
 }
 
 export const claudeTranscript = createClaudeTranscript();
+
+const shellCommandsOf = ({ said, shellTyped }: AgentRecord) => ({ shellLines: shellLines(said), shellTyped });

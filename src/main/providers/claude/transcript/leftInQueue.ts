@@ -19,7 +19,9 @@ const NOTICE = "\0";
 type Change = QueueItem | { kind: "said"; at: number; shell?: string; prompt?: string };
 /** A conversation, and from where on it counts. */
 type Talk = QueueStart & { file: string };
-type ShellCommands = Pick<AgentRecord, "shellLines" | "shellTyped">;
+interface ShellCommands extends Pick<AgentRecord, "shellTyped"> {
+  shellLines?: string[];
+}
 
 /** The changes of the queue since then, and where something went into the conversation; newest first. */
 async function changesSince({ file, ...since }: Talk): Promise<Change[]> {

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { type KeptSaid, waiting } from "../../../shared/said";
+import { createJournal, due, inBox, isEntered, refusable, type Said, type Told, tell, toldTo, wentBack } from "./said";
+
+const enter = { at: 1, sessionId: "s", bytes: 0, rested: true };
+const giveBack = () => {};
+const OFFICE = "[Quillmoor] Approved";
+
+const typed = (id: string, text = id): Told => ({ fate: "typed", id, text, giveBack });
+const entered = (id: string): Told => ({ fate: "entered", id, enter });
+const says = (id: string, text = id): Told[] => [typed(id, text), entered(id), { fate: "taken", id }];
+const stopped = (at: number, ...texts: string[]): Told => ({ fate: "stopped", texts, at });
+const after = (...told: Told[]) => told.reduce<readonly Said[]>(tell, []);
+
+/** What the program was told that nobody has back, what may stand in its box, and what it may still refuse. */
+test.each<[string, Told[], string[], string?, string?]>([
+  ["typed", [typed("a")], [], "a"],
+  ["entered", [typed("a"), entered("a")], ["a"], "a"],
+  ["missed", [typed("a"), entered("a"), { fate: "missed", id: "a" }], [], "a"],
+  ["kept out by a menu, while another one was said", [typed("a"), ...says("b")], ["b"], undefined, "b"],
+  ["taken", says("a"), ["a"], undefined, "a"],
+  ["followed by the next", [...says("a"), typed("b")], ["a"], "b"],
+  ["brought into the box by our own keys", [...says("a"), { fate: "kept" }], ["a"]],
+  ["refused, and said before", [...says("a", "go"), ...says("b", "go"), { fate: "returned", texts: ["go"] }], ["go"]],
+  ["stopped", [...says("a"), ...says("b"), stopped(2, "b")], ["a"]],
+  ["stopped before the program was seen to have it", [typed("a"), entered("a"), stopped(2, "a"), says("a")[2]!], []],
+  ["stopped, and there after all", [...says("a"), stopped(2, "a"), { fate: "stays" }], ["a"]],
+  ["told to a program that ended", [...says("a"), typed("b"), { fate: "ended", texts: [] }], []],
+])("a message that was %s", (_what, told, has, box, mayRefuse) => {
+  const said = after(...told);
+  expect([toldTo(said).map(({ text }) => text), inBox(said), refusable(said)?.text]).toEqual([has, box, mayRefuse]);
+});
+
+test("only what waits for its Enter is stopped without an interrupt", () => {
+  const a = { id: "a" };
+  expect(isEntered(after(typed("a")), a)).toBe(false);
+  expect(isEntered(after(typed("a"), entered("a"), { fate: "missed", id: "a" }), a)).toBe(true);
+  expect(isEntered(after(typed("a"), entered("a"), typed("a")), a)).toBe(false);
+});
+
+test("what the office had said is repeated once, however it came back, and whenever it was said", () => {
+  const told = [...says("a", OFFICE), ...says("b"), stopped(2, OFFICE, "b"), ...says("c")];
+  const said = after(...told, { fate: "returned", texts: ["[Quillmoor] Long ago"] });
+  const dues = due(said);
+  expect(dues.map(({ text }) => text)).toEqual(["[Quillmoor] Long ago", OFFICE]);
+  const many = Array.from({ length: 30 }, (_, at) => says(`m${at}`)).flat();
+  expect(due(many.reduce(tell, said))).toEqual(dues);
+  expect(due(tell(said, { fate: "done", id: dues[0]!.id }))).toEqual([dues[1]]);
+});
+
+test("what must outlive the app is kept as soon as it changes, and nothing else", () => {
+  let kept: readonly KeptSaid[] = [];
+  let times = 0;
+  const journal = createJournal([], (said) => {
+    kept = said;
+    times++;
+  });
+  const texts = () => kept.map(({ text, fate }) => `${text} ${fate}`);
+  for (const told of [
+    ...says("a"),
+    ...says("b0", "!ls"),
+    ...says("b", "!ls"),
+    ...says("c", "!pwd"),
+    ...says("d", "pwd"),
+  ])
+    journal.tell(told);
+  expect([texts(), times]).toEqual([["!ls kept"], 4]);
+  for (const told of [stopped(2, "a"), stopped(3, "pwd", OFFICE)]) journal.tell(told);
+  expect(texts()).toEqual([`${OFFICE} stopped`, "!ls kept", "!pwd kept", "pwd stopped"]);
+  journal.tell({ fate: "ended", texts: ["left"] });
+  expect(texts()).toEqual(["left waits"]);
+  const next = createJournal(kept);
+  for (const told of says("e")) next.tell(told);
+  next.tell({ fate: "ended", texts: ["e"] });
+  expect(waiting(next.said).map(({ text }) => text)).toEqual(["left", "e"]);
+});
+
+test("the conversation goes on from the last stop or rewind", () => {
+  const stops = after(...says("a"), ...says("b"), ...says("c"), stopped(2, "a"), stopped(3, "b", "c"));
+  expect(wentBack(stops)).toEqual({ texts: ["b", "c"], at: 3 });
+  const rewind: Told = { fate: "stopped", texts: ["long ago"], at: 4, item: "item" };
+  expect(wentBack(tell(stops, rewind))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
+});

@@ -1,0 +1,195 @@
+// What became of each message that was said to an agent's program: one list, which only `tell` changes. Whoever wants to
+// know something of a message asks one of the questions below.
+
+import { randomUUID } from "node:crypto";
+import type { PrefillReason } from "../../../shared/events";
+import { isCommand } from "../../../shared/queue";
+import { type Fate, isInProgram, type KeptSaid, shellCommands, waiting } from "../../../shared/said";
+import { unspaced } from "../../../shared/words";
+import { isOffices } from "../../../shared/workflows/workflowMessage";
+
+export interface Said extends KeptSaid {
+  /** Its last Enter. */
+  readonly enter?: Enter;
+  /** The way back for the person's words. */
+  readonly giveBack?: GiveBack;
+}
+
+export interface Enter {
+  at: number;
+  /** The conversation, and where it ended. */
+  sessionId: string;
+  bytes: number;
+  /** The program did nothing then. */
+  rested: boolean;
+}
+
+export type Entered = Said & { enter: Enter };
+
+/** Hands messages to the message box of the window that asked. */
+export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
+
+export type Told =
+  | { fate: "waits"; texts: readonly string[] }
+  | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
+  | { fate: "entered"; id: string; enter: Enter }
+  | { fate: "missed" | "taken"; id: string }
+  /** What the box holds from now on, the app's own keys brought there: nothing was refused. */
+  | { fate: "kept" }
+  /** The program names messages by their words. */
+  | { fate: "returned"; texts: readonly string[] }
+  | { fate: "stopped"; texts: readonly string[]; at: number; item?: string }
+  /** What was stopped stays in the conversation after all. */
+  | { fate: "stays" }
+  /** It was said again, or the person has it. */
+  | { fate: "done"; id: string }
+  /** The program has ended, and the next one is told that first. */
+  | { fate: "ended"; texts: readonly string[] }
+  /** A new conversation begins, for which nothing of it was meant. */
+  | { fate: "renewed" };
+
+/** Older ones matter to nobody. */
+const MAX_SAID = 20;
+
+const IN_BOX = new Set<Fate>(["typed", "entered", "missed"]);
+
+const isBack = ({ fate }: Said) => fate === "returned" || fate === "stopped";
+const isSame = (text: string) => (one: Said) => unspaced(one.text) === unspaced(text);
+
+export function tell(said: readonly Said[], told: Told): readonly Said[] {
+  const change = (isIt: (one: Said) => boolean, next: Partial<Said>) =>
+    said.map((one) => (isIt(one) ? { ...one, ...next } : one));
+  const settled = () => change(({ fate }) => fate === "taken", { fate: "kept" });
+  const waits = (texts: readonly string[]) => texts.map((text): Said => ({ id: randomUUID(), text, fate: "waits" }));
+  switch (told.fate) {
+    case "waits":
+      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate !== "waits")];
+    case "typed": {
+      const before = said.find(({ id }) => id === told.id);
+      const others = settled().filter(({ id }) => id !== told.id);
+      const kept = new Set([...lasting(others), ...others.slice(-MAX_SAID)]);
+      return [...others.filter((one) => kept.has(one)), { ...before, ...told }];
+    }
+    case "entered":
+      return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter });
+    case "missed":
+      return change(({ id, fate }) => id === told.id && fate === "entered", { fate: "missed" });
+    case "taken":
+      // A stop may have been quicker.
+      return change((one) => one.id === told.id && !isBack(one), { fate: "taken" });
+    case "kept":
+      return settled();
+    case "returned":
+      return back(said, told.texts, { fate: "returned" });
+    case "stopped":
+      return back(said, told.texts, { fate: "stopped", stop: { at: told.at, item: told.item } });
+    case "stays":
+      return change(({ fate }) => fate === "stopped", { fate: "kept" });
+    case "done":
+      return said.filter(({ id }) => id !== told.id);
+    case "ended":
+      // What is missed somebody is still saying: its last Enter may have reached that program after all.
+      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate === "missed")];
+    case "renewed":
+      return [];
+  }
+}
+
+/** Each is the newest with those words that is still there. The others were said long ago, or in the program's terminal. */
+function back(said: readonly Said[], texts: readonly string[], now: Pick<Said, "fate" | "stop">): readonly Said[] {
+  const all = [...said];
+  const unknown: Said[] = [];
+  for (const text of texts) {
+    const at = all.findLastIndex((one) => isInProgram(one) && isSame(text)(one));
+    if (at < 0) unknown.push({ id: randomUUID(), text, ...now });
+    else all[at] = { ...all[at]!, ...now };
+  }
+  return [...unknown, ...all];
+}
+
+/** The app typed it last and the program didn't take it: it may stand in the box, and whoever said it knows. */
+export function inBox(said: readonly Said[]): string | undefined {
+  const last = said.at(-1);
+  return last && IN_BOX.has(last.fate) ? last.text : undefined;
+}
+
+/** A hook may still refuse it. */
+export const refusable = (said: readonly Said[]): (Said & { giveBack: GiveBack }) | undefined =>
+  said.find((one): one is Said & { giveBack: GiveBack } => one.fate === "taken" && one.giveBack !== undefined);
+
+/** It with its last Enter, if that was pressed at all. */
+export const enterOf = (said: readonly Said[], id: string): Entered | undefined =>
+  said.find((one): one is Entered => one.id === id && one.enter !== undefined);
+
+/** Only an interrupt stops it now. */
+export const isEntered = (said: readonly Said[], what: { id: string }): boolean =>
+  said.some(({ id, fate }) => id === what.id && fate !== "typed");
+
+/** What the program was told that nobody has back. */
+export const toldTo = (said: readonly Said[]): Entered[] =>
+  said.filter((one): one is Entered => isInProgram(one) && one.enter !== undefined);
+
+/** The same without commands, of which the program tells nothing. */
+export const messagesTo = (said: readonly Said[]): Entered[] => toldTo(said).filter(({ text }) => !isCommand(text));
+
+/** Texts that came out of the program's queue, in the order in which they were said. */
+export const inOrder = (said: readonly Said[], texts: readonly string[]): string[] => {
+  const placeOf = (text: string) => said.findLastIndex(isSame(text));
+  return texts.toSorted((a, b) => placeOf(a) - placeOf(b));
+};
+
+/** What the office had said and the agent hears again, with what the person says next. */
+export const due = (said: readonly Said[]): Said[] => said.filter((one) => isBack(one) && isOffices(one.text));
+
+/** What the last stop or rewind took out. Until something else is said, the transcript ends later than the conversation. */
+export function wentBack(said: readonly Said[]): WentBack | undefined {
+  const stopped = said.filter(({ fate }) => fate === "stopped");
+  const stop = stopped
+    .flatMap((one) => one.stop ?? [])
+    .toSorted((a, b) => a.at - b.at)
+    .at(-1);
+  if (!stop) return undefined;
+  return { ...stop, texts: stopped.flatMap((one) => (one.stop?.at === stop.at ? one.text : [])) };
+}
+
+export interface WentBack {
+  texts: readonly string[];
+  at: number;
+  item?: string;
+}
+
+/** What must outlive the app. */
+function lasting(said: readonly Said[]): Said[] {
+  const last = wentBack(said)?.at;
+  const lasts = new Set([...waiting(said), ...due(said), ...shellCommands(said)]);
+  return said.filter((one) => lasts.has(one) || (one.stop && one.stop.at === last));
+}
+
+export interface Journal {
+  readonly said: readonly Said[];
+  tell(told: Told): void;
+}
+
+/** `keep` gets what must outlive the app, whenever that changes. */
+export function createJournal(
+  kept: readonly KeptSaid[] = [],
+  keep: (said: readonly KeptSaid[]) => void = () => {},
+): Journal {
+  let said: readonly Said[] = kept;
+  let last = JSON.stringify(kept);
+  return {
+    get said() {
+      return said;
+    },
+    tell(told) {
+      said = tell(said, told);
+      const next = lasting(said).map(
+        ({ id, text, fate, stop }): KeptSaid => ({ id, text, fate: isInProgram({ fate }) ? "kept" : fate, stop }),
+      );
+      const now = JSON.stringify(next);
+      if (now === last) return;
+      last = now;
+      keep(next);
+    },
+  };
+}

@@ -1,0 +1,87 @@
+// The app is killed while a message comes back from the real agent program: the person has it afterwards, or the agent.
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { exitOf, type RunningApp, startApp, usable } from "../support/app";
+import type { Model } from "../support/model";
+import { closeShop, openChat, openShop } from "./shop";
+
+let app: RunningApp;
+let model: Model;
+let home: string;
+let env: Record<string, string>;
+let id: string;
+
+const page = () => app.page;
+const soon = (what: () => unknown, timeout = 30_000) => expect.poll(what, { timeout, interval: 20 });
+const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt);
+const draft = () => page().locator(".chat:visible .cm-content").getAttribute("data-text");
+const activity = () => app.ask(async (qm) => (await qm.listAgents())[0]?.activity);
+
+async function say(text: string, how = "Enter") {
+  await page().locator(".chat:visible .cm-content").focus();
+  await page().keyboard.press("Control+a");
+  await page().keyboard.insertText(text);
+  if (how === "Enter") await page().keyboard.press("Enter");
+  else await page().getByRole("button", { name: how }).click();
+}
+
+async function killAndStart() {
+  app.process.kill("SIGKILL");
+  await exitOf(app.process);
+  app = await startApp(home, env);
+  page().setDefaultTimeout(15_000);
+  await usable(page());
+  await page().locator("button.floor:not(.new)").first().click();
+  await page()
+    .getByRole("button", { name: /^ann\b/ })
+    .first()
+    .click();
+  await app.ask((qm, id) => qm.wakeAgent(id), id);
+  await page().locator(".chat:visible .cm-content").waitFor();
+}
+
+beforeAll(async () => {
+  const shop = await openShop();
+  ({ home, model, app, env } = shop);
+  ({ id } = await openChat(app, shop.project));
+});
+afterAll(() => closeShop({ app, model, home }));
+
+/** What the person has in their box, and what the agent knows. */
+async function whereIs(text: string): Promise<string[]> {
+  const inBox = (await draft())!.includes(text);
+  await say(`say after ${text}`);
+  await soon(() => prompts().at(-1)).toContain(`say after ${text}`);
+  await soon(activity).toBe("idle");
+  const known = model.requests.at(-1)!.body.replaceAll(`after ${text}`, "").includes(text);
+  return [...(inBox ? ["box"] : []), ...(known ? ["conversation"] : [])];
+}
+
+test("a message that came back to the box is nowhere else after the app was killed", async () => {
+  await say("say hello");
+  await soon(activity).toBe("idle");
+  await say("wait 20000 stopped");
+  await soon(() => prompts().at(-1)).toBe("wait 20000 stopped");
+  await page().keyboard.press("Escape");
+  await soon(draft).toBe("wait 20000 stopped");
+  await page().waitForTimeout(100);
+  await killAndStart();
+  expect(await whereIs("wait 20000 stopped")).toEqual(["box"]);
+});
+
+test.each([
+  ["Stop", 100],
+  ["Stop", 600],
+  ["Stop", 900],
+  ["Send now", 400],
+  ["Take back", 300],
+])("what is behind a “%s” isn't lost when the app is killed %i ms later", async (how, ms) => {
+  const text = `wait 20000 ${how} ${ms}`;
+  if (how === "Take back") await say("wait 20000");
+  await say(text);
+  await page().waitForTimeout(how === "Take back" ? 1_000 : 300);
+  if (how === "Send now") await say("say this", how);
+  else await page().getByRole("button", { name: how }).last().click();
+  await page().waitForTimeout(ms);
+  await killAndStart();
+  expect(await whereIs(text)).toHaveLength(1);
+});
