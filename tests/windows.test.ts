@@ -64,6 +64,17 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   await path.press("Enter");
   expect(await pasted).toBe(join(home, "person/work/moor"));
 
+  // The last name is taken out, and another typed in its place.
+  const mended = app.ask((qm) => qm.pickFolder());
+  await path.fill("~/work/quill/");
+  await path.press("ArrowLeft");
+  for (const _ of "quill") await path.press("Backspace");
+  expect(await path.inputValue()).toBe("~/work//");
+  await path.pressSequentially("moor");
+  await page.getByRole("button", { name: /^Choose “.*moor/ }).waitFor();
+  await path.press("Enter");
+  expect(await mended).toBe(join(home, "person/work/moor"));
+
   const wrong = app.ask((qm) => qm.pickFolder());
   await path.fill("~/work/nothing");
   await path.press("Enter");

@@ -78,7 +78,8 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
     ask(path);
   };
   const type = (typed: string) => {
-    const next = ANEW.exec(typed)?.[1] ?? typed;
+    // A name that was deleted leaves two slashes, too.
+    const next = (typed.length > text.length && ANEW.exec(typed)?.[1]) || typed;
     setText(next);
     const [folder] = parts(next);
     if (!folder || (folder === here.current && !view.trouble)) return;
