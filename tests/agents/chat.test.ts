@@ -119,6 +119,13 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await next.hook("Stop");
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();
+
+  await next.hook("UserPromptSubmit", { prompt: "once more" });
+  await office.until(async () => (await listed()).activity === "thinking");
+  await office.agents.requests["chat:interrupt"]!({ id: "window" } as never, id);
+  next.exit(0);
+  await office.until(async () => !(await listed()).online);
+  expect((await listed()).cutOff, "stopped by the person").toBeUndefined();
 });
 
 describe("what the person says", () => {

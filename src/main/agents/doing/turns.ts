@@ -176,6 +176,12 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       if (event.type !== "session-end") report(event);
     },
     stintOver(agent, stint) {
+      const { record, turn } = agent;
+      // The person stopped it last, though its screen didn't say yet that this took.
+      if (hasWork(agent) && !stint.subagents.size && (stint.interrupt?.at ?? 0) > turn.busyAt) {
+        record.atWork = undefined;
+        roster.persistNews();
+      }
       subagentsGone(agent, stint);
       agent.turn.background = undefined;
     },
