@@ -474,6 +474,29 @@ test("what an agent asks is answered from every tab, by mouse and by key", async
   await answers.waitFor({ state: "detached" });
   await page.keyboard.press("Control+j");
   await answers.waitFor();
+  await page.keyboard.press("Escape");
+  await answers.waitFor({ state: "detached" });
+  await page.locator("[data-opens-card]").first().click();
+  await page.locator(".profile-card").waitFor();
+  await page.keyboard.press("Control+j");
+  await answers.waitFor();
+});
+
+test("whose work was cut off is told in the list beside the chat, too, until they go on", async () => {
+  page = await stage.open("window/cut-off");
+  const word = page.locator(".rail-row", { hasText: "bob" }).locator("small");
+  const turnsTo = (activity: string) =>
+    page.evaluate((next) => (window as unknown as { turnsTo(next: string): void }).turnsTo(next), activity);
+  await expect.poll(() => word.textContent()).toBe("idle · cut off");
+  // Its program may ask something at its start.
+  await turnsTo("permission");
+  await expect.poll(() => word.textContent()).not.toContain("cut off");
+  await turnsTo("idle");
+  await expect.poll(() => word.textContent()).toBe("idle · cut off");
+  await turnsTo("thinking");
+  await expect.poll(() => word.textContent()).toBe("working");
+  await turnsTo("idle");
+  await expect.poll(() => word.textContent()).toBe("finished");
 });
 
 test("who clicks an agent that waits is on its card, sees that, and stays there with the answer key", async () => {

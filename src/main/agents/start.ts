@@ -22,7 +22,7 @@ import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
 import { createRecords, type Records } from "./crew/records";
 import { createWorkSince } from "./doing/workSince";
-import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, writeRunning } from "./program/running";
+import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, wakeInTurns, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
 import { wrapUp } from "./program/wrapUp";
 import { createServices, type OwnServices } from "./services";
@@ -76,9 +76,12 @@ export async function startAgents(app: Needs) {
     },
     noteRunning: () => noteRunning(),
   });
+  /** They ran when the app ended, and their turn to start again hasn't come: it may end once more before that. */
+  const comingBack = new Set<string>();
   const noteRunning = () => {
     // What runs when the app ends stays in the list: a quick restart brings it back.
-    if (!quit.quitting()) writeRunning(join(home, "running.json"), agents.running(), Date.now());
+    const ids = new Set([...agents.running(), ...comingBack]);
+    if (!quit.quitting()) writeRunning(join(home, "running.json"), [...ids], Date.now());
   };
   for (const provider of providers()) await agents.listen(provider);
   quit.onEnd(agents.close);
@@ -86,32 +89,24 @@ export async function startAgents(app: Needs) {
   dispatch.handle(inSentences(agents.requests));
   dispatch.handle(paletteRequests(agents.commandTaker));
   const workSince = createWorkSince({ byId: app.records.byId, itemsOf: app.chats.itemsOf, on: app.services.on });
-  return { agents, noteRunning, workSince };
+  return { agents, noteRunning, comingBack, workSince };
 }
 
 type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 
-/** So many programs start side by side: with forty the window would wait for all of them. */
-const AT_ONCE = 4;
-
 /** The agents whose programs ran when the app ended a moment ago. */
 export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
-  const { agents, records, lastRun, tokens } = app;
-  await agents.tidy().catch((error) => console.error("what the last end cut off:", error));
+  const { agents, records, lastRun, tokens, comingBack } = app;
   // Reckoned from when this process began: after an update it builds first.
-  const ids = recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS);
-  if (ids.length === 0) return;
+  for (const id of recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS)) {
+    if (records.byId(id) && !records.byId(id)?.parent) comingBack.add(id);
+  }
+  await agents.tidy().catch((error) => console.error("what the last end cut off:", error));
+  if (comingBack.size === 0) return;
   // Their programs get the person's GitHub login along.
   await Promise.race([tokens, pause(5_000)]);
-  const back = ids.filter((id) => records.byId(id) && !records.byId(id)?.parent);
   // The first window may have listed them as asleep: it is told.
-  const startNext = async (): Promise<void> => {
-    const id = back.shift();
-    if (!id) return;
-    await agents.wake(id);
-    await startNext();
-  };
-  await Promise.all(Array.from({ length: AT_ONCE }, startNext));
+  await wakeInTurns(comingBack, agents.wake);
 }
 
 /** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */

@@ -42,6 +42,7 @@ interface CellProps {
 
 function Cell({ agent, number, current, mark, onPick }: CellProps) {
   const { word, activity, ask } = useStanding(agent.id);
+  const finished = isNews(activity, mark, agent.cutOff);
   return (
     <div className="agent-cell">
       <button
@@ -61,7 +62,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{isNews(activity, mark) ? "Finished" : word}</small>}
+          {ask ? <small className="ask">{ask}</small> : <small>{finished ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
       </button>

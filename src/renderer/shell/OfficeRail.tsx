@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { isNews, type Mark } from "../state/finished";
+import { isNews, type Mark, withCutOff } from "../state/finished";
 import { type LimitView, shareLeft } from "../ui/allowance";
 import { Grip } from "../ui/Grip";
 import { OutlineIcon } from "../ui/Icons";
@@ -11,6 +11,8 @@ interface RailAgent {
   id: string;
   name: string;
   state: FaceState;
+  /** Its work was cut off, and it didn't go on since. */
+  cutOff?: boolean;
   role?: "boss" | "senior";
 }
 
@@ -119,11 +121,13 @@ export function OfficeRail(props: OfficeRailProps) {
       </button>
       <div className="rail-caption">{open ? "Agents" : agents.length}</div>
       <div className="rail-agents fade-below">
-        {agents.map(({ id, name, state, role = "senior" }) => {
+        {agents.map(({ id, name, state, cutOff, role = "senior" }) => {
           const mark = marks[id];
           const ask = asks[id];
-          const finished = !ask && state !== "working" && isNews(state, mark);
-          const word = ask ?? (finished ? "finished" : STATES[state].word);
+          const rests = !ask && (state === "idle" || state === "asleep");
+          const finished = rests && isNews(state, mark, cutOff);
+          const now = STATES[state].word;
+          const word = ask ?? (finished ? "finished" : rests ? withCutOff(now, state, cutOff) : now);
           return (
             <div key={id} className="rail-cell">
               <button

@@ -60,7 +60,7 @@ export function Rail() {
   const folder = useFolder();
   const current = useCurrent();
   const rows = useMemo(
-    () => agents.map(({ id, name }, i) => ({ id, name, state: states[i]!, role: roles[i] })),
+    () => agents.map(({ id, name, cutOff }, i) => ({ id, name, cutOff, state: states[i]!, role: roles[i] })),
     [agents, states, roles],
   );
   return (

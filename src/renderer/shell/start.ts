@@ -60,7 +60,9 @@ function onEvent(event: AgentEvent): void {
   queueEvent(event);
   if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
     changeAgent(event.agentId, { started: true });
-  if (event.type === "activity" && !event.subagentId && !isResting(event.activity) && agentOf(event.agentId)?.cutOff)
+  // A program may ask something before it goes on.
+  const goesOn = event.type === "activity" && !event.subagentId && event.activity !== "permission";
+  if (goesOn && !isResting(event.activity) && agentOf(event.agentId)?.cutOff)
     changeAgent(event.agentId, { cutOff: undefined });
   if (event.type !== "session-end") return;
   const { agentId, lastLine, cutOff } = event;

@@ -38,7 +38,8 @@ function toAnswer(): boolean {
   const { selected } = useTeam.getState();
   const chats = [...document.querySelectorAll<HTMLElement>(".chat")];
   const isInSight = chats.some((chat) => chat.dataset.agent === selected && chat.checkVisibility());
-  if (!selected || isInSight || covered()) return false;
+  // The agent's profile card may stand open: it covers nothing there.
+  if (!selected || isInSight || covered(document.querySelector(".profile-card"))) return false;
   if (!waitOf(selected)) return toNextWaiting(selected);
   answer(selected);
   return true;

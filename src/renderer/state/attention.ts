@@ -4,7 +4,15 @@ import { type AgentActivity, ON_TASK } from "../../shared/agents";
 import { waitWord } from "../../shared/waits";
 import { qm } from "../ui/qm";
 import { agentOf, agentsHere, useTeam } from "./agents";
-import { agentDot, agentMarks, createDoneTracker, type Mark, type ProjectActivity, projectDot } from "./finished";
+import {
+  agentDot,
+  agentMarks,
+  createDoneTracker,
+  type Mark,
+  type ProjectActivity,
+  projectDot,
+  withCutOff,
+} from "./finished";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
 import { activityOf, foldWaiting, useActivity, useWorld } from "./world";
@@ -80,7 +88,7 @@ function standing(activity: AgentActivity, ask: string | undefined, cutOff: bool
   if (ask) return { word: ask, activity: "permission", ask };
   // Its program may not have said yet that it goes on, and at an empty input box it waits for nothing.
   const now = activity === "permission" ? "thinking" : activity === "waiting" ? "idle" : activity;
-  return { word: cutOff ? `${now} · cut off` : now, activity: now };
+  return { word: withCutOff(now, now, cutOff), activity: now };
 }
 
 export const standingOf = (id: string): Standing =>

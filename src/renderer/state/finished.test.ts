@@ -18,9 +18,10 @@ test.each<[AgentActivity, AgentActivity, boolean]>([
   expect(tracker.agents().has("x")).toBe(finished);
 });
 
-test("finished is said of who rests since, not of who works, asks or has failed", () => {
+test("finished is said of who rests since, not of who works, asks, has failed or was cut off", () => {
   const said = ACTIVITIES.filter((activity) => isNews(activity, "done"));
   expect(said).toEqual(["idle", "waiting", "asleep"]);
+  expect(ACTIVITIES.filter((activity) => isNews(activity, "done", true))).toEqual([]);
 });
 
 test("opening the project clears its mark, looking at the agent clears the agent's", () => {

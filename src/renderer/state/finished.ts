@@ -3,9 +3,15 @@ import { type AgentActivity, isResting, ON_TASK } from "../../shared/agents";
 
 export type Mark = "need" | "done";
 
-/** Its work has ended and nobody has looked since: while it works again, or has failed, that is what counts. */
-export const isNews = (activity: AgentActivity, mark: Mark | undefined): boolean =>
-  mark === "done" && (isResting(activity) || activity === "asleep");
+const rests = (activity: AgentActivity) => isResting(activity) || activity === "asleep";
+
+/** Its work has ended and nobody has looked since: while it works again, has failed or was cut off, that is what counts. */
+export const isNews = (activity: AgentActivity, mark: Mark | undefined, cutOff?: boolean): boolean =>
+  mark === "done" && rests(activity) && !cutOff;
+
+/** What an agent does, and beside it that its work was cut off, until it goes on. */
+export const withCutOff = (word: string, activity: AgentActivity, cutOff?: boolean): string =>
+  cutOff && rests(activity) ? `${word} · cut off` : word;
 
 interface Observed {
   id: string;

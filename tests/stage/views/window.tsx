@@ -3,9 +3,10 @@ import { Boundary, Outside } from "../../../src/renderer/shell/Boundary";
 import { remove } from "../../../src/renderer/state/agentActions";
 import { setFileTab, showPanel, showView, toggleBars } from "../../../src/renderer/state/layout";
 import { open } from "../../../src/renderer/state/open";
+import type { AgentActivity } from "../../../src/shared/agents";
 import { STANDARD, toRunWorkflow } from "../../../src/shared/workflows/definition";
 import { runOf, submitted } from "../../../src/shared/workflows/fixture";
-import { crew, FOLDER, reading, stir } from "../crew";
+import { crew, FOLDER, makeAgents, reading, stir } from "../crew";
 import type { Scene, Stage } from "../stage";
 import { LONG_REPLY, REPLY, talker } from "../talk";
 import { shells } from "./terminal";
@@ -74,6 +75,19 @@ export const scenes: Record<string, Scene> = {
     answers: { ...crew({ count: 20 }), ...shells() },
     memory: { ...selected, "qm.officeHidden": "1", "qm.termByFolder": JSON.stringify({ [FOLDER]: true }) },
     play: (stage) => stir(stage, 20),
+  }),
+  /** After the app was killed in the middle of their work. */
+  "cut-off": app({
+    answers: {
+      ...crew(),
+      "list-agents": () => makeAgents(3).map((agent) => ({ ...agent, online: true, activity: "idle", cutOff: true })),
+    },
+    memory: { ...selected, "qm.officeHidden": "1" },
+    play: (stage) =>
+      void Object.assign(window, {
+        turnsTo: (activity: AgentActivity) =>
+          stage.push("agent-event", { type: "activity", agentId: "agent-1", sessionId: "session-1", activity }),
+      }),
   }),
   /** The profile card of one that asks. */
   "card-asks": app({

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { savingNews } from "../../base/saving";
-import { readLastRun, recentlyRunning, writeRunning } from "./running";
+import { readLastRun, recentlyRunning, wakeInTurns, writeRunning } from "./running";
 
 const folder = mkdtempSync(join(tmpdir(), "running-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -32,4 +32,19 @@ test("a list that can't be read brings nobody back", () => {
     expect(readLastRun(file), text).toEqual(nobody);
   }
   expect(readLastRun(join(folder, "none.json"))).toEqual(nobody);
+});
+
+test("programs start a few at a time, and who still waits for its turn comes back after another end, too", async () => {
+  const due = new Set(["a", "b", "c", "d", "e", "f"]);
+  const started: [id: string, runs: () => void][] = [];
+  const all = wakeInTurns(due, (id) => new Promise((runs) => started.push([id, runs])));
+  expect(started.map(([id]) => id)).toEqual(["a", "b", "c", "d"]);
+  started[1]![1]();
+  await expect.poll(() => started.length).toBe(5);
+  expect([...due]).toEqual(["a", "c", "d", "e", "f"]);
+  for (const [, runs] of started) runs();
+  await expect.poll(() => started.length).toBe(6);
+  started[5]![1]();
+  await all;
+  expect(due.size).toBe(0);
 });

@@ -35,3 +35,19 @@ export function writeRunning(file: string, ids: readonly string[], now: number):
     noteSaving(error);
   }
 }
+
+/** So many programs start side by side: with forty the window would wait for all of them. */
+const AT_ONCE = 4;
+
+/** Starts them in turns. Each stays in `due` until it runs. */
+export async function wakeInTurns(due: Set<string>, wake: (id: string) => Promise<void>): Promise<void> {
+  const left = [...due];
+  const startNext = async (): Promise<void> => {
+    const id = left.shift();
+    if (id === undefined) return;
+    await wake(id);
+    due.delete(id);
+    await startNext();
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, startNext));
+}
