@@ -164,6 +164,8 @@ test("a shell command from the program's own terminal that still waits when that
   await soon(activity).toBe("thinking");
   await type("!");
   await type("touch by-hand.txt");
+  // A person sees what they send.
+  await soon(screen).toMatch(/!\s*touch by-hand\.txt/);
   await type("\r");
   await soon(screen).toContain("Queued");
   await app.ask((qm, id) => qm.restartAgent(id), id);

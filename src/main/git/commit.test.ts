@@ -20,12 +20,15 @@ describe("a commit that a hook refuses", () => {
   ])("leaves the index as it was, so that the next one takes the files as they are then: %s", async (_, folder) => {
     const repo = newRepo();
     const at = (name: string) => join(folder, name);
-    repo.commit("base", { [at("a")]: "1\n", [at("gone")]: "1\n", outside: "1\n" });
+    const had = ["gone", "file", "folder/one", "folder/two"].map((name) => [at(name), "1\n"]);
+    repo.commit("base", { [at("a")]: "1\n", ...Object.fromEntries(had), outside: "1\n" });
     repo.write(at("a"), "43\n");
     repo.write(at("mine"), "staged\n");
     repo.git("add", at("mine"));
     repo.write(at("new ü"), "43\n");
-    rmSync(join(repo.dir, at("gone")));
+    for (const name of ["gone", "file", "folder"]) rmSync(join(repo.dir, at(name)), { recursive: true });
+    repo.write(at("file/now a folder"), "1\n");
+    repo.write(at("folder"), "now a file\n");
     hook(repo, "grep -rq 43 . --include=a --include='new*' && { echo 43 is wrong; exit 1; }", "exit 0");
     const before = indexOf(repo);
     await expect(commitAll(join(repo.dir, folder), "answer 43")).rejects.toThrow("43 is wrong");
@@ -56,4 +59,17 @@ describe("a commit that a hook refuses", () => {
     expect(repo.git("ls-tree", "-r", "--name-only", "HEAD")).toBe("a\nb\n");
     expect(repo.git("show", "HEAD:a", "HEAD:b")).toBe("both\ntheirs\n");
   });
+});
+
+it("takes what a hook formats, in a subfolder too, and leaves nothing of the old form staged", async () => {
+  const repo = newRepo();
+  repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n" });
+  hook(repo, "for f in $(git diff --cached --name-only --diff-filter=AM); do echo formatted >> $f; git add $f; done");
+  repo.write("shop/a", "2\n");
+  repo.write("shop/new", "2\n");
+  rmSync(join(repo.dir, "shop/folder"), { recursive: true });
+  repo.write("shop/folder", "now a file\n");
+  await commitAll(join(repo.dir, "shop"), "formatted");
+  expect(repo.git("status", "--porcelain")).toBe("");
+  expect(repo.git("show", "HEAD:shop/a", "HEAD:shop/new")).toBe("2\nformatted\n2\nformatted\n");
 });

@@ -42,7 +42,7 @@ async function withPaths(
 ): Promise<void> {
   for (const path of paths) inside(cwd, path);
   if (paths.length === 0) return;
-  const options = { input: paths.join("\0"), env: { GIT_LITERAL_PATHSPECS: "1" } };
+  const options = { input: writeNames(paths.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
   await command(FROM_INPUT, options);
 }
 
@@ -59,10 +59,15 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   const merging = await isMerging(cwd);
   const left = await shortStatus(cwd, everything, "--ignore-submodules=dirty");
   if (left.length === 0 && !merging) throw new Refusal("Nothing to commit.");
-  // In a project that is a subfolder of its repository, what someone staged outside of it stays staged.
-  const how = !merging && (await folderPrefix(cwd)) ? "--only" : "--include";
+  // In a project that is a subfolder of its repository, what someone staged outside of it stays staged. Only then: git would
+  // keep staged what a hook has formatted, as it was before, and trips over a folder in a file's place.
+  const { all, here } = await staged(cwd);
+  const how = !merging && all.length > here.length ? "--only" : "--include";
   const fresh = await gitNames(cwd, ["ls-files", "-z", "--others", "--exclude-standard", "--", ...everything]);
   const named = { input: writeNames(fresh.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
+  // A new file takes the place of a folder that is gone, or the other way round, as soon as git knows of it.
+  const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
+  const gone = fresh.length > 0 ? await gitNames(cwd, deleted) : [];
   // It takes only files that git knows: the new ones are named to it, without what they hold.
   if (fresh.length > 0) await add(cwd, ["-N", ...FROM_INPUT], named);
   try {
@@ -70,11 +75,28 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
     const whole = ["-c", "core.sparseCheckout=false"];
     await gitRun(cwd, [...whole, "commit", how, ...asWritten(text), "--", ...everything], { env });
   } catch (error) {
-    const forget = ["update-index", "--force-remove", "-z", "--stdin"];
-    const input = writeNames(fresh.map((path) => `${withoutSlash(path)}\0`).join(""));
-    if (fresh.length > 0) await gitRun(cwd, forget, { input }).catch(() => {});
+    const update = async (how: string[], entries: string[]) => {
+      const input = writeNames(entries.map((entry) => `${entry}\0`).join(""));
+      if (entries.length > 0) await gitRun(cwd, ["update-index", "-z", ...how], { input }).catch(() => {});
+    };
+    await update(["--force-remove", "--stdin"], fresh.map(withoutSlash));
+    await update(["--index-info"], entriesIn(gone));
     throw error;
   }
+}
+
+/** The files that a diff names, as the index had them. */
+const entriesIn = (diff: string[]): string[] =>
+  diff.flatMap((path, at) => {
+    const [mode = "", , blob] = diff[at - 1]?.split(" ") ?? [];
+    return at % 2 ? `${mode.slice(1)} ${blob}\t${path}` : [];
+  });
+
+/** The staged files of the whole repository, and those in this folder. */
+async function staged(cwd: string): Promise<{ all: string[]; here: string[] }> {
+  const diff = ["diff", "--cached", "--name-only", "-z", "--no-renames", "--ignore-submodules=none"];
+  const [all, here] = await Promise.all(["--no-relative", "--relative"].map((where) => raw(cwd, ...diff, where)));
+  return { all: pieces(all!), here: pieces(here!) };
 }
 
 /** Commits what is staged and nothing else. */
@@ -83,10 +105,8 @@ export async function commitStaged(cwd: string, message: string, env?: Record<st
   const open = await conflicts(cwd);
   refuseTorn(open);
   refuseOpen(open);
-  const staged = async (...where: string[]) =>
-    pieces(await raw(cwd, "diff", "--cached", "--name-only", "-z", "--no-renames", ...where));
   const merging = await isMerging(cwd);
-  const [all, here] = await Promise.all([staged("--no-relative"), staged("--relative")]);
+  const { all, here } = await staged(cwd);
   if (here.length === 0 && !merging) {
     throw new Refusal("Nothing is staged. Stage some files first, or use Commit all.");
   }

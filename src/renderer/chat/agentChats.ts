@@ -34,7 +34,7 @@ export function offerFocus(box: Box): void {
 export function goOnInBox(agentId: string, words: string): void {
   if (!words) return;
   const { box } = chatOf(agentId);
-  box.add(words);
+  box.add(words, true);
   toast("The card that you were writing on is gone. Your words stand in the message box.");
   // Until it is drawn, the card's own field has the keyboard.
   requestAnimationFrame(() => offerFocus(box));

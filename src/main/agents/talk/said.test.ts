@@ -10,6 +10,7 @@ const typed = (id: string, text = id): Told => ({ fate: "typed", id, text, giveB
 const entered = (id: string): Told => ({ fate: "entered", id, enter });
 const says = (id: string, text = id): Told[] => [typed(id, text), entered(id), { fate: "taken", id }];
 const stopped = (at: number, ...texts: string[]): Told => ({ fate: "stopped", texts, at });
+const rewound = (text: string, at = 2): Told => ({ fate: "stopped", texts: [text], at, item: "item" });
 const after = (...told: Told[]) => told.reduce<readonly Said[]>(tell, []);
 
 /** What the program was told that nobody has back, what may stand in its box, and what it may still refuse. */
@@ -24,6 +25,8 @@ test.each<[string, Told[], string[], string?, string?]>([
   ["refused, and said before", [...says("a", "go"), ...says("b", "go"), { fate: "returned", texts: ["go"] }], ["go"]],
   ["stopped", [...says("a"), ...says("b"), stopped(2, "b")], ["a"]],
   ["stopped before the program was seen to have it", [typed("a"), entered("a"), stopped(2, "a"), says("a")[2]!], []],
+  ["said behind one that the person went back to", [...says("a"), ...says("b"), ...says("c"), rewound("b")], ["a"]],
+  ["said since the app started, and gone with one from before", [...says("a"), ...says("b"), rewound("old")], []],
   ["stopped, and there after all", [...says("a"), stopped(2, "a"), { fate: "stays" }], ["a"]],
   ["told to a program that ended", [...says("a"), typed("b"), { fate: "ended", texts: [] }], []],
 ])("a message that was %s", (_what, told, has, box, mayRefuse) => {
@@ -78,6 +81,5 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
 test("the conversation goes on from the last stop or rewind", () => {
   const stops = after(...says("a"), ...says("b"), ...says("c"), stopped(2, "a"), stopped(3, "b", "c"));
   expect(wentBack(stops)).toEqual({ texts: ["b", "c"], at: 3 });
-  const rewind: Told = { fate: "stopped", texts: ["long ago"], at: 4, item: "item" };
-  expect(wentBack(tell(stops, rewind))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
+  expect(wentBack(tell(stops, rewound("long ago", 4)))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
 });

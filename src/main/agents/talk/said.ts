@@ -81,8 +81,13 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return settled();
     case "returned":
       return back(said, told.texts, { fate: "returned" });
-    case "stopped":
-      return back(said, told.texts, { fate: "stopped", stop: { at: told.at, item: told.item } });
+    case "stopped": {
+      const stop = { at: told.at, item: told.item };
+      const now = back(said, told.texts, { fate: "stopped", stop });
+      // What was said behind a message that the person went back to went with it.
+      const last = stop.item ? now.findLastIndex((one) => one.stop === stop) : now.length;
+      return now.filter((one, at) => at <= last || !isInProgram(one));
+    }
     case "stays":
       return change(({ fate }) => fate === "stopped", { fate: "kept" });
     case "done":

@@ -89,8 +89,8 @@ export interface Box {
   putBack(parts: Parts): void;
   /** A stopped message: the one sent last comes back as it was written, any other as its text. */
   takeStopped(text: string): void;
-  /** Words go on a new line after the draft. */
-  add(text: string): void;
+  /** Words go on a new line after the draft. Who `expects` them goes on writing there. */
+  add(text: string, expects?: boolean): void;
   /** The draft makes room for it, but not what was sent meanwhile and came back. */
   replace(text: string): void;
   /** Files are on their way into the box until this is done. */
@@ -277,12 +277,12 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       if (own) last = undefined;
       putBack(own ?? { words: text, quotes: [], attachments: [] });
     },
-    add(text) {
+    add(text, expects) {
       if (!text) return;
       endWalk(text);
       const before = partAsMessage(now(), 0, now().text.trimEnd().length);
       write(lines(before, text));
-      comes(before ? "" : now().text);
+      if (!expects) comes(before ? "" : now().text);
     },
     replace(text) {
       set({ walk: FRESH });
