@@ -187,11 +187,14 @@ test.each([
 ])("held work that came into the person's folder as %s doesn't wait there for their next commit", async (_, bring) => {
   const { engine, type, project } = await agentWithGit({ workflow: MERGE });
   engine.tasks.begin("fox", "Door");
-  expect(await type("echo 2 > door.ts && echo 1 > new.ts && git add -A && git commit -qm door")).toBe("");
   const isPatch = bring.includes("am -q");
+  // Both changed a file that doesn't come along: the person's stays as they staged it.
+  const isNamed = bring.includes("checkout");
+  if (isNamed) expect(await type("echo 2 > packages/a/a.ts")).toBe("");
+  expect(await type("echo 2 > door.ts && echo 1 > new.ts && git add -A && git commit -qm door")).toBe("");
   project.write("packages/a/a.ts", "mine\n");
   if (!isPatch) project.write("staged.ts", "mine\n");
-  if (!isPatch) project.git("add", "staged.ts");
+  if (!isPatch) project.git("add", "staged.ts", ...(isNamed ? ["packages/a/a.ts"] : []));
   const state = () => [project.git("status", "--porcelain"), project.git("rev-parse", "main")];
   const before = state();
   expect(await type(bring)).toMatch(/^Quillmoor: .* is held\. Not yet: 'Your look' has not been approved/m);

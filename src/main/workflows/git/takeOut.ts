@@ -5,7 +5,7 @@ import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { unstage } from "../../git/commit";
 import { git, gitOk, lines, raw } from "../../git/git";
-import { differences, tryMerge } from "../../git/incoming";
+import { differences, type Incoming, tryMerge } from "../../git/incoming";
 import { gitDirOf } from "../../git/repository";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stash } from "../../git/takeBack";
 import { real } from "./checkout";
@@ -47,8 +47,10 @@ async function putAside(folder: string, gitDir: string, from: string, to: string
     differences(top, from, to),
     differing(top, "--ignore-submodules=all"),
   ]);
-  const its = new Set(agents.map(({ path }) => path));
-  const files = brought.filter(({ path }) => its.has(path));
+  // What the person staged in a file of that name is theirs.
+  const becomes = ({ path, blobs, change }: Incoming) => `${change === "D" ? "" : blobs.at(-1)} ${path}`;
+  const its = new Set(agents.map(becomes));
+  const files = brought.filter((file) => its.has(becomes(file)));
   if (files.length === 0) return;
   const tree = await git(top, "rev-parse", `${to}^{tree}`);
   await stash(top, { staged: tree, there: tree }, "An agent's work that was held on its way into this branch");
