@@ -8,16 +8,19 @@ import { atHand, given, type OfficeTools, text } from "./tool";
 
 /** All that an agent may use now. */
 export function officeTools(options: McpServerOptions): ToolsFor {
-  const colleagues = { list_agents: listAgents(options), send_message: sendMessage(options) };
-  const broadcast = { broadcast_message: broadcastMessage(options) };
-  const subagents = {
+  const colleagues: OfficeTools<"colleagues"> = {
+    list_agents: listAgents(options),
+    send_message: sendMessage(options),
+  };
+  const broadcast: OfficeTools<"broadcast"> = { broadcast_message: broadcastMessage(options) };
+  const subagents: OfficeTools<"subagents"> = {
     spawn_subagent: spawnSubagent(options),
     await_subagents: awaitSubagents(options),
     stop_subagent: stopSubagent(options),
   };
   // For a tool that only reads, a program that plans asks for its permission where the person doesn't see it.
   const subagentsAsking = { ...subagents, spawn_subagent: { ...subagents.spawn_subagent, readOnly: false } };
-  const memory = { remember: remember(options), recall: recall(options) };
+  const memory: OfficeTools<"memory"> = { remember: remember(options), recall: recall(options) };
 
   return (callerId) => {
     /** In the order in which agents list them. */
