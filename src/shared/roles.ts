@@ -87,8 +87,3 @@ export function withRole(options: HireOptions, role: Role | null): HireOptions {
   const { model, ...brought } = role.options;
   return { ...kept, ...brought, ...(model && { model }), role: role.title };
 }
-
-/** Whether the role is the one that an agent's options name. */
-export function isCurrentRole(current: HireOptions | undefined, role: Role | null): boolean {
-  return role ? current?.role === role.title : !current?.role;
-}

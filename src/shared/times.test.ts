@@ -4,7 +4,6 @@ import {
   agoInHours,
   agoLabel,
   agoRounded,
-  agoShort,
   agoTold,
   DAY,
   delayLabel,
@@ -34,15 +33,6 @@ test.each<{ form: (at: number, now: number) => string; cases: Cases }>([
       [23.9 * HOUR, "23 h ago"],
       [47 * HOUR, "yesterday"],
       [49 * HOUR, "2 days ago"],
-    ],
-  },
-  {
-    form: agoShort,
-    cases: [
-      [30 * SECOND, "new"],
-      [59 * MINUTE, "59m"],
-      [90 * MINUTE, "1h"],
-      [50 * HOUR, "2d"],
     ],
   },
   {

@@ -49,15 +49,6 @@ export function agoLabel(at: number | undefined, now: number): string {
   return days < 1 ? `${hours}h ago` : `${days}d ${h}h ago`;
 }
 
-/** "3d", for a tile. */
-export function agoShort(at: number | undefined, now: number): string {
-  if (at === undefined) return "–";
-  const { minutes, hours, days } = unitsOf(now - at);
-  if (minutes < 1) return "new";
-  if (hours < 1) return `${minutes}m`;
-  return days < 1 ? `${hours}h` : `${days}d`;
-}
-
 /** "2d ago", rounded. */
 export function agoRounded(at: number, now = Date.now()): string {
   const seconds = Math.round((now - at) / 1000);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isPreviewable, isWebUrl, webAddress } from "./webAddress";
+import { isWebUrl, webAddress } from "./webAddress";
 
 test.each([
   ["3000", "http://localhost:3000/"],
@@ -19,11 +19,6 @@ test.each([
   ["kim:secret@example.com", undefined],
   ["", undefined],
 ])("%s is the page %s", (typed, address) => expect(webAddress(typed)).toBe(address));
-
-test("only plain pages on this machine show without asking", () => {
-  expect(["http://localhost:3000", "http://[::1]:1/x", "http://127.0.0.1"].every(isPreviewable)).toBe(true);
-  expect(["https://localhost", "http://192.168.1.2", "localhost:3000", "no"].some(isPreviewable)).toBe(false);
-});
 
 test("tells web addresses from all others", () => {
   expect(["https://a.b", "http://localhost:3000/x"].every(isWebUrl)).toBe(true);

@@ -4,12 +4,6 @@ function parse(text: string): URL | undefined {
   return URL.canParse(text) ? new URL(text) : undefined;
 }
 
-/** Pages on this machine, which are shown without asking. */
-export function isPreviewable(url: string): boolean {
-  const parsed = parse(url);
-  return parsed?.protocol === "http:" && ["localhost", "127.0.0.1", "[::1]"].includes(parsed.hostname);
-}
-
 export function isWebUrl(url: string): boolean {
   const parsed = parse(url);
   return (parsed?.protocol === "http:" || parsed?.protocol === "https:") && parsed.hostname !== "";

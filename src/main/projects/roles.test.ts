@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { BUILT_IN_ROLES, isCurrentRole, withRole } from "../../shared/roles";
+import { BUILT_IN_ROLES, withRole } from "../../shared/roles";
 import { createRoles, type Roles } from "./roles";
 
 let dir: string;
@@ -96,7 +96,5 @@ test("a new job replaces what the old one brought and leaves the rest", () => {
     account: "work",
   });
   expect(after.instructions).toMatch(/^You are a code reviewer\. Read and run/);
-  expect(isCurrentRole(after, reviewer)).toBe(true);
   expect(withRole(before, null)).toEqual({ model: "opus", effort: "high", account: "work" });
-  expect(isCurrentRole(withRole(before, null), null)).toBe(true);
 });

@@ -3,7 +3,7 @@ import type { ChatItem } from "../../shared/chat";
 import { formatDelivery } from "../../shared/mail";
 import { toMarkdown } from "./asMarkdown";
 import type { ChatRow, PendingSend } from "./row";
-import { mergeItems, queuedTexts, toRows } from "./rows";
+import { mergeItems, toRows } from "./rows";
 
 const T = 1_000_000;
 let ids = 0;
@@ -278,14 +278,16 @@ describe("what was sent and isn't saved yet", () => {
 
   test("the program's queue shows what no window knows of, and only the last can be taken back", () => {
     const queue = (op: string, text = ""): Loose => ({ kind: "queue", op, text });
+    const queued = (all: readonly ChatRow[]) =>
+      all.flatMap((row) => (row.kind === "user" && row.queued ? row.text : []));
     const all = rows(
       [...["old", "mine", "ls", "from another window"].map((text) => queue("enqueue", text)), queue("dequeue")],
       [send("mine", T, true), send("! ls", T, true)],
     );
-    expect(queuedTexts(all)).toEqual(["mine", "! ls", "from another window"]);
+    expect(queued(all)).toEqual(["mine", "! ls", "from another window"]);
     expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
     const left = toRows([], [send("! ls", T, true)], { idleAt: 0, unheard: ["!ls"], runsSince: 0 });
-    expect(queuedTexts(left)).toEqual(["! ls"]);
+    expect(queued(left)).toEqual(["! ls"]);
   });
 });
 

@@ -330,8 +330,3 @@ export function toRows(
   const rows = withAsked(conversationRows(items, waiting.runsSince), items, asked, asks);
   return [...rows, ...cutOff(rows, items.at(-1)?.at ?? 0, waiting.runsSince), ...pendingRows(items, sent, waiting)];
 }
-
-/** The words of every message that waits in the program's queue. */
-export function queuedTexts(rows: readonly ChatRow[]): string[] {
-  return rows.flatMap((row) => (row.kind === "user" && row.pending && row.queued && row.text.trim()) || []);
-}
