@@ -1,8 +1,10 @@
-import { chmodSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { commitAll } from "./commit";
 import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { gitFolders } from "./gitFiles";
+import { forgetNewFiles } from "./newFiles";
 
 vi.setConfig({ testTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -37,6 +39,24 @@ describe("a commit that a hook refuses", () => {
     await commitAll(join(repo.dir, folder), "answer 44");
     expect(repo.git("status", "--porcelain")).toBe("");
     expect([repo.git("show", `HEAD:${at("a")}`), repo.git("show", `HEAD:${at("new ü")}`)]).toEqual(["44\n", "44\n"]);
+  });
+
+  it("does so also where the app ends before the hook, by its next start", async () => {
+    const repo = newRepo();
+    repo.commit("base", { "shop/a": "1\n" });
+    repo.write("shop/new ü", "43\n");
+    repo.write("shop/mine", "1\n");
+    repo.git("add", "-N", "shop/mine");
+    const before = indexOf(repo);
+    const note = join(repo.dir, ".git/quillmoor-new-files");
+    hook(repo, `cp .git/index .git/index.left; cp '${note}' .git/note.left; exit 1`);
+    await expect(commitAll(join(repo.dir, "shop"), "answer 43")).rejects.toThrow();
+    expect(existsSync(note)).toBe(false);
+    renameSync(join(repo.dir, ".git/index.left"), join(repo.dir, ".git/index"));
+    renameSync(join(repo.dir, ".git/note.left"), note);
+    expect(indexOf(repo)).not.toEqual(before);
+    await forgetNewFiles((await gitFolders(repo.dir))!);
+    expect([indexOf(repo), existsSync(note)]).toEqual([before, false]);
   });
 
   it("leaves a merge under way as it stands", async () => {

@@ -1,11 +1,14 @@
+import { rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { conflicts, isMerging, refuseLeavingOut, refuseOpen, refuseTorn } from "./conflicts";
 import { GitError, gitNames, gitRun, pieces, raw } from "./git";
 import { NOT_WORK, withoutSlash } from "./lists";
 import { writeNames } from "./names";
+import { NEW_FILES } from "./newFiles";
 import { notWorktrees } from "./notWork";
 import { inside } from "./paths";
-import { folderPrefix, shortStatus } from "./repository";
+import { folderPrefix, gitDirOf, shortStatus } from "./repository";
 
 type Options = Parameters<typeof gitRun>[2];
 
@@ -68,9 +71,14 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   // A new file takes the place of a folder that is gone, or the other way round, as soon as git knows of it.
   const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
   const gone = fresh.length > 0 ? await gitNames(cwd, deleted) : [];
-  // It takes only files that git knows: the new ones are named to it, without what they hold.
-  if (fresh.length > 0) await add(cwd, ["-N", ...FROM_INPUT], named);
+  const note = join(await gitDirOf(cwd), NEW_FILES);
+  if (fresh.length > 0) {
+    const prefix = await folderPrefix(cwd);
+    await writeFile(note, writeNames(fresh.map((path) => prefix + path).join("\0")));
+  }
   try {
+    // It takes only files that git knows: the new ones are named to it, without what they hold.
+    if (fresh.length > 0) await add(cwd, ["-N", ...FROM_INPUT], named);
     // Else it would pass over what lies where a sparse checkout has no folder.
     const whole = ["-c", "core.sparseCheckout=false"];
     await gitRun(cwd, [...whole, "commit", how, ...asWritten(text), "--", ...everything], { env });
@@ -82,6 +90,8 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
     await update(["--force-remove", "--stdin"], fresh.map(withoutSlash));
     await update(["--index-info"], entriesIn(gone));
     throw error;
+  } finally {
+    await rm(note, { force: true });
   }
 }
 
