@@ -27,8 +27,9 @@ export async function ownCommits(place: Workplace, range: readonly string[]): Pr
   const { cwd, branch, base, repoPath } = place;
   const others = [...(branch ? [`--exclude=*/${branch}`] : []), "--remotes"];
   if (branch && base) others.push(await revision(cwd, await standingBase(repoPath, base)));
-  const list = async (...more: string[]) => lines(await git(cwd, "rev-list", ...range, ...more, "--"));
-  const [all, nobodys, past] = await Promise.all([list(), list("--not", ...others), pastOf(cwd)]);
+  const list = async (...less: string[]) => lines(await git(cwd, "rev-list", ...less, ...range, "--"));
+  // The second "--not" ends the first.
+  const [all, nobodys, past] = await Promise.all([list(), list("--not", ...others, "--not"), pastOf(cwd)]);
   const made = past.flatMap(({ commit, by }) => (MAKES.test(by) ? commit : []));
   const own = new Set([...nobodys, ...made]);
   return all.filter((commit) => own.has(commit));

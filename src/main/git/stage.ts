@@ -5,6 +5,7 @@ import { inside } from "./paths";
 
 /** Stages these files, new and deleted ones included. */
 export async function stage(cwd: string, paths: string[]): Promise<void> {
+  if (paths.length === 0) return;
   for (const path of paths) inside(cwd, path);
   // Staged, a conflict counts as settled and would be committed with its markers.
   refuseTorn(await conflicts(cwd, paths));
@@ -13,6 +14,7 @@ export async function stage(cwd: string, paths: string[]): Promise<void> {
 
 /** Takes these files out of what will be committed; their edits stay. */
 export async function unstage(cwd: string, paths: string[]): Promise<void> {
+  if (paths.length === 0) return;
   for (const path of paths) inside(cwd, path);
   await refuseLeavingOut(cwd, paths);
   await withPaths(cwd, ["reset", "-q"], paths);
