@@ -55,6 +55,14 @@ describe("run", () => {
     await rm(folder, { recursive: true });
   });
 
+  it("lets what outlives it print where nobody has to listen", async () => {
+    const code = 'console.log(fs.fstatSync(1).isFile()); console.error("why"); process.exitCode = 3';
+    expect(await failure(node(code, { outlives: true }))).toMatchObject({ code: 3, stdout: "true\n", message: "why" });
+    expect((await failure(run("no-such-program-here", [], { outlives: true }))).reason).toBe("start");
+    const most = { outlives: true, maxBytes: 4 };
+    expect((await run("sh", ["-c", "echo first >&2; echo second; sleep 0.1; echo third"], most)).stdout).toBe("seco");
+  });
+
   it("doesn't wait for what a program leaves running, and has all that it printed itself", async () => {
     const { stdout } = await run("sh", ["-c", "sleep 8 & head -c 3000000 /dev/zero"], { timeoutMs: 7_000 });
     expect(stdout).toHaveLength(3_000_000);

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
 import { endsWithUs } from "../../desktop/endsWithUs";
 import { reasonOf } from "../../shared/failure";
+import { type Outlet, outlet } from "./outlet";
 
 interface RunOptions {
   cwd?: string;
@@ -19,6 +20,8 @@ interface RunOptions {
   signal?: AbortSignal;
   /** It ends with the app, also where that is killed: else it goes on, and leaves nothing half done. */
   endsWithApp?: boolean;
+  /** It prints until its own end, also when the app ends first: hooks fail where nobody takes what they print. */
+  outlives?: boolean;
   /** Gets each whole line of either output as it comes. */
   onLine?(line: string): void;
 }
@@ -80,11 +83,16 @@ export function run(
     let silence: NodeJS.Timeout | undefined;
     let heard = 0;
     let over = false;
+    const outlets: Outlet[] = [];
+    const empty = () => {
+      for (const [at, each] of outlets.splice(0).entries()) (at === 0 ? stdout : stderr).push(each.take(maxBytes));
+    };
 
     const fail = (reason: RunFailureReason, message: string, code: number | null = null) => {
       clearTimeout(timer);
       clearTimeout(killer);
       ended?.removeEventListener("abort", onAbort);
+      empty();
       reject(new RunFailure(message, reason, code, text(stdout), text(stderr)));
     };
 
@@ -92,11 +100,13 @@ export function run(
 
     let child: ChildProcess;
     try {
+      if (options.outlives) outlets.push(outlet(), outlet());
+      const [out = "pipe", err = "pipe"] = outlets.map(({ fd }) => fd);
       const start = () =>
         spawn(program, args, {
           cwd: options.cwd,
           env: options.env,
-          stdio: ["pipe", "pipe", "pipe"],
+          stdio: ["pipe", out, err],
           windowsHide: true,
           // A group of its own, so that what the program started ends with it.
           detached: process.platform !== "win32",
@@ -146,6 +156,7 @@ export function run(
       if (over) return;
       over = true;
       clearTimeout(silence);
+      empty();
       if (stopped === "timeout") fail("timeout", `${program} took longer than ${timeoutMs} ms.`);
       else if (stopped === "overflow") fail("overflow", `${program} printed more than ${maxBytes} bytes.`);
       else if (code === null) fail("signal", `${program} was ended by ${signal}.`);

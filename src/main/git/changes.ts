@@ -5,7 +5,7 @@ import { assertBranch } from "./branches";
 import { GitError, git, lines, pieces, raw } from "./git";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
 import { notWorktrees } from "./notWork";
-import { checkedOutBranch, folderPrefix, revision } from "./repository";
+import { checkedOutBranch, folderPrefix, revision, topOf } from "./repository";
 import { parseNameStatus } from "./status";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
@@ -50,7 +50,7 @@ export async function changes(cwd: string, base: string): Promise<FileChange[]> 
 
 /** The repositories inside that everybody can get, since the project says where. */
 async function submodules(cwd: string): Promise<string[]> {
-  const [prefix, top] = await Promise.all([folderPrefix(cwd), git(cwd, "rev-parse", "--show-toplevel")]);
+  const [prefix, top] = await Promise.all([folderPrefix(cwd), topOf(cwd)]);
   const list = ["config", "-z", "--file", join(top, ".gitmodules"), "--get-regexp", "^submodule\\..*\\.path$"];
   const entries = pieces(await raw(cwd, ...list).catch(() => ""));
   return entries.map((entry) => entry.slice(entry.indexOf("\n") + 1 + prefix.length));

@@ -1,8 +1,12 @@
-import { chmodSync, rmSync } from "node:fs";
+import { chmodSync, existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
-import { commitAll } from "./commit";
+import { commitAll, commitStaged } from "./commit";
 import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { gitFolders } from "./gitFiles";
+import { forgetNewFiles } from "./newFiles";
+import { stage, unstage } from "./stage";
+import { worktreeStatus } from "./status";
 
 vi.setConfig({ testTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -39,6 +43,28 @@ describe("a commit that a hook refuses", () => {
     expect([repo.git("show", `HEAD:${at("a")}`), repo.git("show", `HEAD:${at("new ü")}`)]).toEqual(["44\n", "44\n"]);
   });
 
+  it("does so also where the app ends before the hook, by its next start", async () => {
+    const repo = newRepo();
+    repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n" });
+    repo.write("shop/new ü", "43\n");
+    rmSync(join(repo.dir, "shop/folder"), { recursive: true });
+    repo.write("shop/folder", "now a file\n");
+    newRepo(join(repo.dir, "shop/inner")).commit("inner", { b: "1\n" });
+    repo.write("shop/mine", "1\n");
+    repo.git("add", "-N", "shop/mine");
+    const before = indexOf(repo);
+    const files = ["index", "quillmoor-new-files.json"];
+    // What lies there while the hook runs.
+    hook(repo, ...files.map((file) => `cp .git/${file} .git/${file}.then`), "exit 1");
+    await expect(commitAll(join(repo.dir, "shop"), "answer 43")).rejects.toThrow();
+    expect(indexOf(repo)).toEqual(before);
+    for (const file of files) renameSync(join(repo.dir, `.git/${file}.then`), join(repo.dir, ".git", file));
+    expect(indexOf(repo)).not.toEqual(before);
+    await forgetNewFiles((await gitFolders(repo.dir))!);
+    expect(indexOf(repo)).toEqual(before);
+    expect(existsSync(join(repo.dir, ".git", files[1]!))).toBe(false);
+  });
+
   it("leaves a merge under way as it stands", async () => {
     const repo = newRepo();
     repo.commit("base", { a: "1\n", b: "1\n", c: "1\n" });
@@ -61,15 +87,70 @@ describe("a commit that a hook refuses", () => {
   });
 });
 
-it("takes what a hook formats, in a subfolder too, and leaves nothing of the old form staged", async () => {
+it.each([
+  { outside: "nothing", staged: [] },
+  { outside: "something", staged: ["outside"] },
+])(
+  "takes what a hook formats, in a subfolder with $outside staged outside, and leaves nothing of the old form staged",
+  async ({ staged }) => {
+    const repo = newRepo();
+    repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n" });
+    for (const name of staged) {
+      repo.write(name, "1\n");
+      repo.git("add", name);
+    }
+    hook(repo, "for f in $(git diff --cached --name-only --diff-filter=AM); do echo formatted >> $f; git add $f; done");
+    repo.write("shop/a", "2\n");
+    repo.write("shop/new", "2\n");
+    rmSync(join(repo.dir, "shop/folder"), { recursive: true });
+    repo.write("shop/folder", "now a file\n");
+    await commitAll(join(repo.dir, "shop"), "formatted");
+    expect(repo.git("status", "--porcelain")).toBe(staged.map((name) => `A  ${name}\n`).join(""));
+    expect(repo.git("show", "HEAD:shop/a", "HEAD:shop/new")).toBe("2\nformatted\n2\nformatted\n");
+  },
+);
+
+it.each([commitAll, commitStaged])(
+  "ends a pick with all that it brought, also from a subfolder: %o",
+  async (commit) => {
+    const repo = newRepo();
+    repo.commit("base", { "shop/a": "1\n", outside: "1\n" });
+    repo.git("checkout", "-q", "-b", "theirs");
+    repo.commit("theirs", { "shop/a": "theirs\n", outside: "theirs\n" });
+    repo.git("checkout", "-q", "main");
+    repo.commit("mine", { "shop/a": "mine\n" });
+    expect(() => repo.git("cherry-pick", "theirs")).toThrow();
+    repo.write("shop/a", "both\n");
+    if (commit === commitStaged) repo.git("add", "shop/a");
+    await commit(join(repo.dir, "shop"), "picked");
+    expect(repo.git("status", "--porcelain")).toBe("");
+    expect(repo.git("show", "HEAD:shop/a", "HEAD:outside")).toBe("both\ntheirs\n");
+  },
+);
+
+it("says plainly that there is nothing to commit where all that was staged was taken back since", async () => {
   const repo = newRepo();
-  repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n" });
-  hook(repo, "for f in $(git diff --cached --name-only --diff-filter=AM); do echo formatted >> $f; git add $f; done");
-  repo.write("shop/a", "2\n");
-  repo.write("shop/new", "2\n");
-  rmSync(join(repo.dir, "shop/folder"), { recursive: true });
-  repo.write("shop/folder", "now a file\n");
-  await commitAll(join(repo.dir, "shop"), "formatted");
+  repo.commit("base", { a: "1\n", b: "1\n" });
+  for (const name of ["a", "new"]) repo.write(name, "2\n");
+  repo.git("add", "a", "new");
+  repo.git("rm", "-q", "--cached", "b");
+  repo.write("a", "1\n");
+  rmSync(join(repo.dir, "new"));
+  await expect(commitAll(repo.dir, "nothing")).rejects.toThrow(/^Nothing to commit\.$/);
   expect(repo.git("status", "--porcelain")).toBe("");
-  expect(repo.git("show", "HEAD:shop/a", "HEAD:shop/new")).toBe("2\nformatted\n2\nformatted\n");
+});
+
+it("stages and unstages a file whose name is no text", async () => {
+  const repo = newRepo();
+  repo.commit("base", { a: "1\n" });
+  writeFileSync(Buffer.from(`${repo.dir}/k\xfcche`, "latin1"), "1\n");
+  const { untracked } = await worktreeStatus(repo.dir);
+  await stage(
+    repo.dir,
+    untracked.map(({ path }) => path),
+  );
+  const { staged } = await worktreeStatus(repo.dir);
+  expect(staged).toEqual([{ path: expect.stringMatching(/^k.che$/), status: "added" }]);
+  await unstage(repo.dir, [staged[0]!.path]);
+  expect(await worktreeStatus(repo.dir)).toMatchObject({ staged: [], untracked });
 });

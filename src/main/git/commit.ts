@@ -1,50 +1,9 @@
 import { Refusal } from "../../shared/refusal";
-import { conflicts, isMerging, refuseLeavingOut, refuseOpen, refuseTorn } from "./conflicts";
-import { GitError, gitNames, gitRun, pieces, raw } from "./git";
-import { NOT_WORK, withoutSlash } from "./lists";
-import { writeNames } from "./names";
-import { notWorktrees } from "./notWork";
-import { inside } from "./paths";
+import { conflicts, endsWithAll, isMerging, refuseOpen, refuseTorn } from "./conflicts";
+import { GitError, gitRun, pieces, raw } from "./git";
+import { withNewFiles } from "./newFiles";
+import { notWork } from "./notWork";
 import { folderPrefix, shortStatus } from "./repository";
-
-type Options = Parameters<typeof gitRun>[2];
-
-/** Also what lies where a sparse checkout has no folder, which git would refuse. */
-const add = (cwd: string, what: string[], options?: Options): Promise<unknown> =>
-  gitRun(cwd, ["add", "--sparse", ...what], options).catch((error) => {
-    // An older git doesn't know the option, and refuses nothing.
-    if (!(error instanceof GitError && error.code === 129)) throw error;
-    return gitRun(cwd, ["add", ...what], options);
-  });
-
-const FROM_INPUT = ["--pathspec-from-file=-", "--pathspec-file-nul"];
-
-/** Stages these files, new and deleted ones included. */
-export const stage = (cwd: string, paths: string[]): Promise<void> =>
-  withPaths(cwd, paths, async (where, options) => {
-    // Staged, a conflict counts as settled and would be committed with its markers.
-    refuseTorn(await conflicts(cwd, paths));
-    await add(cwd, ["-A", ...where], options);
-  });
-
-/** Takes these files out of what will be committed; their edits stay. */
-export const unstage = (cwd: string, paths: string[]): Promise<void> =>
-  withPaths(cwd, paths, async (where, options) => {
-    await refuseLeavingOut(cwd, paths);
-    await gitRun(cwd, ["reset", "-q", ...where], options);
-  });
-
-/** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
-async function withPaths(
-  cwd: string,
-  paths: string[],
-  command: (where: string[], options: Options) => Promise<void>,
-): Promise<void> {
-  for (const path of paths) inside(cwd, path);
-  if (paths.length === 0) return;
-  const options = { input: writeNames(paths.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
-  await command(FROM_INPUT, options);
-}
 
 /**
  * Commits everything but the plan file; `env` says who commits, where that isn't git's own setting. Git stages it for
@@ -55,42 +14,34 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   const open = await conflicts(cwd);
   refuseTorn(open);
   refuseOpen(open.filter(({ state }) => state === "untouched"));
-  const everything = [".", ...NOT_WORK, ...(await notWorktrees(cwd))];
-  const merging = await isMerging(cwd);
+  const everything = [".", ...(await notWork(cwd))];
+  const nothing = new Refusal("Nothing to commit.");
   const left = await shortStatus(cwd, everything, "--ignore-submodules=dirty");
-  if (left.length === 0 && !merging) throw new Refusal("Nothing to commit.");
+  if (left.length === 0 && !(await isMerging(cwd))) throw nothing;
   // In a project that is a subfolder of its repository, what someone staged outside of it stays staged. Only then: git would
-  // keep staged what a hook has formatted, as it was before, and trips over a folder in a file's place.
+  // trip over a folder in a file's place.
   const { all, here } = await staged(cwd);
-  const how = !merging && all.length > here.length ? "--only" : "--include";
-  const fresh = await gitNames(cwd, ["ls-files", "-z", "--others", "--exclude-standard", "--", ...everything]);
-  const named = { input: writeNames(fresh.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
-  // A new file takes the place of a folder that is gone, or the other way round, as soon as git knows of it.
-  const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
-  const gone = fresh.length > 0 ? await gitNames(cwd, deleted) : [];
-  // It takes only files that git knows: the new ones are named to it, without what they hold.
-  if (fresh.length > 0) await add(cwd, ["-N", ...FROM_INPUT], named);
+  const isApart = all.length > here.length && !(await endsWithAll(cwd));
+  const how = [isApart ? "--only" : "--include", "--", ...everything];
+  // Else it would pass over what lies where a sparse checkout has no folder.
+  const commit = ["-c", "core.sparseCheckout=false", "commit"];
+  const unstageAll = () => gitRun(cwd, ["reset", "-q", "--", ...everything]);
   try {
-    // Else it would pass over what lies where a sparse checkout has no folder.
-    const whole = ["-c", "core.sparseCheckout=false"];
-    await gitRun(cwd, [...whole, "commit", how, ...asWritten(text), "--", ...everything], { env });
+    await withNewFiles(cwd, everything, () =>
+      gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, outlives: true }).catch(async (error) => {
+        if (!(error instanceof GitError && error.code === 1)) throw error;
+        // All that was staged may have been taken back in the files since.
+        const { code } = await gitRun(cwd, [...commit, "--dry-run", ...how], { okCodes: [0, 1] });
+        throw code === 1 ? nothing : error;
+      }),
+    );
   } catch (error) {
-    const update = async (how: string[], entries: string[]) => {
-      const input = writeNames(entries.map((entry) => `${entry}\0`).join(""));
-      if (entries.length > 0) await gitRun(cwd, ["update-index", "-z", ...how], { input }).catch(() => {});
-    };
-    await update(["--force-remove", "--stdin"], fresh.map(withoutSlash));
-    await update(["--index-info"], entriesIn(gone));
+    if (error === nothing) await unstageAll();
     throw error;
   }
+  // What a hook has formatted git keeps staged as it was before.
+  if (isApart) await unstageAll().catch(() => {});
 }
-
-/** The files that a diff names, as the index had them. */
-const entriesIn = (diff: string[]): string[] =>
-  diff.flatMap((path, at) => {
-    const [mode = "", , blob] = diff[at - 1]?.split(" ") ?? [];
-    return at % 2 ? `${mode.slice(1)} ${blob}\t${path}` : [];
-  });
 
 /** The staged files of the whole repository, and those in this folder. */
 async function staged(cwd: string): Promise<{ all: string[]; here: string[] }> {
@@ -105,18 +56,17 @@ export async function commitStaged(cwd: string, message: string, env?: Record<st
   const open = await conflicts(cwd);
   refuseTorn(open);
   refuseOpen(open);
-  const merging = await isMerging(cwd);
   const { all, here } = await staged(cwd);
-  if (here.length === 0 && !merging) {
+  if (here.length === 0 && !(await isMerging(cwd))) {
     throw new Refusal("Nothing is staged. Stage some files first, or use Commit all.");
   }
-  if (all.length > here.length && !merging) {
+  if (all.length > here.length && !(await endsWithAll(cwd))) {
     // The person sees only this folder's files, and git commits all that is staged.
     const prefix = await folderPrefix(cwd);
     const others = all.filter((path) => !path.startsWith(prefix)).join(", ");
     throw new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
   }
-  await gitRun(cwd, ["commit", ...asWritten(text)], { env });
+  await gitRun(cwd, ["commit", ...asWritten(text)], { env, outlives: true });
 }
 
 /** The person's settings may have lines go that begin with "#", as for a message that is written in an editor. */

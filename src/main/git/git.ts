@@ -49,6 +49,8 @@ interface GitOptions {
   input?: string | Uint8Array;
   /** Exit codes that are an answer, not a failure. */
   okCodes?: readonly number[];
+  /** It runs the person's hooks, and ends what it is at when the app ends first. */
+  outlives?: boolean;
   /** Added to git's environment. */
   env?: Record<string, string>;
   /** Undoes what a command did before it met a lock: at once, since others go on working while this one waits. */

@@ -129,12 +129,13 @@ describe("a page of history", () => {
 
 describe("work since a time", () => {
   it("is what was committed and what is not yet", async () => {
-    const since = await commitsSince(repo.dir, Date.now() - 3_600_000);
-    expect(since.commits).toHaveLength(6);
+    const here = (cwd: string) => ({ cwd, branch: null, base: null, repoPath: cwd });
+    const since = await commitsSince(here(repo.dir), Date.now() - 3_600_000);
+    expect(since.commits).toHaveLength(5);
     expect(since.commits[3]).toEqual({ sha: hashes[3]!.slice(0, 7), subject: "Füge ü hinzu" });
-    expect(since.files).toEqual(["file 4", "file 3", "file 2", "file 1", "file 0", "a"]);
-    expect((await commitsSince(repo.dir, Date.now() + 3_600_000)).commits).toEqual([]);
-    expect(await commitsSince(tempFolder(), 0)).toEqual({ commits: [], files: [] });
+    expect(since.files).toEqual(["file 4", "file 3", "file 2", "file 1", "file 0"]);
+    expect((await commitsSince(here(repo.dir), Date.now() + 3_600_000)).commits).toEqual([]);
+    expect(await commitsSince(here(tempFolder()), 0)).toEqual({ commits: [], files: [] });
 
     renameSync(join(repo.dir, "file 0"), join(repo.dir, "renamed\nfile"));
     repo.git("add", "-A");

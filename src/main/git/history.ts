@@ -3,6 +3,7 @@ import { Refusal } from "../../shared/refusal";
 import { mergeBase } from "./changes";
 import { GitError, git, gitRun, lines, pieces, raw } from "./git";
 import { byPath, isPvdPath } from "./lists";
+import { ownCommits, type Workplace } from "./ownCommits";
 import { hasCommits } from "./repository";
 import { commitOnly } from "./sides";
 import { parseNameStatus } from "./status";
@@ -160,16 +161,19 @@ export async function commitDetail(cwd: string, hash: string): Promise<CommitDet
   return { author, at: Number(time) * 1_000, subject, body: body.trim(), files };
 }
 
-/** The last commits made since a time and the files that they touched; nothing outside a repository. */
+/** The last commits that somebody made there since a time, and the files that they touched; nothing outside a repository. */
 export async function commitsSince(
-  cwd: string,
+  place: Workplace,
   sinceMs: number,
 ): Promise<{ commits: { sha: string; subject: string }[]; files: string[] }> {
-  const log = ["log", `--since=${gitTime(sinceMs)}`, "-n", "20", "--no-show-signature", "--encoding=UTF-8"];
   try {
+    const own = await ownCommits(place, [`--since=${gitTime(sinceMs)}`, "HEAD"]);
+    if (own.length === 0) return { commits: [], files: [] };
+    const last = ["--no-walk=unsorted", ...own.slice(0, 20), "--"];
+    const log = ["log", "--no-show-signature", "--encoding=UTF-8"];
     const [commits, names] = await Promise.all([
-      raw(cwd, ...log, "--format=%h%x00%s", "--"),
-      raw(cwd, ...log, "-z", "--name-only", "--root", "--relative", "--format=", "--"),
+      raw(place.cwd, ...log, "--format=%h%x00%s", ...last),
+      raw(place.cwd, ...log, "-z", "--name-only", "--root", "--relative", "--format=", ...last),
     ]);
     return {
       commits: lines(commits).map((row) => {

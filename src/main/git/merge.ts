@@ -8,11 +8,11 @@ import { assertBranch } from "./branches";
 import { unrelatedMessage } from "./changes";
 import { asWritten } from "./commit";
 import { isMerging, unmerged } from "./conflicts";
-import { because, GitError, git, gitOk, gitRun, gitSaid, lines, raw } from "./git";
+import { because, GitError, git, gitOk, gitRun, gitSaid, lines } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { named } from "./lists";
 import { notWork } from "./notWork";
-import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus } from "./repository";
+import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus, topOf } from "./repository";
 import { forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
@@ -108,7 +108,7 @@ export const mergesOver = () => Promise.all([...merges.values()].map((line) => l
 
 /** In each checkout one after the other. */
 async function inLine<T>(folder: string, job: (top: string) => Promise<T>): Promise<T> {
-  const top = (await raw(folder, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+  const top = await topOf(folder);
   const line = merges.get(top) ?? inTurn();
   merges.set(top, line);
   return line(() => job(top));
@@ -235,6 +235,7 @@ async function attempt(
     const stop = noteBegun(note, { from, onto, command });
     await gitRun(top, ["-c", command, ...config, ...args], {
       env: options.env,
+      outlives: true,
       async undo(failure) {
         await undo(failure);
         if (edits || isEdited) throw failure;

@@ -8,7 +8,7 @@ import { Refusal } from "../../shared/refusal";
 import { git, gitOk, gitRun, lines, pieces, raw } from "./git";
 import { differences, tryFilters, wouldOverwrite } from "./incoming";
 import { uncommittedIn } from "./merge";
-import { branchHead, checkedOutBranch, revision } from "./repository";
+import { branchHead, checkedOutBranch, revision, topOf } from "./repository";
 import { NO_SIDEWAYS, rewrite, writtenBy } from "./takeBack";
 
 export class MoveError extends Refusal {
@@ -141,9 +141,6 @@ async function assertReady(cwd: string, branch: string, head: string): Promise<v
 
 const changedMeanwhile = (branch: string) =>
   new MoveError({ kind: "branch", message: `${branch} has changed since you looked at it. Look again first.` });
-
-const topOf = async (cwd: string): Promise<string> =>
-  (await raw(cwd, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
 
 // The person's hooks are for their own commits, and an earlier answer to a conflict is not one to this.
 const QUIETLY = ["-c", "core.hooksPath=/dev/null", "-c", "rerere.enabled=false", "-c", "submodule.recurse=false"];

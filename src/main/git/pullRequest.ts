@@ -10,7 +10,7 @@ export async function pushBranch(cwd: string, branch: string, env: Record<string
   const before = await git(cwd, "rev-parse", "--verify", ref);
   // Nobody sits at the terminal that the app was started from.
   const push = ["push", "-u", "origin", `${ref}:${ref}`];
-  await gitRun(cwd, push, { env: { ...env, GIT_TERMINAL_PROMPT: "0" } }).catch((error) => {
+  await gitRun(cwd, push, { env: { ...env, GIT_TERMINAL_PROMPT: "0" }, outlives: true }).catch((error) => {
     throw (error instanceof GitError && refusedBy(branch, error.stderr)) || error;
   });
   return git(cwd, "rev-parse", "--verify", "--quiet", `refs/remotes/origin/${branch}`).catch(() => before);

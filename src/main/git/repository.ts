@@ -109,6 +109,10 @@ export async function shortStatus(
   return lines(await raw(cwd, ...status, ...options, "--", ...pathspecs));
 }
 
+/** Where the checkout begins in which the folder lies. */
+export const topOf = async (cwd: string): Promise<string> =>
+  (await raw(cwd, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+
 /** Where the folder lies in its repository, with a slash behind it; empty at the top. */
 export const folderPrefix = async (cwd: string): Promise<string> =>
   (await raw(cwd, "rev-parse", "--show-prefix")).replace(/\n$/, "");

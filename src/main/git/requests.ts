@@ -5,7 +5,7 @@ import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
 import { assertBranch, branches, placeOf, repoInfo, reposIn } from "./branches";
 import { changes, listFiles, staleHint } from "./changes";
-import { commitAll, commitStaged, stage, unstage } from "./commit";
+import { commitAll, commitStaged } from "./commit";
 import { discardFile } from "./discard";
 import { gitInfo } from "./git";
 import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
@@ -15,6 +15,7 @@ import { readWorktreeFile, writeWorktreeFile } from "./paths";
 import { checkedOutBranch, standingBase } from "./repository";
 import { inSentences } from "./sentences";
 import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
+import { stage, unstage } from "./stage";
 import { worktreeStatus } from "./status";
 
 export interface GitRequestsDeps {

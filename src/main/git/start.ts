@@ -9,6 +9,7 @@ import { NOTE } from "./begun";
 import { useGit } from "./git";
 import { gitFolders } from "./gitFiles";
 import { mergesOver, settleIn } from "./merge";
+import { forgetNewFiles } from "./newFiles";
 import { dropOldLocks } from "./oldLocks";
 import { chooseGit } from "./program";
 import { createGitRequests, type GitRequestsDeps } from "./requests";
@@ -34,6 +35,7 @@ export function startCode(app: CodeNeeds): void {
   const settle = async (folder: string) => {
     await dropOldLocks(folder);
     const found = await gitFolders(folder);
+    if (found) forgetNewFiles(found).catch((error) => console.error("a commit:", error));
     if (!found || !isFile(join(found.own, NOTE)) || !(await settleIn(folder))) return;
     const body = `What was edited in its files meanwhile is in git's stash in ${folder}.`;
     await desktop.notify({ title: "A merge that was cut short is taken back", body });

@@ -1,38 +1,38 @@
 import type { FileChange, WorktreeStatus } from "../../shared/code";
 import { isMerging } from "./conflicts";
-import { pieces, raw } from "./git";
+import { gitNames, pieces } from "./git";
 import { byPath, isPvdPath, withoutSlash } from "./lists";
 import { notWorktrees } from "./notWork";
 import { folderPrefix } from "./repository";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
 export async function worktreeStatus(cwd: string): Promise<WorktreeStatus> {
-  const [{ output, prefix }, merging] = await Promise.all([readStatus(cwd, "--no-renames"), isMerging(cwd)]);
-  return { ...parseStatus(output, prefix), ...(merging && { merging }) };
+  const [{ entries, prefix }, merging] = await Promise.all([readStatus(cwd, "--no-renames"), isMerging(cwd)]);
+  return { ...parseStatus(entries, prefix), ...(merging && { merging }) };
 }
 
 /** The paths that are changed, added or new, a renamed file under its new name; none on failure. */
 export async function uncommittedFiles(cwd: string): Promise<string[]> {
-  const { output, prefix } = await readStatus(cwd, "--renames").catch(() => ({ output: "", prefix: "" }));
+  const { entries, prefix } = await readStatus(cwd, "--renames").catch(() => ({ entries: [], prefix: "" }));
   const paths: string[] = [];
   let isOldName = false;
-  for (const entry of pieces(output)) {
+  for (const entry of entries) {
     if (!isOldName) paths.push(entry.slice(3 + prefix.length));
     isOldName = !isOldName && /[RC]/.test(entry.slice(0, 2));
   }
   return paths;
 }
 
-async function readStatus(cwd: string, renames: string): Promise<{ output: string; prefix: string }> {
+async function readStatus(cwd: string, renames: string): Promise<{ entries: string[]; prefix: string }> {
   const [prefix, worktrees] = await Promise.all([folderPrefix(cwd), notWorktrees(cwd)]);
   const status = ["status", "--porcelain=v1", "-z", renames, "--untracked-files=all"];
-  return { output: await raw(cwd, ...status, "--", ".", ...worktrees), prefix };
+  return { entries: await gitNames(cwd, [...status, "--", ".", ...worktrees]), prefix };
 }
 
 /** Sorts what `status --porcelain=v1 -z --no-renames` prints; every path loses the folder's prefix. */
-function parseStatus(output: string, prefix = ""): WorktreeStatus {
+function parseStatus(entries: string[], prefix: string): WorktreeStatus {
   const status: WorktreeStatus = { staged: [], changed: [], untracked: [] };
-  for (const entry of pieces(output)) {
+  for (const entry of entries) {
     const index = entry[0] as string;
     const folder = entry[1] as string;
     const path = entry.slice(3 + prefix.length);

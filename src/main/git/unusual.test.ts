@@ -2,7 +2,7 @@ import { chmodSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { branchDiff, changes } from "./changes";
-import { commitAll, stage } from "./commit";
+import { commitAll } from "./commit";
 import { discardFile } from "./discard";
 import { gitBehind, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { useGit } from "./git";
@@ -10,6 +10,7 @@ import { commitDetail, history } from "./history";
 import { mergeInto } from "./merge";
 import { plainWords } from "./sentences";
 import { branchFileDiff, commitDiff } from "./sides";
+import { stage } from "./stage";
 import { worktreeFor } from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000 });

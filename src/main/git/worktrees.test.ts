@@ -82,7 +82,7 @@ describe("what an earlier agent left", () => {
     repo.commit("one");
     const { path } = (await worktreeFor(place))!;
     const work = repoAt(path);
-    work.commit("two");
+    work.commit("two", { two: "2" });
     work.write("new ü.txt", "x");
     expect(await leftoverOf(place)).toEqual({
       branch: "qm/scout",

@@ -10,6 +10,7 @@ import { PVD_DIR } from "./lists";
 import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
 import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision, shortStatus } from "./repository";
 import { plainWords } from "./sentences";
+import { unmerged } from "./unmerged";
 
 // Every agent that works on a git project gets a folder and a branch of its own.
 
@@ -136,11 +137,10 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
   const hasFolder = existsSync(path);
   const hasBranch = (await branchHead(repoPath, branch)) !== null;
   const registered = hasFolder && (await isWorktree(repoPath, path));
-  const ahead = hasBranch
-    ? await git(repoPath, "rev-list", "--count", `HEAD..refs/heads/${branch}`).catch(() => "")
-    : "";
+  const ahead = await unmerged(repoPath, branch, null).catch(() => ({ subjects: [] }));
   const entries = registered ? shortStatus(path) : hasFolder ? readdir(path) : [];
-  return { branch, path, hasBranch, hasFolder, registered, unmerged: Number(ahead), dirty: (await entries).length };
+  const dirty = (await entries).length;
+  return { branch, path, hasBranch, hasFolder, registered, unmerged: ahead.subjects.length, dirty };
 }
 
 /** Whether the branch holds commits that are on no other one. */

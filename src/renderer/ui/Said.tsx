@@ -3,6 +3,9 @@ import "./said.css";
 
 const LAST = 5;
 
+/** Where they don't fit, as in a narrow column. */
+const toItsEnd = (lines: HTMLElement | null) => lines?.scrollTo(0, lines.scrollHeight);
+
 /** What a program printed as it refused: its last lines say most, the others fold out. A line of ours may stand above. */
 export function Said({ text }: { text: string }) {
   const lines = text.split("\n");
@@ -18,7 +21,9 @@ export function Said({ text }: { text: string }) {
           <pre>{before.join("\n")}</pre>
         </details>
       )}
-      <pre>{lines.join("\n")}</pre>
+      <pre key={text} ref={toItsEnd}>
+        {lines.join("\n")}
+      </pre>
     </div>
   );
 }

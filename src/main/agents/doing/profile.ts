@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import type { AgentProfile, AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
 import { steadyNow } from "../../base/clock";
-import { git } from "../../git/git";
+import { ownCommits } from "../../git/ownCommits";
 import { revision, standingBase } from "../../git/repository";
 import { editedFile } from "../../providers/editedFile";
 import { isPlan } from "../../providers/planFile";
@@ -58,7 +58,7 @@ export async function profileOf(
     : null;
   const count = async () => {
     const from = await revision(cwd, await standingBase(repoPath, base));
-    return Number(await git(cwd, "rev-list", "--count", `${from}..refs/heads/${branch}`, "--"));
+    return (await ownCommits(record, [`${from}..refs/heads/${branch}`])).length;
   };
   const commits = branch && base ? await count().catch(() => null) : null;
   const own = roster.all().filter((other) => other.record.parent === record.id).length;

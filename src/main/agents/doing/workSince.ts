@@ -45,11 +45,12 @@ export function createWorkSince({ byId, itemsOf, on }: WorkDeps): WorkSince {
   on("removed", (id) => edits.delete(id));
 
   return async (agentId, since) => {
-    const cwd = byId(agentId)?.cwd;
-    if (!cwd) return { commits: [], files: [] };
+    const agent = byId(agentId);
+    if (!agent) return { commits: [], files: [] };
+    const { cwd } = agent;
     const edited = filesBelow([...editsIn(itemsOf(agentId)), ...(edits.get(agentId) ?? [])], cwd, since);
     const [{ commits, files }, uncommitted, written] = await Promise.all([
-      commitsSince(cwd, since),
+      commitsSince(agent, since),
       uncommittedFiles(cwd).then((files) => those(files, (file) => isTouched(join(cwd, file), since))),
       those(edited, (file) => isWritten(join(cwd, file), since)),
     ]);

@@ -2,10 +2,10 @@
 import type { AgentRecord } from "../../../shared/agents";
 import type { Commit } from "../../../shared/workflows/fold";
 import { hasLanded } from "../../../shared/workflows/run";
-import { git, lines, raw } from "../../git/git";
+import { raw } from "../../git/git";
+import { ownCommits } from "../../git/ownCommits";
 import { revision, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
-import { pushedAt, REMOTES } from "./moves";
 
 const LOG_FORMAT = "%H%x09%ct%x09%at%x09%s";
 
@@ -42,29 +42,6 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
 export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
   attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
 
-/**
- * Those among them that nobody else made: what a remote has the branch took up from there. What it has on the agent's own
- * branch, or on one that was pushed from here, is the agent's.
- */
-async function ownAmong(
-  { cwd, branch, base }: AgentRecord,
-  range: string[],
-  head: string,
-): Promise<ReadonlySet<string>> {
-  const own = async (...mine: string[]) => {
-    const besides = mine.map((name) => `--exclude=${name}`);
-    return new Set(lines(await git(cwd, "rev-list", ...range, "--not", ...besides, "--remotes", "--")));
-  };
-  const found = await own(`*/${branch}`);
-  if (found.has(head)) return found;
-  const there = lines(await git(cwd, "for-each-ref", "--points-at", head, "--format=%(refname)", REMOTES));
-  // The base is everybody's, whoever pushed it last.
-  const others = there.filter((ref) => !ref.endsWith(`/${base}`));
-  const pushed = await Promise.all(others.map(async (ref) => ((await pushedAt(cwd, ref)) ? [ref] : [])));
-  const names = pushed.flat().map((ref) => ref.slice(REMOTES.length));
-  return names.length > 0 ? own(`*/${branch}`, ...names) : found;
-}
-
 /** The same again, but first the record gets the name that the agent's branch has by now. */
 export const createCommitLog =
   (workflows: Workflows, rename: (agentId: string, branch: string) => void) =>
@@ -98,7 +75,13 @@ async function attach(workflows: Workflows, agent: AgentRecord, range: string[])
   const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
   const known = new Set(before.map(({ sha }) => sha));
   const isNew = !commits.every(({ sha }) => known.has(sha));
-  const own = branch && isNew ? await ownAmong(agent, range, head).catch(() => null) : null;
+  const own =
+    branch && isNew
+      ? await ownCommits(agent, range).then(
+          (all) => new Set(all),
+          () => null,
+        )
+      : null;
   for (const { sha, at, subject, made } of commits)
     if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
   workflows.commits.onBranch(id, commits);

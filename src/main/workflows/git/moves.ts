@@ -3,6 +3,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
 import { tryMerge } from "../../git/incoming";
+import { pastOf } from "../../git/ownCommits";
 
 /** `from` is absent for a new branch, `to` for one that is deleted. */
 export interface Move {
@@ -14,7 +15,7 @@ export interface Move {
 /** An answer that comes later than this finds nobody waiting. */
 const QUICK = { timeoutMs: 5_000 };
 const HEADS = "refs/heads/";
-export const REMOTES = "refs/remotes/";
+const REMOTES = "refs/remotes/";
 
 export const headRef = (branch: string): string => HEADS + branch;
 export const branchOf = (ref: string): string => ref.slice(HEADS.length);
@@ -89,10 +90,8 @@ export async function holdsLoose(folder: string, tips: readonly string[]): Promi
     lines(await git(folder, "rev-list", ...tips, "--not", "--branches", "--remotes").catch(() => "")),
   );
   if (loose.size === 0) return false;
-  const past = await git(folder, "log", "-g", "--no-show-signature", "--format=%H %gs", "HEAD", "--").catch(() => "");
-  return lines(past).some(
-    (line) => /^\w+ (commit|cherry-pick|revert|am|rebase)\b/.test(line) && loose.has(line.split(" ", 1)[0]!),
-  );
+  const past = await pastOf(folder);
+  return past.some(({ commit, by }) => /^(commit|cherry-pick|revert|am|rebase)\b/.test(by) && loose.has(commit));
 }
 
 /** The files of the commit that is about to be made; `index` is the name of the one that git takes them from. */

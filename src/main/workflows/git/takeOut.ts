@@ -3,10 +3,10 @@
 import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import { unstage } from "../../git/commit";
-import { git, gitOk, lines, raw } from "../../git/git";
+import { git, gitOk, lines } from "../../git/git";
 import { differences, type Incoming, tryMerge } from "../../git/incoming";
-import { gitDirOf } from "../../git/repository";
+import { gitDirOf, topOf } from "../../git/repository";
+import { unstage } from "../../git/stage";
 import { differing, forgetMerge, NO_SIDEWAYS, rewrite, stash } from "../../git/takeBack";
 import { real } from "./checkout";
 import type { Move } from "./moves";
@@ -40,7 +40,7 @@ export async function takeOut(folder: string, gitDir: string, { ref, from, to }:
  * git's stash keeps it. What the person has staged besides stays staged, and a file stays that they have edited since.
  */
 async function putAside(folder: string, gitDir: string, from: string, to: string, head: string): Promise<void> {
-  const top = (await raw(folder, "rev-parse", "--show-toplevel")).replace(/\n$/, "");
+  const top = await topOf(folder);
   const fork = await git(top, "merge-base", from, head);
   const [agents, brought, edited] = await Promise.all([
     differences(top, fork, head),
