@@ -136,6 +136,17 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
   }
 });
 
+test("with six side by side a question shows all its options", async () => {
+  page = await stage.open("grid/question");
+  const inSight = (row: Element) => {
+    const { left, width, bottom } = row.getBoundingClientRect();
+    return row.contains((row.getRootNode() as Document).elementFromPoint(left + width / 2, bottom - 4));
+  };
+  const options = tile("agent-2").locator(".questions .row");
+  for (const name of ["Once, at the end", "Per line", "Never"])
+    await until(() => options.filter({ hasText: name }).evaluate(inSight), 10_000, name);
+});
+
 test("the grid's bar keeps the keyboard while tiles come, and what is typed there is a message", async () => {
   page = await stage.open("grid/overview");
   await page.getByRole("button", { name: "Conversations", exact: true }).press("Enter");

@@ -8,6 +8,7 @@ import type { SubagentService } from "../../src/main/office/options";
 import { startSubagents } from "../../src/main/subagents/start";
 import type { AgentRecord } from "../../src/shared/agents";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
+import { BUILT_IN_ROLES } from "../../src/shared/roles";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -68,11 +69,18 @@ test("one that works goes on as freely as its parent may from now on", async () 
   await turn("auto");
   const { id } = await subagents.spawn(parent.id, { provider: "claude", task: "wait 60000", background: true });
   await office.ready(id);
-  for (const [parents, its, shown] of [
-    ["default", "acceptEdits", "accept edits on"],
-    ["auto", "auto", "auto mode on"],
+  const takes = async (role: string | null) => {
+    await office.ask("agent-set-role", parent.id, BUILT_IN_ROLES.find(({ id }) => id === role) ?? null);
+    await office.ready(parent.id);
+  };
+  for (const [change, its, shown] of [
+    [() => turn("default"), "acceptEdits", "accept edits on"],
+    [() => turn("auto"), "auto", "auto mode on"],
+    // It brings a mode of its own, which goes with it.
+    [() => takes("reviewer"), "acceptEdits", "accept edits on"],
+    [() => takes(null), "auto", "auto mode on"],
   ] as const) {
-    await turn(parents);
+    await change();
     expect(office.agents.modeOf(id)).toBe(its);
     await office.until(async () => (await office.screen(id)).includes(shown));
   }

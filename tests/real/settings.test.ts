@@ -430,12 +430,13 @@ test.each<[string, Person, string]>([
 });
 
 test("a package's own rules and a list of addresses that hooks may call hold for an agent in a worktree", async () => {
-  const permissions = { deny: ["Bash(touch *)", "Edit(keys.txt)"] };
+  const permissions = { deny: ["Bash(touch *)", "Edit(keys.txt)", "Read(./secrets/**)"] };
   await hire({
     part: "shop",
     project: {
       "shop/.claude/settings.json": JSON.stringify({ permissions }),
       "shop/deep/keys.txt": "secret",
+      "shop/secrets/door.txt": "4711",
       ".gitignore": "*.local.json",
       // The program reads it for all worktrees.
       ".claude/settings.local.json": JSON.stringify({ allowedHttpHookUrls: ["https://hooks.example/*"] }),
@@ -446,10 +447,11 @@ test("a package's own rules and a list of addresses that hooks may call hold for
   const calls = [
     ["Bash", { command: "touch made.txt", description: "Make" }],
     ["Write", { file_path: keys, content: "x" }],
+    ["Read", { file_path: join(cwd, "shop/secrets/door.txt") }],
   ];
   await say(calls.map(([name, input]) => `call ${name} ${JSON.stringify(input)}`).join("\n"));
   await office.until(() => activity() === "idle");
-  expect(model.requests.at(-1)!.results.match(/denied/g)).toHaveLength(2);
+  expect(model.requests.at(-1)!.results.match(/denied/g)).toHaveLength(3);
   expect([existsSync(made), readFileSync(keys, "utf8")]).toEqual([false, "secret"]);
   expect(office.agents.byId(id)!.hooksOff).toBeUndefined();
 });

@@ -22,8 +22,11 @@ const LOOK_MS = 20;
 const HOLD_MS = 4_000;
 
 export interface Modes {
-  /** Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens. */
-  shows(agent: Agent, mode: string): void;
+  /**
+   * Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens.
+   * Where the app's keys `led` is nobody's choice: by now another mode may be.
+   */
+  shows(agent: Agent, mode: string, led?: string): void;
   /** Presses the keys that lead to a mode of the person's choice; false when it isn't reached. */
   press(agent: Agent, io: ScreenIo, mode: string): Promise<boolean>;
   /** Presses the key for its program's next mode. */
@@ -84,10 +87,13 @@ export function createModes(
     const now = stint.mode;
     if (now.isInLine) return;
     now.isInLine = true;
-    const go = async (io: ScreenIo) => {
-      if (!now.due || providerOf(record).screen.anyMenu(io.screen())) return;
+    const go = async (io: ScreenIo): Promise<void> => {
+      const to = now.due;
+      if (!to || providerOf(record).screen.anyMenu(io.screen())) return;
       now.tries += 1;
-      if ((await modes.press(agent, io, now.due)) || now.tries >= MAX_TRIES) now.due = undefined;
+      const isThere = await reach(agent, io, to);
+      if (now.due !== to) return go(io);
+      if (isThere || now.tries >= MAX_TRIES) now.due = undefined;
     };
     const done = () => {
       now.isInLine = false;
@@ -114,12 +120,21 @@ export function createModes(
     } finally {
       stint.mode.leadsTo = undefined;
       const shown = ui.readMode(stint.screen());
-      if (shown) modes.shows(agent, shown);
+      if (shown) modes.shows(agent, shown, leadsTo);
     }
   }
 
+  function reach(agent: RunningAgent, io: ScreenIo, mode: string, chosen = false): Promise<boolean> {
+    agent.stint.mode.hand = { at: 0, rewinds: false };
+    return unasked(agent, io, mode, async (ui) => {
+      const isThere = await ui.setMode(io, mode);
+      if (isThere && chosen) modes.choose(agent, mode);
+      return isThere;
+    });
+  }
+
   const modes: Modes = {
-    shows(agent, mode) {
+    shows(agent, mode, led) {
       if (!isRunning(agent) || agent.stint.mode.leadsTo) return;
       const now = agent.stint.mode;
       const before = now.shown;
@@ -127,28 +142,20 @@ export function createModes(
       now.shown = mode;
       if (mode !== agent.mode) tellMode(push, agent, mode);
       if (mode !== before) {
-        const isPast = isLooser(mode, allowedMode(agent)!);
+        const allowed = allowedMode(agent)!;
         const isChoice = mode === now.asked || isByHand(agent);
         if (mode === now.asked) now.asked = undefined;
         now.due = undefined;
         // One that it begins in stands for nothing that was chosen: its login may not have the one that it was told.
-        if (before !== undefined && (!isPast || isChoice)) modes.choose(agent, mode);
-        else if (isPast) {
-          now.due = allowedMode(agent);
+        const isPast = isLooser(mode, allowed) && (before === undefined || !isChoice);
+        if (mode === led ? mode !== allowed : isPast) {
+          now.due = allowed;
           now.tries = 0;
-        }
+        } else if (before !== undefined) modes.choose(agent, mode);
       }
       if (now.due) leadOn(agent);
     },
-    async press(agent, io, mode) {
-      if (!isRunning(agent)) return false;
-      agent.stint.mode.hand = { at: 0, rewinds: false };
-      return unasked(agent, io, mode, async (ui) => {
-        const isThere = await ui.setMode(io, mode);
-        if (isThere) modes.choose(agent, mode);
-        return isThere;
-      });
-    },
+    press: async (agent, io, mode) => isRunning(agent) && reach(agent, io, mode, true),
     async cycle(agent, io) {
       if (!isRunning(agent)) return;
       const { nextMode } = await io.bound();

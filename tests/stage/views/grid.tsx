@@ -204,6 +204,17 @@ export const scenes: Record<string, Scene> = {
   }),
   slim: scene(4, null, { memory: memory(row, { "agent-2": "terminal" }) }),
   asks: asking(4),
+  question: scene(6, even(agents(6)), {
+    play(stage) {
+      stage.push("agent-event", {
+        type: "question",
+        agentId: "agent-2",
+        sessionId: "session-2",
+        questions: QUESTIONS.slice(0, 1),
+      });
+      stage.push("question-menu", "agent-2", true);
+    },
+  }),
   "asks-warm": asking(4, { "chatmod:state": () => looksState({ current: WARM }) }),
   twelve: scene(12, even(agents(12))),
   working: scene(12, even(agents(12)), working),

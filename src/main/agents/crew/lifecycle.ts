@@ -93,6 +93,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       const options = withRole(agent.record.options ?? {}, role);
       const brings = options.permissionMode !== undefined;
       roster.change(agent, { options, chosenMode: brings ? undefined : own, ownMode: brings ? own : undefined });
+      deps.services.tell("modeChosen", agent.record);
       launcher.relaunch(agent);
       return options;
     },

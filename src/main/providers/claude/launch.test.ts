@@ -85,13 +85,13 @@ describe("launch files", () => {
     };
     write(opened, "settings.json", { allow: ["Bash"], deny: ["Bash(rm *)", "Read(.env)", "Edit(/dist/**)"] });
     write(opened, "settings.local.json", { ask: ["Read(./docs/a.md)", "Read(//etc/**)", "Read(~/x)", 7] });
-    write(here, "settings.json", { deny: ["Bash(rm *)", "Edit(locks/**)"] });
+    write(here, "settings.json", { deny: ["Bash(rm *)", "Edit(locks/**)", "Grep(*)"] });
     const rules = { allow: [], ask: ["Bash(git *)"], deny: [] };
     const { settingsFile } = await prepare(input({ rules, part: { here, opened } }));
     expect(JSON.parse(readFileSync(settingsFile!, "utf8")).permissions).toEqual({
       allow: [],
       ask: ["Bash(git *)", `Read(/${here}/docs/a.md)`, "Read(//etc/**)", "Read(~/x)"],
-      deny: ["Bash(rm *)", `Edit(/${here}/**/locks/**)`, `Read(/${here}/**/.env)`, `Edit(/${here}/dist/**)`],
+      deny: ["Bash(rm *)", `Edit(/${here}/**/locks/**)`, "Grep(*)", `Read(/${here}/**/.env)`, `Edit(/${here}/dist/**)`],
     });
   });
 

@@ -10,8 +10,8 @@ export function pathInRule(path: string, platform: string): string {
   return `/${slashed.replace(/[\\*?[\]()]/g, "\\$&")}`;
 }
 
-/** These name files. */
-const OF_FILES = /^(Read|Edit|Write|MultiEdit|NotebookEdit|Glob|Grep|LS)\((?!\/\/|~)(?:\.\/)?(.+)\)$/s;
+/** These name files. A star alone stands for the tool itself. */
+const OF_FILES = /^(Read|Edit|Write|MultiEdit|NotebookEdit|Glob|Grep|LS)\((?!\/\/|~|\*\)$)(?:\.\/)?(.+)\)$/s;
 
 /** The rule as it reads from above the folder in whose settings it stands. */
 function fromAbove(rule: string, folder: string): string {
