@@ -208,7 +208,8 @@ export function HireForm(props: HireFormProps) {
               onChange={({ target }) =>
                 setFields((before) => {
                   const chosen = roles.find(({ id }) => id === target.value);
-                  return applyRole(before, chosen, providers, roleModels);
+                  const last = roles.find(({ id }) => id === before.role);
+                  return applyRole(before, chosen, providers, roleModels, defaults.permissionMode, last);
                 })
               }
             >

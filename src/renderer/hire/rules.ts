@@ -47,12 +47,17 @@ export function parsePick(value: string): { provider: string; model: string } {
   return { provider: isProviderId(provider) ? provider : DEFAULT_PROVIDER, model: value.slice(bar + 1) };
 }
 
-/** The fields once a role is chosen. How it works in the folder, its budget and its login stay the person's. */
+/**
+ * The fields once a role is chosen. How it works in the folder, its budget and its login stay the person's; so does the mode,
+ * unless a role brings one. What the role `before` brought goes back to the `usualMode`.
+ */
 export function applyRole(
   fields: Fields,
   role: Role | undefined,
   programs: readonly ProviderSummary[],
   roleModels: Readonly<Record<string, string>>,
+  usualMode: string,
+  before?: Role,
 ): Fields {
   if (!role) return { ...fields, role: "" };
   const choice = roleModels[role.title];
@@ -68,7 +73,7 @@ export function applyRole(
     name: fields.name.trim() ? fields.name : (role.nameHint ?? ""),
     model: listed(program, wanted),
     effort: effortsFor(modelsOf(program), wanted).includes(effort) ? effort : "",
-    mode: options.permissionMode ?? "",
+    mode: options.permissionMode ?? (before?.options.permissionMode === fields.mode ? usualMode : fields.mode),
     instructions: options.instructions ?? "",
     chrome: options.chrome === true,
     remote: options.remote === true,
