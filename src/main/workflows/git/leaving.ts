@@ -43,7 +43,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
   async function catchUp(agentId: string, runs: readonly Run[]): Promise<void> {
     const look = async (other: AgentRecord) => {
       const head = other.branch && (await branchHead(other.cwd, other.branch));
-      if (!head || looked.get(other.id) === head) return;
+      if (!head || looked.get(other.id) === head || core.runWith(head)) return;
       looked.set(other.id, head);
       await attachCommits(other);
     };
