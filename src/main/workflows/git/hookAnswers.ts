@@ -227,16 +227,16 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Work that a push takes to the base, here or on a remote, has landed.
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
-    const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
-    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
+    const task = workflows.core.taskOf(id, "pr", head ?? undefined);
+    const foreign = task && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
     if (foreign) {
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const tips = pushed.map(({ to }) => to!);
     const isIts = async () => (await takesOut(top, tips, head!)) || leaving.madeBy(agent, top, tips);
-    const own = answers && head && (!branch || (await isIts())) ? head : undefined;
-    const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own !== undefined);
+    const own = task && head && (!branch || (await isIts())) ? head : undefined;
+    const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = others.map(({ commit }) => commit);
     const asked = own ?? also.at(-1);
     const reason = asked && holdLanding(agent, asked, "pr", also);

@@ -75,11 +75,14 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
   return {
     around,
 
-    /** What a push takes to where no remote has it; of the agent's own only what isn't on its branch as it is now. */
-    async pushed(agent: AgentRecord, top: string, tips: readonly string[], withOwn: boolean): Promise<Leaving[]> {
+    /**
+     * What a push takes to where no remote has it. Where a task of the agent's own answers for its branch, only what isn't
+     * there as it is now.
+     */
+    async pushed(agent: AgentRecord, top: string, tips: readonly string[], task: Run | undefined): Promise<Leaving[]> {
       const isOwn = (run: Run) => run.agent === agent.id;
       const asked = (await left(agent, "pr")).filter((run) =>
-        isOwn(run) ? !withOwn || run.stands === "away" : !isHeir(agent, run),
+        isOwn(run) ? !task || (run.stands === "away" && run.id !== task.id) : !isHeir(agent, run),
       );
       if (asked.length === 0) return [];
       const out = ["--not", ...(await sent(top))];

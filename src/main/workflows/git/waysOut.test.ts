@@ -170,7 +170,8 @@ test.each([
   expect(await type("git worktree add -q -b side ../side main")).toBe("");
   expect(await type(make)).toBe("");
   expect(await type(push)).toMatch(HELD);
-  const { head, also } = held.of("fox")!;
+  const { head, also, held: reasons } = held.of("fox")!;
+  expect(reasons).toEqual([expect.stringMatching(/"Pull request" has not been approved\.$/)]);
   engine.landing.allowLanding("fox", head, "pr", also);
   expect(await type(push)).toBe("");
 });
