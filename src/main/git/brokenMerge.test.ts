@@ -2,6 +2,7 @@ import {
   chmodSync,
   copyFileSync,
   existsSync,
+  mkdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -66,6 +67,24 @@ describe("a merge that breaks off leaves the checkout as it was", () => {
     chmodSync(join(repo.dir, ".git/hooks/pre-merge-commit"), 0o755);
     const before = state();
     await expect(mergeInto(repo.dir, "qm/ada", "main")).rejects.toThrow(/main is unchanged: no way$/);
+    expect(state()).toEqual(before);
+  });
+
+  it("as one commit, where git reads the settings of a submodule only after it has written all", async () => {
+    const stage = (entry: string) => repo.git("update-index", "--add", "--cacheinfo", entry);
+    const inside = () => stage(`160000,${repo.git("rev-parse", "HEAD").trim()},lib`);
+    inside();
+    mkdirSync(join(repo.dir, "lib"));
+    repo.commit("a repository inside", { ".gitmodules": '[submodule "lib"]\n\tpath = lib\n\turl = ../lib\n' });
+    repo.write("torn", '[submodule "lib"]\n\tpath = lib\nwrong 1\n');
+    stage(`100644,${repo.git("hash-object", "-w", "torn").trim()},.gitmodules`);
+    rmSync(join(repo.dir, "torn"));
+    inside();
+    const tree = repo.git("write-tree").trim();
+    repo.git("branch", "qm/ada", repo.git("commit-tree", tree, "-p", "HEAD", "-m", "work").trim());
+    repo.git("reset", "-q", "--hard");
+    const before = state();
+    await expect(mergeInto(repo.dir, "qm/ada", "main", { squash: true })).rejects.toThrow(/main is unchanged:/);
     expect(state()).toEqual(before);
   });
 

@@ -221,7 +221,7 @@ async function attempt(
   const undo = async (failure: unknown) => {
     const under = await mergedCommit(top);
     const own = under === from;
-    if (squashed || hasBegun(failure, own)) edits ||= await unstageMerge(top, merged);
+    if (squashed || hasBegun(failure, own) || (await isStaged(top, merged))) edits ||= await unstageMerge(top, merged);
     if (!(await stagedIn(top)).length) {
       const { byMerge, edited } = await writtenBy(merged, top);
       isEdited = edited.length > 0;
@@ -278,6 +278,10 @@ async function attempt(
   await forgetBegun(note);
   return null;
 }
+
+/** Git has written all of it, and stumbled then: over settings of submodules that came along, as it tells what changed. */
+const isStaged = async (top: string, { tree, files }: Merged): Promise<boolean> =>
+  files.length > 0 && (await git(top, "write-tree").catch(() => "")) === tree;
 
 /**
  * Whether a merge that failed had changed anything. If not, what is staged now is somebody's who was quicker.

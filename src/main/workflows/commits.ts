@@ -7,8 +7,8 @@ import type { Tasks } from "./tasks";
 
 export interface Commits {
   commit(agentId: string, sha: string, subject: string, at?: number, more?: Told): void;
-  /** These are on the agent's branch: notes which of its tasks lie there. */
-  onBranch(agentId: string, commits: readonly Commit[]): void;
+  /** Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. */
+  onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[]): void;
 }
 
 /** What there may be to tell of a commit besides; `made` is when its work was first committed. */
@@ -87,10 +87,11 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },
 
-    onBranch(agentId, commits) {
-      const there = new Set(commits.flatMap(core.workIn).map(({ id }) => id));
+    onBranch(agentId, commits, beside) {
+      const tasksIn = (some: readonly Commit[]) => new Set(some.flatMap(core.workIn).map(({ id }) => id));
+      const [there, copied] = [commits, beside].map(tasksIn);
       for (const { id, auto, landed, stands, rounds } of mine(agentId)) {
-        const isThere = there.has(id);
+        const isThere = there!.has(id) && !(stands === "base" && copied!.has(id));
         // What an agent took to the base stays there, unless that was taken back.
         if (auto || landed || isThere === (stands === undefined) || (!isThere && stands === "base")) continue;
         if (!isThere && rounds.every((round) => round.commits.length === 0)) continue;

@@ -7,9 +7,12 @@ import { approvedFor, endsBy, type StepCtx, type StepView, stepStates } from "./
 
 type CtxFor = (run: Run) => StepCtx;
 
-/** It has commits that are still to go out. */
-export const isLeft = ({ landed, stands, rounds }: Run): boolean =>
-  stands !== "away" && rounds.some(({ commits }) => commits.some(({ t }) => !landed || t > landed.t));
+/** It has commits that are still to go out, wherever they lie. */
+export const isUnsent = ({ landed, rounds }: Run): boolean =>
+  rounds.some(({ commits }) => commits.some(({ t }) => !landed || t > landed.t));
+
+/** The same, and its agent's branch or base has them. */
+export const isLeft = (run: Run): boolean => run.stands !== "away" && isUnsent(run);
 
 /** Why its work may not leave with a later task's; empty when the person let it, or nobody has to be asked. */
 export function whyNot(run: Run, ctx: StepCtx, by: LandingKind): string[] {

@@ -110,7 +110,7 @@ export function createFold(): RunFold {
       version >= 0 && version <= touched.length ? [...new Set(touched.slice(version))] : undefined,
     runWith: (sha) => commits.get(sha)?.run,
     workIn({ sha, subject, made }) {
-      const copied = (madeAt.get(made) ?? []).filter((other) => other.subject === subject);
+      const copied = (madeAt.get(made) ?? []).filter((other) => bare(other.subject) === bare(subject));
       return [...new Set([sha, ...copied.map((other) => other.sha)].flatMap((one) => commits.get(one)?.run ?? []))];
     },
     ownerOf(agentId, head) {
@@ -125,6 +125,9 @@ export function createFold(): RunFold {
     },
   };
 }
+
+/** Git takes such marks away from the subject of a commit that comes as a patch. */
+const bare = (subject: string) => subject.replace(/^(?:\s*(?:\[[^\]]*\]|re:|:))+\s*/i, "");
 
 /** Lists are copied; whatever else is in a run is replaced, never changed. */
 const copyOf = (run: Run): Run => ({

@@ -35,7 +35,11 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
   const from = await standingBase(repoPath, base)
     .then((name) => revision(cwd, name))
     .catch(() => null);
-  if (from) await attach(workflows, agent, [`${from}..refs/heads/${branch}`]);
+  if (!from) return;
+  const own = `refs/heads/${branch}`;
+  // What an agent took to the base may lie there as a copy.
+  const beside = runs.some(({ stands }) => stands === "base") ? await commitsIn(cwd, [`${own}..${from}`]) : [];
+  await attach(workflows, agent, [`${from}..${own}`], beside ?? []);
 }
 
 /** The same for an agent in the project's own folder, where only a push tells which commits are new. */
@@ -67,7 +71,12 @@ export async function commitsIn(folder: string, range: readonly string[]): Promi
   return output === null ? null : parseCommitLog(output);
 }
 
-async function attach(workflows: Workflows, agent: AgentRecord, range: string[]): Promise<void> {
+async function attach(
+  workflows: Workflows,
+  agent: AgentRecord,
+  range: string[],
+  beside: readonly Commit[] = [],
+): Promise<void> {
   const { id, cwd, branch } = agent;
   const commits = await commitsIn(cwd, range);
   if (!commits) return;
@@ -84,6 +93,6 @@ async function attach(workflows: Workflows, agent: AgentRecord, range: string[])
       : null;
   for (const { sha, at, subject, made } of commits)
     if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
-  workflows.commits.onBranch(id, commits);
+  workflows.commits.onBranch(id, commits, beside);
   workflows.decisions.branchAt(id, head, isNew);
 }

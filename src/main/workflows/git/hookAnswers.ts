@@ -23,11 +23,12 @@ import {
   type Move,
   movesIn,
   newWork,
+  pastHeads,
   pushedAt,
   remoteHeads,
+  sent,
   stagedFiles,
   standing,
-  wasAt,
 } from "./moves";
 import { takeOut } from "./takeOut";
 
@@ -52,9 +53,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   const placeOf = createPlaces();
   const leaving = createLeaving(deps);
 
-  /** There never was a task in its project. */
-  const isIdle = ({ id, repoPath }: AgentRecord) =>
-    workflows.core.mine(id).length === 0 && workflows.core.runs().every(({ project }) => project !== repoPath);
+  /** There never was a task in its repository. */
+  const isIdle = async ({ id, repoPath }: AgentRecord) =>
+    workflows.core.mine(id).length === 0 && (await leaving.around(repoPath)).length === 0;
 
   async function ownBranch({ branch, cwd }: AgentRecord): Promise<string | undefined> {
     const own = branch ?? (await checkedOutBranch(cwd));
@@ -95,9 +96,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const [work, changed, past] = await Promise.all([
       newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
       from ? filesBetween(top, from, to) : null,
-      wasAt(top, branch, to),
+      pastHeads(top, branch),
     ]);
-    if (past) return null;
+    if (past.includes(to)) return null;
     if (!work) return workflows.gates.commitBlock(id, top, []);
     const files = changed ? work.filter((file) => changed.includes(file)) : work;
     return files.length > 0 ? workflows.gates.commitBlock(id, top, files) : null;
@@ -185,7 +186,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function holdOthers(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, branch, parent } = agent;
     const asked = movesIn(payload).filter(({ ref, to }) => to && ref !== headRef(branch ?? ""));
-    if (parent || asked.length === 0 || isIdle(agent)) return null;
+    if (parent || asked.length === 0 || (await isIdle(agent))) return null;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return null;
     const moves = await standing(place.checkout.top, asked);
@@ -217,7 +218,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
-    if (pushed.length === 0 || isIdle(agent)) return null;
+    if (pushed.length === 0 || (await isIdle(agent))) return null;
     const [place, branch] = await Promise.all([placeOf(agent.cwd, payload), ownBranch(agent)]);
     if (!place?.checkout) return null;
     const { top } = place.checkout;
@@ -226,15 +227,16 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     // Work that a push takes to the base, here or on a remote, has landed.
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
-    const answers = workflows.core.taskOf(id, "pr", head ?? undefined) !== undefined;
-    const foreign = answers && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
+    const task = workflows.core.taskOf(id, "pr", head ?? undefined);
+    const foreign = task && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
     if (foreign) {
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    const own = answers && head && (!branch || (await takesOut(top, pushed, head))) ? head : undefined;
     const tips = pushed.map(({ to }) => to!);
-    const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own !== undefined);
+    const isIts = async () => (await takesOut(top, tips, head!)) || leaving.madeBy(agent, top, tips);
+    const own = task && head && (!branch || (await isIts())) ? head : undefined;
+    const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = others.map(({ commit }) => commit);
     const asked = own ?? also.at(-1);
     const reason = asked && holdLanding(agent, asked, "pr", also);
@@ -249,7 +251,8 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const moves = movesIn(payload).filter(
       ({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(agent.branch ?? ""),
     );
-    const place = !agent.parent && moves.length > 0 && !isIdle(agent) ? await placeOf(agent.cwd, payload) : undefined;
+    if (agent.parent || moves.length === 0 || (await isIdle(agent))) return;
+    const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return;
     for (const { run, commit } of await leaving.merged(agent, place.checkout.top, moves, "pr")) {
       if (!workflows.landing.landingHold(run.agent, commit, { by: "pr" })) continue;
@@ -324,10 +327,11 @@ const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<strin
   branch ? branchHead(cwd, branch) : headCommit(cwd);
 
 /** Whether a push brings that head to a remote, also below other commits. */
-async function takesOut(top: string, pushed: readonly Move[], head: string): Promise<boolean> {
-  if (pushed.some(({ to }) => to === head)) return true;
-  if (!(await git(top, "rev-list", "-1", head, "--not", "--remotes").catch(() => ""))) return false;
-  return (await Promise.all(pushed.map(({ to = "" }) => isPartOf(top, head, to)))).includes(true);
+async function takesOut(top: string, tips: readonly string[], head: string): Promise<boolean> {
+  if (tips.includes(head)) return true;
+  if (!(await git(top, "rev-list", "-1", head, "--not", ...(await sent(top))).catch(() => ""))) return false;
+  // One question for all of them: there may be thousands of tags.
+  return (await git(top, "rev-list", "-1", head, "--not", ...tips).catch(() => head)) === "";
 }
 
 /** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */

@@ -1,13 +1,15 @@
 // Whose work goes along when an agent pushes or merges something: what it takes may be another one's, or lie there as a copy.
 import type { AgentRecord } from "../../../shared/agents";
-import { isLeft } from "../../../shared/workflows/along";
+import { isUnsent } from "../../../shared/workflows/along";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import type { Run } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
-import { branchHead, standingBase } from "../../git/repository";
+import { git, lines } from "../../git/git";
+import { gitFolders } from "../../git/gitFiles";
+import { branchHead, revision, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import { commitsIn } from "./commitLog";
-import { headRef, isPartOf, type Move } from "./moves";
+import { headRef, type Move, pastHeads, sent } from "./moves";
 
 interface LeavingDeps {
   workflows: Workflows;
@@ -26,73 +28,116 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
   /** Up to which commit each agent's branch was looked at. */
   const looked = new Map<string, string>();
 
+  /** All tasks in the repository of that project: its packages may be projects, too. */
+  async function around(project: string): Promise<Run[]> {
+    const own = (await gitFolders(project))?.common;
+    const projects = new Map([[project, true]]);
+    for (const { project: other } of core.runs()) {
+      if (projects.has(other)) continue;
+      projects.set(other, own !== undefined && (await gitFolders(other))?.common === own);
+    }
+    return core.runs().filter((run) => projects.get(run.project));
+  }
+
   /** Others may have committed since their last turn ended. */
-  async function catchUp({ id, repoPath }: AgentRecord): Promise<void> {
-    const working = new Set([...core.open()].flatMap((run) => core.byId(run)?.agent ?? []));
+  async function catchUp(agentId: string, runs: readonly Run[]): Promise<void> {
     const look = async (other: AgentRecord) => {
       const head = other.branch && (await branchHead(other.cwd, other.branch));
-      if (!head || looked.get(other.id) === head) return;
+      if (!head || looked.get(other.id) === head || core.runWith(head)) return;
       looked.set(other.id, head);
       await attachCommits(other);
     };
-    const others = [...working].flatMap((other) => byId(other) ?? []);
-    await Promise.all(others.filter((other) => other.id !== id && other.repoPath === repoPath).map(look));
+    const others = new Set(runs.map(({ agent }) => agent).filter((agent) => agent !== agentId));
+    await Promise.all([...others].flatMap((other) => byId(other) ?? []).map(look));
   }
 
-  /** The tasks in the agent's project that could still be held when they leave that way. */
-  async function left(agent: AgentRecord, by: LandingKind): Promise<Run[]> {
-    await catchUp(agent);
-    return core
-      .runs()
-      .filter((run) => !run.auto && run.project === agent.repoPath && isLeft(run) && endsBy(run) === by);
+  /** The tasks around the agent that could still be held when they leave that way. */
+  async function left({ id, repoPath }: AgentRecord, by: LandingKind): Promise<Run[]> {
+    await catchUp(id, await around(repoPath));
+    return (await around(repoPath)).filter((run) => !run.auto && isUnsent(run) && endsBy(run) === by);
   }
 
-  async function among(runs: readonly Run[], top: string, range: readonly string[]): Promise<Leaving[]> {
-    if (runs.length === 0) return [];
-    const taken = new Set(
-      (await commitsIn(top, ["--ignore-missing", ...range]))?.flatMap(core.workIn).map(({ id }) => id),
-    );
-    return runs
-      .filter(({ id }) => taken.has(id))
-      .map((run) => ({ run, commit: run.rounds.flatMap(({ commits }) => commits).at(-1)!.sha }));
+  /** Which of the commits in that range hold work of each task. */
+  async function workIn(top: string, range: readonly string[]): Promise<ReadonlyMap<string, string[]>> {
+    const found = new Map<string, string[]>();
+    for (const commit of (await commitsIn(top, ["--ignore-missing", ...range])) ?? []) {
+      for (const { id } of core.workIn(commit)) found.set(id, [...(found.get(id) ?? []), commit.sha]);
+    }
+    return found;
   }
 
-  const baseOf = async ({ agent }: Run): Promise<string | undefined> => {
-    const { repoPath, base } = byId(agent) ?? {};
-    return repoPath && base ? headRef(await standingBase(repoPath, base).catch(() => base)) : undefined;
-  };
+  const leaving = (run: Run): Leaving => ({ run, commit: run.rounds.flatMap(({ commits }) => commits).at(-1)!.sha });
 
   /** The person gave it to the agent, whose own task answers for it now. */
   const isHeir = ({ id, cloneOf }: AgentRecord, { agent, heirs }: Run) =>
     (heirs?.includes(id) || cloneOf === agent || !byId(agent)) && core.taskOf(id, "pr") !== undefined;
 
   return {
-    /** What a push takes to where no remote has it; of the agent's own only what isn't on its branch as it is now. */
-    async pushed(agent: AgentRecord, top: string, tips: readonly string[], withOwn: boolean): Promise<Leaving[]> {
-      const all = await left(agent, "pr");
-      const runs = all.filter((run) => (run.agent === agent.id ? !withOwn : !isHeir(agent, run)));
-      const found = await among(runs, top, [...tips, "--not", "--remotes"]);
-      const held = await Promise.all(
-        found.map(async ({ run, commit }) => {
-          const owner = byId(run.agent);
-          // Who works in the project's own folder has none, and commits to what is checked out there.
-          const base = headRef(await standingBase(agent.repoPath, owner?.base ?? agent.base).catch(() => ""));
-          if (!(await isPartOf(top, commit, base))) return true;
-          // What the person took to the base is theirs. What an agent left there goes out with the base.
-          const isBase = await Promise.all(tips.map((tip) => isPartOf(top, tip, base)));
-          return (run.stands === "base" || owner?.branch === null) && isBase.includes(true);
-        }),
+    around,
+
+    /**
+     * What a push takes to where no remote has it. Where a task of the agent's own answers for its branch, only what isn't
+     * there as it is now.
+     */
+    async pushed(agent: AgentRecord, top: string, tips: readonly string[], task: Run | undefined): Promise<Leaving[]> {
+      const isOwn = (run: Run) => run.agent === agent.id;
+      const asked = (await left(agent, "pr")).filter((run) =>
+        isOwn(run) ? !task || (run.stands === "away" && run.id !== task.id) : !isHeir(agent, run),
       );
-      return found.filter((_, at) => held[at]);
+      if (asked.length === 0) return [];
+      const out = ["--not", ...(await sent(top))];
+      const taken = await workIn(top, [...tips, ...out]);
+      const runs = asked.filter(({ id }) => taken.has(id));
+      if (runs.length === 0) return [];
+
+      const list = async (...what: string[]) => new Set(lines(await git(top, "rev-list", ...what).catch(() => "")));
+      const heads = await list("--no-walk", ...tips);
+      const bases = new Map<string, Promise<ReadonlySet<string>>>();
+      const inBase = (name: string) => {
+        const found = bases.get(name) ?? list(name, ...out);
+        bases.set(name, found);
+        return found;
+      };
+      const held = runs.map(async (run) => {
+        const owner = byId(run.agent);
+        // Who works in the project's own folder has none, and commits to what is checked out there.
+        const name = await standingBase(agent.repoPath, owner?.base ?? agent.base);
+        const base = await inBase(await revision(top, name));
+        if (taken.get(run.id)!.some((sha) => !base.has(sha))) return true;
+        // What the person took to the base is theirs. What an agent left there goes out with the base, and by nothing of its own.
+        const isLeftThere = run.stands === "base" || owner?.branch === null;
+        return isLeftThere && (isOwn(run) || [...heads].some((head) => base.has(head)));
+      });
+      const answers = await Promise.all(held);
+      return runs.filter((_, at) => answers[at]).map(leaving);
+    },
+
+    /**
+     * Whether a push takes along what lies on the agent's branch no more, or not yet: what it has put elsewhere, and what
+     * others did for it. No task knows of that.
+     */
+    async madeBy({ id, repoPath, branch, base }: AgentRecord, top: string, tips: readonly string[]): Promise<boolean> {
+      if (!branch) return false;
+      const known = [...(await sent(top)), await revision(top, await standingBase(repoPath, base))];
+      const [past, commits] = await Promise.all([pastHeads(top, branch), commitsIn(top, [...tips, "--not", ...known])]);
+      return (commits ?? []).some(
+        (commit) => past.includes(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id)),
+      );
     },
 
     /** What those moves bring into the bases of the agents that made it. */
     async merged(agent: AgentRecord, top: string, moves: readonly Move[], by: LandingKind): Promise<Leaving[]> {
       const runs = moves.length > 0 ? await left(agent, by) : [];
+      const baseOf = async (run: Run) => {
+        const { repoPath, base } = byId(run.agent) ?? {};
+        return repoPath && base ? headRef(await standingBase(repoPath, base).catch(() => base)) : undefined;
+      };
       const bases = await Promise.all(runs.map(baseOf));
-      const each = moves.map(({ ref, from, to }) => {
+      const each = moves.map(async ({ ref, from, to }) => {
         const there = runs.filter((_, at) => bases[at] === ref);
-        return to ? among(there, top, [to, ...(from ? ["--not", from] : [])]) : [];
+        if (!to || there.length === 0) return [];
+        const taken = await workIn(top, [to, ...(from ? ["--not", from] : [])]);
+        return there.filter(({ id }) => taken.has(id)).map(leaving);
       });
       return (await Promise.all(each)).flat();
     },

@@ -1,7 +1,9 @@
 // What the hooks tell of branches that move, and what git knows about it.
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
+import { realFolder } from "../../base/folders";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
+import { gitFolders } from "../../git/gitFiles";
 import { tryMerge } from "../../git/incoming";
 import { pastOf } from "../../git/ownCommits";
 
@@ -76,19 +78,30 @@ export async function filesBetween(folder: string, from: string, to: string): Pr
   return printed && pieces(printed.stdout);
 }
 
-/** Whether the branch ever pointed at that commit. */
-export async function wasAt(folder: string, branch: string, commit: string): Promise<boolean> {
-  const past = await git(folder, "log", "-g", "--no-show-signature", "--format=%H", headRef(branch), "--").catch(
-    () => "",
-  );
-  return lines(past).includes(commit);
+/** The commits at which the branch ever stood. */
+export const pastHeads = async (folder: string, branch: string): Promise<string[]> =>
+  lines(await git(folder, "log", "-g", "--no-show-signature", "--format=%H", headRef(branch), "--").catch(() => ""));
+
+/**
+ * What the remotes have, for git's lists of commits. One that leads back to this repository, by which an agent gets the
+ * person's work, took nothing out of it.
+ */
+export async function sent(folder: string): Promise<string[]> {
+  const own = (await gitFolders(folder))?.common;
+  const urls = await git(folder, "config", "--get-regexp", "^remote\\..*\\.url$").catch(() => "");
+  const back = lines(urls).map(async (line) => {
+    const [, name, url = ""] = /^remote\.(.+)\.url (?:file:\/\/)?(.+)$/.exec(line) ?? [];
+    const at = resolve(folder, url);
+    const isHere = own !== undefined && (realFolder(at) === own || (await gitFolders(at))?.common === own);
+    return isHere ? [`--exclude=${name}/*`] : [];
+  });
+  return [...(await Promise.all(back)).flat(), "--remotes"];
 }
 
 /** Whether those take out what was committed in that folder on no branch: no task knows of it. */
 export async function holdsLoose(folder: string, tips: readonly string[]): Promise<boolean> {
-  const loose = new Set(
-    lines(await git(folder, "rev-list", ...tips, "--not", "--branches", "--remotes").catch(() => "")),
-  );
+  const known = ["--branches", ...(await sent(folder))];
+  const loose = new Set(lines(await git(folder, "rev-list", ...tips, "--not", ...known).catch(() => "")));
   if (loose.size === 0) return false;
   const past = await pastOf(folder);
   return past.some(({ commit, by }) => /^(commit|cherry-pick|revert|am|rebase)\b/.test(by) && loose.has(commit));

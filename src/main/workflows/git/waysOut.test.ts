@@ -1,5 +1,8 @@
 // Work that the person hasn't let out, and the ways by which it could leave all the same.
-import { expect, test, vi } from "vitest";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { useGit } from "../../git/git";
 import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 
@@ -135,4 +138,103 @@ test("another agent takes no work into the base that its task still keeps back",
   const { head: asked } = held.of("owl")!;
   engine.landing.allowLanding("owl", asked);
   expect(await asOwl(`git -C ${project.dir} merge -q --no-ff -m Merged qm/fox`)).toBe("");
+});
+
+const patch = "git format-patch -q --stdout main..HEAD | git -C ../side am -q";
+const subagent = "export QM_AGENT_TOKEN=cub-token; cd ../cub &&";
+
+test.each([
+  [
+    "was put on another branch",
+    `${commit()} && git branch pr && git reset -q --hard main`,
+    "cd ../side && git push origin pr",
+  ],
+  [
+    "a subagent made",
+    `git worktree add -q -b qm/cub ../cub && ${subagent} ${commit()}`,
+    `${subagent} git push origin HEAD`,
+  ],
+  [
+    "came as a patch",
+    `${commit()} && git commit -q --amend -m '[ui] Door' && ${patch}`,
+    "cd ../side && git push origin side",
+  ],
+  [
+    "a remote has that is this repository",
+    `${commit()} && git tag v1 && ${commit("more")} && git remote add near ../project && git fetch -q near`,
+    "git push origin v1",
+  ],
+])("work that %s goes out by no push either", async (_, make, push) => {
+  const { engine, held, type } = await agentWithGit({ workflow: PUSH });
+  engine.tasks.begin("fox", "Door");
+  expect(await type("git worktree add -q -b side ../side main")).toBe("");
+  expect(await type(make)).toBe("");
+  expect(await type(push)).toMatch(HELD);
+  const { head, also, held: reasons } = held.of("fox")!;
+  expect(reasons).toEqual([expect.stringMatching(/"Pull request" has not been approved\.$/)]);
+  engine.landing.allowLanding("fox", head, "pr", also);
+  expect(await type(push)).toBe("");
+});
+
+test("work that was put aside doesn't go out with a later task's on the Run for that one", async () => {
+  const { engine, agent, type, attachCommits } = await agentWithGit({ workflow: PUSH });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(`${commit()} && git branch aside`)).toBe("");
+  await attachCommits(agent);
+  engine.reports.stepDone("fox");
+  engine.tasks.done("fox");
+  const next = engine.tasks.begin("fox", "Hinge");
+  expect(await type(`git reset -q --hard main && ${commit("hinge")}`)).toBe("");
+  await attachCommits(agent);
+  engine.reports.stepDone("fox");
+  engine.decisions.approveStep(next, "pr", "approved");
+  const both = "git worktree add -q -b both ../both qm/fox && cd ../both && git merge -q -m Both aside";
+  expect(await type(`${both} && git push origin both`)).toMatch(
+    /'Door' goes along: 'Pull request' has not been approved/,
+  );
+  expect(await type("git push -q origin qm/fox")).toBe("");
+});
+
+test("an agent of another project in the same repository takes out no more than the others", async () => {
+  for (const [workflow, command] of [
+    [PUSH, "git push origin qm/fox"],
+    [LAND, "git -C ../../../project merge -q qm/fox"],
+  ] as const) {
+    const { engine, type, project, byId } = await agentWithGit({ workflow });
+    engine.tasks.begin("fox", "Door");
+    expect(await type(`${commit()} && git worktree add -q -b qm/owl ../owl main`)).toBe("");
+    const owl = byId("owl")!;
+    Object.assign(owl, { repoPath: join(project.dir, "packages/a"), cwd: join(owl.cwd, "packages/a") });
+    expect(await type(`cd ../owl/packages/a && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" })).toMatch(HELD);
+  }
+});
+
+test("what the person picked into the base is theirs, and what an agent did still waits there", async () => {
+  const { engine, agent, type, project, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const run = engine.tasks.begin("fox", "Door");
+  project.commit("Theirs", { "own.ts": "1\n" });
+  expect(await type(commit())).toBe("");
+  project.git("cherry-pick", "qm/fox");
+  expect(await type("git worktree add -q -b qm/owl ../owl main")).toBe("");
+  const asOwl = (command: string) => type(`cd ../owl && ${command}`, "", { QM_AGENT_TOKEN: "owl-token" });
+  expect(await asOwl(`${commit("own")} && git push -q origin HEAD`)).toBe("");
+
+  project.git("reset", "-q", "--hard", "HEAD~1");
+  expect(await type(`git -C ${project.dir} cherry-pick qm/fox`)).toBe("");
+  await attachCommits(agent);
+  expect(engine.core.byId(run)?.stands).toBe("base");
+  expect(await type(`git -C ${project.dir} push origin main`)).toMatch(HELD);
+});
+
+test("a push of many tags is looked through in a few steps: git doesn't wait for long", async () => {
+  const { engine, home, type } = await agentWithGit({ workflow: PUSH });
+  engine.tasks.begin("fox", "Door");
+  expect(await type(`${commit()} && git tag v1 && ${commit("more")}`)).toBe("");
+  expect(await type("for i in $(seq 200); do echo create refs/tags/t$i main; done | git update-ref --stdin")).toBe("");
+  const [bin, calls] = [join(home, "git"), join(home, "calls")];
+  writeFileSync(bin, `#!/bin/sh\necho >> ${calls}\nexec git "$@"\n`, { mode: 0o755 });
+  onTestFinished(() => useGit(null));
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  expect(await type("git push --tags origin")).toMatch(HELD);
+  expect(readFileSync(calls, "utf8").length).toBeLessThan(60);
 });
