@@ -66,7 +66,14 @@ export interface Chat {
 }
 
 export function createChat(
-  { providerOf, chats, pushTo, control }: Pick<AgentsParts, "providerOf" | "chats" | "pushTo"> & { control: Control },
+  {
+    providerOf,
+    chats,
+    unsent,
+    control,
+  }: Pick<AgentsParts, "providerOf" | "chats" | "unsent"> & {
+    control: Control;
+  },
   roster: Roster,
   unheard: Unheard,
 ): Chat {
@@ -82,7 +89,7 @@ export function createChat(
   const keeper =
     (asker: Asker, { record }: Agent) =>
     (draft: string) =>
-      pushTo(asker, record.repoPath)("composer-prefill", record.id, draft, "stop");
+      unsent.giveBack(asker, record, draft, "stop");
 
   /** It goes back to an earlier message, say: its box comes back by itself. */
   const isOccupied = ({ stint, record }: Agent) => {
