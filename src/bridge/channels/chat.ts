@@ -21,6 +21,8 @@ export const chat = {
   "unsent:take": ask("takeUnsent", type<() => { agent: string; boxed: unknown[]; back: ComingBack[] }[]>),
   /** What came back stands in the message box now. */
   "unsent:back": tell("isBack", type<(id: string) => void>),
+  /** Into any field: an agent's program tells its model of long pastes. */
+  pasted: tell("tellPasted", type<(text: string) => void>),
   "read-image": ask("readImage", type<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),

@@ -24,6 +24,7 @@ import type { AgentTerminals } from "./program/terminal";
 import type { Chat } from "./talk/chat";
 import type { Control } from "./talk/control";
 import { giveBackTo } from "./talk/giveBack";
+import type { Pastes } from "./talk/pastes";
 import type { Rewind } from "./talk/rewind";
 
 interface AgentServices {
@@ -41,6 +42,7 @@ interface AgentServices {
   permissions: Permissions;
   watch: Watch;
   processes: Processes;
+  pastes: Pastes;
 }
 
 type RequestDeps = Pick<AgentsParts, "push" | "unsent" | "providerOf" | "shells">;
@@ -62,6 +64,7 @@ export function agentRequests(services: AgentServices, { push, unsent, providerO
     permissions,
     watch,
     processes,
+    pastes,
   } = services;
   const known = (id: string, refusal: string): Agent => {
     const agent = roster.byId(id);
@@ -142,6 +145,7 @@ export function agentRequests(services: AgentServices, { push, unsent, providerO
       for (const text of inBox) unsent.giveBack(asker, agent!.record, text, "queue");
       return taken;
     },
+    pasted: (_asker, text) => pastes.add(String(text)),
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);

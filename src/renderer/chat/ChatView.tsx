@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isTurnOver } from "../../shared/agents";
+import { written } from "../../shared/pasted";
 import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
@@ -125,7 +126,7 @@ export function ChatView(props: ChatViewProps) {
   const say = useCallback(
     (text: string) => {
       now.current.toLatest();
-      return talk.send(text, now.current.busy);
+      return talk.send(written(text), now.current.busy);
     },
     [talk],
   );

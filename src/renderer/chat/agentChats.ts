@@ -1,7 +1,7 @@
 // The conversation and the message box of every agent, kept while the page lives: a draft survives its view, and a
 // message that comes back finds its box also when no view shows it.
 import { flushSync } from "react-dom";
-import { withoutSigns } from "../../shared/pasted";
+import { withoutSigns, written } from "../../shared/pasted";
 import type { ComingBack } from "../../shared/unsent";
 import { textsFor, wordsFor, wordsLeftFor } from "../prompts/answerDrafts";
 import { onAnswerSent } from "../prompts/useHalfMade";
@@ -37,7 +37,7 @@ export function offerFocus(box: Box): void {
 export function goOnInBox(agentId: string, words: string): void {
   if (!words) return;
   const { box } = chatOf(agentId);
-  box.add(words, true);
+  box.add(written(words), true);
   toast("The card that you were writing on is gone. Your words stand in the message box.");
   // Before the next key; until the card has left the page, its own field has the keyboard.
   queueMicrotask(() => {
@@ -59,7 +59,7 @@ function listen(): void {
       () => {},
     );
     for (const words of textsFor(sheet))
-      void keepWhile(asked[0], asked[1].box, { words, quotes: [], attachments: [] }, over);
+      void keepWhile(asked[0], asked[1].box, { words: written(words), quotes: [], attachments: [] }, over);
   });
   qm.onChatItems((id, session, items) => chats.get(id)?.talk.onItems(session, items));
   qm.onChatReset((id) => chats.get(id)?.talk.onReset());

@@ -1,6 +1,7 @@
 // What stands in the message boxes, or left them and hasn't reached its agent, outlives the window and the app.
 import { isRecord } from "../../shared/clean";
-import { isCommand } from "../../shared/queue";
+import { written } from "../../shared/pasted";
+import { isCommand, together } from "../../shared/queue";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { onHalfMade } from "../prompts/useHalfMade";
@@ -44,7 +45,7 @@ function keepNow(agentId: string, box: Box): Promise<void> {
     const own = box.parts();
     const more = besides(agentId);
     keptBesides.set(agentId, more);
-    const parts = { ...own, words: [own.words, more].filter(Boolean).join("\n") };
+    const parts = { ...own, words: together([own.words, written(more)].filter(Boolean)) };
     qm.keepUnsent(agentId, {
       boxed: isEmpty(parts) ? [] : [lasting(parts)],
       leaving: leaving.get(agentId) ?? [],

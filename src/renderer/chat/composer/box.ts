@@ -1,6 +1,6 @@
 // What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { asMessage, partsOf, signed, unwrapPasted, withoutSigns } from "../../../shared/pasted";
+import { asMessage, partsOf, signed, unwrapPasted, withoutSigns, written } from "../../../shared/pasted";
 import { together } from "../../../shared/queue";
 import type { ContextChip } from "../../ui/context";
 import { composeMessage, type Quote } from "../message/compose";
@@ -47,7 +47,7 @@ export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quo
 
 export function messageOf({ words, quotes, attachments }: Parts): string {
   const message = composeMessage({
-    quotes: quotes.map(({ text, note }) => ({ text: withoutSigns(text), note: signed(note.trim()) })),
+    quotes: quotes.map(({ text, note }) => ({ text: withoutSigns(text), note: written(note.trim()) })),
     files: attachments.filter((one) => !one.context).map(({ path }) => path),
     picks: attachments.flatMap(({ context, path }) =>
       context ? { ...context, text: withoutSigns(context.text), path } : [],
