@@ -450,6 +450,8 @@ test("what was refused isn't held against the message once the prompt is answere
   await page.locator(".chat-banner.bad").waitFor({ state: "detached" });
   expect(await box()).toBe("hello");
 
+  // Right after it came back, Enter would send nothing.
+  await page.waitForTimeout(600);
   // The agent's program ends before it has the message.
   await page.evaluate(() => (window as unknown as Held).live.hold());
   await page.keyboard.press("Enter");

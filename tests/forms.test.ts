@@ -1,6 +1,7 @@
 // A form in a reply, shown by two views at once, in the system's browser over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { withoutSigns } from "../src/shared/pasted";
 import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
@@ -60,7 +61,7 @@ test("what is filled in stands in every view, outlives what happens around it, a
   expect(await form(0).getByRole("status").innerText()).toBe("Sending…");
   await live("refuse");
   await soon(() => tag(0).isDisabled()).toBe(true);
-  const all = (await sent()) as string[];
+  const all = ((await sent()) as string[]).map(withoutSigns);
   expect(all).toHaveLength(2);
   const context = { tag: "v3", token: "s3cret", where: ["all"], checks: ["unit", "phone"], share: 11 };
   expect(JSON.parse(all[1]!.slice(all[1]!.indexOf("{"))).action.context).toEqual(context);

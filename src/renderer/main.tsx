@@ -17,6 +17,7 @@ import { fillBlocks } from "./text/markdown/blocks";
 import { Asks } from "./ui/Asks";
 import { watchDevice } from "./ui/device";
 import { watchHints } from "./ui/hints";
+import { tellPastes } from "./ui/pastes";
 import { qm } from "./ui/qm";
 
 /** The notes have the same page in a small window of their own. */
@@ -33,6 +34,7 @@ if (line) {
   // For a developer at the page's console; the views import it.
   Object.assign(window, { qm, qmDebug: makeQmDebug(line) });
   void watchLongTasks();
+  tellPastes();
   const page = (
     <Boundary>
       {isNotes ? (

@@ -34,6 +34,20 @@ const withSigns = (parts: readonly Part[]): string =>
     .join("")
     .replaceAll(TO + FROM, "");
 
+/** What the person wrote in a field, as a part of a longer text. Which lines they pasted there, the main process knows. */
+export const written = (text: string): string => (text && !text.includes(FROM) ? FROM + text + TO : text);
+
+/** The message without calling those lines typed. */
+export function exceptLines(message: string, isPasted: (line: string) => boolean): string {
+  let pasted = false;
+  const asLine = (text: string): Part => {
+    // An empty one belongs to those before it.
+    if (text.trim()) pasted = isPasted(text);
+    return { typed: !pasted, text };
+  };
+  return asMessage(partsOf(message).flatMap((part) => (part.typed ? part.text.split(/(?<=\n)/).map(asLine) : part)));
+}
+
 /** A text as a part of a longer one. */
 export const signed = (text: string): string => withSigns(partsOf(text));
 

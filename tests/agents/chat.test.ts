@@ -327,11 +327,12 @@ describe("what the person says", () => {
     expect(await office.ask("chat:unqueue", id)).toEqual(["build it in red"]);
     await say("in blue", true);
     await program.until(({ prompts }) => prompts.length === 2);
-    expect([program.prompts[1], office.of("composer-prefill")]).toEqual(["build it\nin blue", []]);
+    const back = [[id, "build it in red", "queue"]];
+    expect([program.prompts[1], office.of("composer-prefill")]).toEqual(["build it\nin blue", back]);
     // A command stands alone.
     await say("/compact", true);
-    await office.until(() => office.of("composer-prefill").length);
-    expect(office.of("composer-prefill")).toEqual([[id, "build it\nin blue", "stop"]]);
+    await office.until(() => office.of("composer-prefill").length > 1);
+    expect(office.of("composer-prefill")).toEqual([...back, [id, "build it\nin blue", "stop"]]);
   });
 
   test("arrives once, also when its Enter is lost or would begin a new line", async () => {

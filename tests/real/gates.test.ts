@@ -2,6 +2,7 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { gitIn } from "../../src/main/git/fixture";
+import { messageIn, partsOf } from "../../src/shared/pasted";
 import { type RunningApp, startApp } from "../support/app";
 import type { Model } from "../support/model";
 import { read } from "../support/window";
@@ -100,10 +101,21 @@ test("a plan is sent back, answered after a restart and approved; a push is refu
   await app.page.getByRole("textbox", { name: /Message/ }).focus();
   await reach("Request changes");
   await keyboard.press("Enter");
-  await keyboard.type("In part, too.\nAnd refunds.");
+  await keyboard.type("In part, too.\nAnd refunds.\n");
+  const log = ["a log", "that was", "found", "somewhere"].join("\n");
+  await app.page.evaluate((text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    document.execCommand("insertText", false, text);
+  }, log);
   await keyboard.press("Tab");
   await keyboard.press("Enter");
   await receipt("Plan sent back");
+  // The model may hear of the log alone that others wrote it.
+  const { prompt } = model.requests.findLast(({ prompt }) => prompt.includes("And refunds."))!;
+  const pasted = partsOf(messageIn(prompt)).filter(({ typed }) => !typed);
+  expect(pasted.map(({ text }) => text.trim())).toEqual([log]);
 
   await say(call("plan_submit"));
   await card("Plan from ann");

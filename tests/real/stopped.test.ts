@@ -31,6 +31,10 @@ async function killAndStart() {
   page().setDefaultTimeout(15_000);
   await usable(page());
   await page().locator("button.floor:not(.new)").first().click();
+  await openAnn();
+}
+
+async function openAnn() {
   await page()
     .getByRole("button", { name: /^ann\b/ })
     .first()
@@ -84,4 +88,27 @@ test.each([
   await page().waitForTimeout(ms);
   await killAndStart();
   expect(await whereIs(text)).toHaveLength(1);
+});
+
+test.each([
+  ["Stop", 0],
+  ["Stop", 700],
+  ["Take back", 0],
+  ["Take back", 700],
+])("a “%s” brings its message to the box of a window that is loaded anew %i ms later", async (how, ms) => {
+  const text = `wait 20000 ${how}, loaded ${ms}`;
+  if (how === "Take back") await say("wait 30000");
+  await say(text);
+  await page().waitForTimeout(how === "Take back" ? 1_000 : 300);
+  await page().getByRole("button", { name: how }).last().click();
+  await page().waitForTimeout(ms);
+  await page().reload();
+  await usable(page());
+  await openAnn();
+  await soon(draft, 10_000).toContain(text);
+  if (how === "Take back") {
+    await app.ask((qm, id) => qm.chatInterrupt(id), id);
+    await soon(draft).toContain("wait 30000");
+  }
+  expect(await whereIs(text)).toEqual(["box"]);
 });

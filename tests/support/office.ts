@@ -48,12 +48,15 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     services: createServices(),
     environment: async () => ({ ...process.env, ...standins.env, HOME: home }),
     push,
-    pushTo: () => push,
     preferences: () => DEFAULT_PREFS,
     providerOf: () => claudeProgram,
     binFor: () => standins.env.QM_CLAUDE_BIN!,
     chats: { follow: nothing, clearNow: nothing, forget: nothing },
-    unsent: { holds: async () => false },
+    unsent: {
+      holds: async () => false,
+      sending: nothing,
+      giveBack: (_asker, { id }, text, reason) => push("composer-prefill", id, text, reason),
+    },
     // Conversations stay inside the test's own folder.
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),

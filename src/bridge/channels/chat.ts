@@ -2,7 +2,7 @@ import type { AgentProc } from "../../shared/agents";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { DevServer } from "../../shared/devServer";
 import type { PermissionDecision, PtyBuffer, QuestionAnswer } from "../../shared/events";
-import type { Unsent } from "../../shared/unsent";
+import type { ComingBack, Unsent } from "../../shared/unsent";
 import { ask, tell, type } from "../kinds";
 
 // An agent's conversation, prompts and terminal.
@@ -18,12 +18,16 @@ export const chat = {
   ),
   // What waits in an agent's message box: kept for the window, and given to it, or to another one, when it begins anew.
   "unsent:keep": tell("keepUnsent", type<(id: string, unsent: Unsent) => void>),
-  "unsent:take": ask("takeUnsent", type<() => { agent: string; boxed: unknown[] }[]>),
+  "unsent:take": ask("takeUnsent", type<() => { agent: string; boxed: unknown[]; back: ComingBack[] }[]>),
+  /** What came back stands in the message box now. */
+  "unsent:back": tell("isBack", type<(id: string) => void>),
+  /** Into any field: an agent's program tells its model of long pastes. */
+  pasted: tell("tellPasted", type<(text: string) => void>),
   "read-image": ask("readImage", type<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", type<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", type<(id: string) => void>),
   "chat:interrupt": ask("chatInterrupt", type<(id: string, restore?: string) => void>),
-  /** Takes back what waits to be heard, and gives it. */
+  /** Takes back what waits to be heard, into the message box, and tells what that was. */
   "chat:unqueue": ask("chatUnqueue", type<(id: string) => string[]>),
   "rewind-to": ask("rewindTo", type<(id: string, text: string, message?: string) => void>),
   /** `read` is the key of the prompt that the answer is for. */

@@ -19,6 +19,7 @@ import type { ChatModState, FeedResult, ShotAsk } from "../../shared/looks/state
 import type { Preferences } from "../../shared/preferences";
 import type { BrowserActivity, PreviewPicture, PreviewState } from "../../shared/preview";
 import type { Identity } from "../../shared/projects";
+import type { ComingBack } from "../../shared/unsent";
 import { push, type } from "../kinds";
 
 // What the main process tells the windows.
@@ -43,7 +44,10 @@ export const pushes = {
   "question-menu": push("onQuestionMenu", type<(id: string, open: boolean) => void>),
   "plan-menu": push("onPlanMenu", type<(id: string, open: boolean, options?: string[]) => void>),
   "terminal-menu": push("onTerminalMenu", type<(id: string, menu: TerminalMenu | null) => void>),
-  "composer-prefill": push("onComposerPrefill", type<(id: string, text: string, reason: PrefillReason) => void>),
+  "composer-prefill": push(
+    "onComposerPrefill",
+    type<(id: string, text: string, reason: ComingBack["reason"], back?: string) => void>,
+  ),
   remote: push("onRemote", type<(id: string, state: RemoteState) => void>),
   btw: push("onBtw", type<(id: string, overlay: BtwOverlay | null) => void>),
   "budget-alert": push("onBudgetAlert", type<(id: string, alert: "near" | "over") => void>),

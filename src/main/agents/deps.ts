@@ -3,6 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import type { AccountLimits, PtyBuffer } from "../../shared/events";
 import type { Preferences } from "../../shared/preferences";
 import type { Role } from "../../shared/projects";
+import type { ComingBack } from "../../shared/unsent";
 import type { AgentProvider, Environment, EventHandle } from "../providers/provider";
 import type { Records } from "./crew/records";
 import type { LedgerEvent } from "./doing/ledger";
@@ -28,8 +29,6 @@ export interface AgentsDeps {
   /** What every agent's program starts from. */
   environment(): Promise<Environment>;
   push: Push;
-  /** Pushes to the window that asked, or to the one that shows the project when that one is gone. */
-  pushTo(asker: Asker, project: string): Push;
   preferences(): Preferences;
   providerOf(agent: Pick<AgentRecord, "provider">): AgentProvider;
   /** The path of a provider's program. */
@@ -40,8 +39,14 @@ export interface AgentsDeps {
     clearNow(id: string): void;
     forget(id: string): void;
   };
-  /** What stands in the windows' message boxes. */
-  unsent: { holds(agent: string, text: string): Promise<boolean> };
+  /** The windows' message boxes. */
+  unsent: {
+    holds(agent: string, text: string): Promise<boolean>;
+    /** To the window that asked, or to the one that shows the project when that one is gone. */
+    giveBack(asker: Asker, agent: AgentRecord, text: string, reason: ComingBack["reason"]): void;
+    /** A page may be gone before it hears how that ended. */
+    sending(agent: string, text: string, said: Promise<unknown>): void;
+  };
   accounts: {
     /** Puts the agent on that login; the program's own for an unknown id. */
     assign(agent: AgentRecord, account: string): void;

@@ -38,6 +38,7 @@ import { createChat } from "./talk/chat";
 import { createControl } from "./talk/control";
 import { createMailbox, type Mailbox } from "./talk/mailbox";
 import type { CommandTaker } from "./talk/palette";
+import { createPastes } from "./talk/pastes";
 import { createRewind } from "./talk/rewind";
 import { createUnheard } from "./talk/unheard";
 
@@ -117,7 +118,9 @@ export function createAgents(given: AgentsDeps): Agents {
     const agent = roster.byId(id);
     return agent && use(agent);
   };
+  const pastes = createPastes();
   const mailbox = createMailbox({
+    apart: pastes.apart,
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
     calledOff: (run) => services.ask.calledOff(run),
@@ -204,7 +207,7 @@ export function createAgents(given: AgentsDeps): Agents {
   });
   const control = createControl({ ...deps, turns, modes }, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
-  const chat = createChat({ ...deps, control }, roster, unheard);
+  const chat = createChat({ ...deps, control, pastes }, roster, unheard);
   const { remove, goOn: finishRemovals } = createRemove(deps, roster, launcher);
   const names = createNames(
     () => roster.all().map(({ record }) => record),
@@ -276,6 +279,7 @@ export function createAgents(given: AgentsDeps): Agents {
         rewind: createRewind(deps, roster, turns),
         terminals: createAgentTerminals(roster, unheard),
         processes,
+        pastes,
       },
       deps,
     ),

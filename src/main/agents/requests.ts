@@ -2,6 +2,7 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
+import { isCommand } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
@@ -23,6 +24,7 @@ import type { AgentTerminals } from "./program/terminal";
 import type { Chat } from "./talk/chat";
 import type { Control } from "./talk/control";
 import { giveBackTo } from "./talk/giveBack";
+import type { Pastes } from "./talk/pastes";
 import type { Rewind } from "./talk/rewind";
 
 interface AgentServices {
@@ -40,12 +42,13 @@ interface AgentServices {
   permissions: Permissions;
   watch: Watch;
   processes: Processes;
+  pastes: Pastes;
 }
 
-type RequestDeps = Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "shells">;
+type RequestDeps = Pick<AgentsParts, "push" | "unsent" | "providerOf" | "shells">;
 
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
-export function agentRequests(services: AgentServices, { push, pushTo, providerOf, shells }: RequestDeps): Handlers {
+export function agentRequests(services: AgentServices, { push, unsent, providerOf, shells }: RequestDeps): Handlers {
   const {
     attention,
     roster,
@@ -61,6 +64,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     permissions,
     watch,
     processes,
+    pastes,
   } = services;
   const known = (id: string, refusal: string): Agent => {
     const agent = roster.byId(id);
@@ -72,7 +76,7 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  const giveBack = (asker: Asker, { record }: Agent) => giveBackTo({ push, pushTo }, asker, record);
+  const giveBack = (asker: Asker, { record }: Agent) => giveBackTo({ push, unsent }, asker, record);
 
   return {
     "list-agents": () => lifecycle.listed(),
@@ -124,16 +128,24 @@ export function agentRequests(services: AgentServices, { push, pushTo, providerO
 
     "chat:send": (asker, id, text, now) => {
       const agent = known(id, "That agent is not running. Wake it first.");
-      return chat.send(asker, agent, String(text ?? ""), giveBack(asker, agent), now === true);
+      const words = String(text ?? "");
+      const said = chat.send(asker, agent, words, giveBack(asker, agent), now === true);
+      unsent.sending(id, words, said);
+      return said;
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
       if (agent) chat.stop(agent, giveBack(asker, agent), textOr(restore));
     },
-    "chat:unqueue": async (_asker, id) => {
+    "chat:unqueue": async (asker, id) => {
       const agent = roster.byId(id);
-      return agent ? chat.takeBack(agent) : [];
+      const taken = agent ? await chat.takeBack(agent) : [];
+      // In the box a command would take what stands behind it for its own words.
+      const inBox = taken.toSorted((one, other) => Number(isCommand(one)) - Number(isCommand(other)));
+      for (const text of inBox) unsent.giveBack(asker, agent!.record, text, "queue");
+      return taken;
     },
+    pasted: (_asker, text) => pastes.add(String(text)),
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);

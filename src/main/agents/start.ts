@@ -61,10 +61,6 @@ export async function startAgents(app: Needs) {
     rememberProject: app.projects.remember,
     shells: app.terminals,
     environment: environment.whole,
-    pushTo:
-      (asker, project) =>
-      (channel, ...args) =>
-        (windows.withId(asker.id) ?? windows.showing(project))?.push(channel, ...args),
     desktop: {
       hidden: app.hidden,
       focused: () => windows.live().some((window) => window.isFocused()),

@@ -38,6 +38,7 @@ export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequests
       if (byId(id)) unsent.keep(asker.id, id, { boxed, leaving });
     },
     "unsent:take": (asker) => unsent.take(asker.id),
+    "unsent:back": (_, id) => unsent.isBack(id),
 
     "memory:list": (_, id) => {
       const agent = byId(id);

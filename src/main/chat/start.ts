@@ -27,6 +27,7 @@ export function startChats(app: Frame & { records: Records; services: Services }
   const unsent = createUnsent({
     file: join(home, "unsent.json"),
     isOpen: (window) => windows.withId(window) !== undefined,
+    windowFor: (asker, project) => windows.withId(asker.id) ?? windows.showing(project),
     async arrived(id, text, at) {
       const agent = records.byId(id);
       if (!agent) return false;

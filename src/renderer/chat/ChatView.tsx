@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { isTurnOver } from "../../shared/agents";
-import { together } from "../../shared/queue";
+import { written } from "../../shared/pasted";
 import { toNextWaiting, turnPanelTo } from "../state/agentActions";
 import type { Jump } from "../state/layout";
 import { useChatMod } from "../state/looks";
@@ -9,7 +9,6 @@ import { open } from "../state/open";
 import { waitOf } from "../state/waits";
 import { focusedElement } from "../ui/focus";
 import { AgentIdContext } from "../ui/links";
-import { pause } from "../ui/pause";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
 import { offerFocus } from "./agentChats";
@@ -28,12 +27,11 @@ import { useFollow } from "./log/useFollow";
 import { useSearch } from "./log/useSearch";
 import { useJumpTo, useWindow } from "./log/useWindow";
 import { Place, Readers } from "./Place";
-import { messageCardFor } from "./parts";
 import type { ChatViewProps } from "./props";
 import type { ChatRow } from "./row";
 import type { RowActions } from "./rows/RowView";
 import { SayContext } from "./say";
-import { isRecorded, keepBack, keepWhile } from "./unsent";
+import { isRecorded, keepWhile } from "./unsent";
 import { ShownContext } from "./useClock";
 import { useKeys } from "./useKeys";
 import { useRows } from "./useRows";
@@ -102,20 +100,11 @@ export function ChatView(props: ChatViewProps) {
     () => ({
       onImage,
       onRewind: (message) => void talk.rewind(message),
-      async onTakeBack() {
+      onTakeBack() {
         const taking = talk.takeBack();
         // They are kept until they stand in the box.
-        const inBox = taking.then(pause);
         for (const { text, at, queued } of talk.state.getState().sent)
-          if (queued) void keepWhile(agentId, box, { words: text, quotes: [], attachments: [] }, inBox, at);
-        const taken = await taking;
-        // What a view made, it has still.
-        const own = (text: string) => text.split("\n").filter((line) => !messageCardFor(line));
-        const words = together(taken.map((text) => own(text).join("\n").trim()).filter(Boolean));
-        if (!words) return;
-        box.add(words);
-        keepBack(agentId, box, taken.join("\n"));
-        offerFocus(box);
+          if (queued) void keepWhile(agentId, box, { words: text, quotes: [], attachments: [] }, taking, at);
       },
     }),
     [agentId, talk, box, onImage],
@@ -137,7 +126,7 @@ export function ChatView(props: ChatViewProps) {
   const say = useCallback(
     (text: string) => {
       now.current.toLatest();
-      return talk.send(text, now.current.busy);
+      return talk.send(written(text), now.current.busy);
     },
     [talk],
   );

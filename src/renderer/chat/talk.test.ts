@@ -221,7 +221,7 @@ test("a message that was thought to wait leaves with the stop that followed it; 
   expect(said()).toEqual(["hello", "go on …"]);
 });
 
-test("taking the queue back waits for what is still being typed, and leaves out what was refused", async () => {
+test("taking the queue back waits for what is still being typed", async () => {
   const asked: string[] = [];
   qm.chatSend.mockImplementationOnce(async () => {
     await settle();
@@ -236,7 +236,8 @@ test("taking the queue back waits for what is still being typed, and leaves out 
     throw new Error("Answer it first.");
   });
   const refused = talk.send("two", true).catch(() => {});
-  expect([await talk.takeBack(), asked]).toEqual([["one"], ["typed", "taken"]]);
+  await talk.takeBack();
+  expect(asked).toEqual(["typed", "taken"]);
   await refused;
 });
 
@@ -252,7 +253,7 @@ test("what a program left in its queue shows until it is said again, and can be 
     ["two", true],
   ]);
   qm.chatUnqueue.mockResolvedValueOnce(["one", "two"]);
-  expect(await talk.takeBack()).toEqual(["one", "two"]);
+  await talk.takeBack();
   expect(said()).toEqual(["hello"]);
 });
 
@@ -275,7 +276,7 @@ test("taking the queue back leaves out what the agent took up meanwhile", async 
     talk.onItems("s", [user("2", "one")]);
     return ["two"];
   });
-  expect(await talk.takeBack()).toEqual(["two"]);
+  await talk.takeBack();
   expect(said()).toEqual(["hello", "one"]);
 });
 
@@ -291,7 +292,7 @@ test("what the program queued comes back, too, though its agent seemed at rest w
     talk.onItems("s", [queue("4", "popAll", "one"), queue("5", "popAll", "two")]);
     return ["one", "two"];
   });
-  expect(await talk.takeBack()).toEqual(["one", "two"]);
+  await talk.takeBack();
   expect(said()).toEqual(["hello"]);
 });
 

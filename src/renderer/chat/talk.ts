@@ -92,8 +92,8 @@ export interface Talk {
   send(text: string, queued: boolean, now?: boolean): Promise<void>;
   /** `restore` comes back to the message box when the program gives its prompt back. */
   stop(restore?: string): void;
-  /** Takes back all that waits; the messages that were still to be had. */
-  takeBack(): Promise<string[]>;
+  /** Takes back all that waits, into the message box. */
+  takeBack(): Promise<void>;
   /** Goes back to before that message. */
   rewind(message: UserRow): Promise<void>;
   dismissBtw(): void;
@@ -341,7 +341,6 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         sent: withoutTaken(sent, changes),
         unheard: unheard.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
       }));
-      return taken;
     },
     async rewind({ id, text }) {
       const before = rewinding;

@@ -1,7 +1,8 @@
 // What stands in the message boxes, or left them and hasn't reached its agent, outlives the window and the app.
 import { isRecord } from "../../shared/clean";
-import { isCommand } from "../../shared/queue";
-import type { Unsent } from "../../shared/unsent";
+import { written } from "../../shared/pasted";
+import { isCommand, together } from "../../shared/queue";
+import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { onHalfMade } from "../prompts/useHalfMade";
 import { qm } from "../ui/qm";
@@ -36,27 +37,28 @@ const lasting = (parts: Parts): Parts & { text: string } => ({
   attachments: parts.attachments.map(({ preview: _, ...attachment }) => attachment),
 });
 
-function keepNow(agentId: string, box: Box): void {
+/** Settles when the main process is told. */
+function keepNow(agentId: string, box: Box): Promise<void> {
   clearTimeout(timers.get(agentId));
   timers.delete(agentId);
   const keep = () => {
     const own = box.parts();
     const more = besides(agentId);
     keptBesides.set(agentId, more);
-    const parts = { ...own, words: [own.words, more].filter(Boolean).join("\n") };
+    const parts = { ...own, words: together([own.words, written(more)].filter(Boolean)) };
     qm.keepUnsent(agentId, {
       boxed: isEmpty(parts) ? [] : [lasting(parts)],
       leaving: leaving.get(agentId) ?? [],
     });
   };
-  void recalled.then(keep);
+  return recalled.then(keep);
 }
 
 function keepSoon(agentId: string, box: Box): void {
   if (timers.has(agentId)) return;
   timers.set(
     agentId,
-    setTimeout(() => keepNow(agentId, box), KEEP_MS),
+    setTimeout(() => void keepNow(agentId, box), KEEP_MS),
   );
 }
 
@@ -71,10 +73,10 @@ export function keepBox(agentId: string, box: Box): void {
     if (more === (keptBesides.get(agentId) ?? "")) return;
     // What was answered must not come back as a draft.
     if (more) keepSoon(agentId, box);
-    else keepNow(agentId, box);
+    else void keepNow(agentId, box);
   });
   addEventListener("pagehide", () => {
-    if (timers.has(agentId)) keepNow(agentId, box);
+    if (timers.has(agentId)) void keepNow(agentId, box);
   });
 }
 
@@ -89,13 +91,13 @@ export async function keepWhile(
   const its = { parts: lasting(parts), text: messageOf(parts), at };
   leaving.set(agentId, [...(leaving.get(agentId) ?? []), its]);
   // A window that closes now must not leave it as a draft, to be sent twice.
-  keepNow(agentId, box);
+  void keepNow(agentId, box);
   await sending;
   leaving.set(
     agentId,
     leaving.get(agentId)!.filter((one) => one !== its),
   );
-  keepNow(agentId, box);
+  void keepNow(agentId, box);
 }
 
 /** So long after it was typed a message may be in the program's box alone, and not in its conversation. */
@@ -105,11 +107,12 @@ const RECORDED_MS = 3_000;
 export const isRecorded = (parts: Parts): Promise<void> =>
   new Promise((done) => setTimeout(done, isCommand(messageOf(parts)) ? 0 : RECORDED_MS));
 
-/** Keeps at once what came back into the box: from now on nothing else may have it. */
-export function keepBack(agentId: string, box: Box, words: string): void {
+/** Keeps at once what came back into the box: from now on nothing else has it. */
+export async function keepBack(agentId: string, box: Box, { id, text: words }: ComingBack): Promise<void> {
   const isBack = ({ text }: Unsent["leaving"][number]) => unspaced(words).includes(unspaced(text));
   leaving.set(agentId, leaving.get(agentId)?.filter((one) => !isBack(one)) ?? []);
-  keepNow(agentId, box);
+  await keepNow(agentId, box);
+  qm.isBack(id);
 }
 
 const isParts = (value: unknown): value is Parts =>
@@ -117,11 +120,15 @@ const isParts = (value: unknown): value is Parts =>
   typeof value.words === "string" &&
   [value.quotes, value.attachments].every((list) => Array.isArray(list) && list.every(isRecord));
 
-/** Puts back what a page before this one had. */
-export function recallUnsent(boxOf: (agentId: string) => Box): void {
+/** Puts back what a page before this one had, and what came back when there was none. */
+export function recallUnsent(
+  boxOf: (agentId: string) => Box,
+  comeBack: (agentId: string, what: ComingBack) => void,
+): void {
   const recall = async () => {
-    for (const { agent, boxed } of await qm.takeUnsent()) {
+    for (const { agent, boxed, back } of await qm.takeUnsent()) {
       for (const parts of boxed) if (isParts(parts)) boxOf(agent).putBack(parts);
+      for (const one of back) comeBack(agent, one);
     }
   };
   recalled = recall().catch(() => {});

@@ -1,5 +1,7 @@
 // What the person sends to an agent about a task of the board.
+
 import { TOOL } from "../mcp/office";
+import { written } from "../pasted";
 import type { Todo } from "./board";
 
 export type AskMode = "ask" | "work";
@@ -28,8 +30,7 @@ export function askMessage(todo: Todo, mode: AskMode, words: string): string {
     `About todo#${id} "${title}" (${list}, ${status}).`,
     notes && `Notes: ${notes}`,
     sourceOf(todo),
-    CLOSING[mode],
-    words.trim(),
+    written([CLOSING[mode], words.trim()].filter(Boolean).join("\n\n")),
   ];
   return parts.filter(Boolean).join("\n\n");
 }

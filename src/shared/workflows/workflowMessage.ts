@@ -1,6 +1,7 @@
 // Reads back what the office types into an agent when the person decides something of its task, so that the chat can
 // show it as what it is. `texts.ts` makes these sentences: both change together.
 import { OFFICE_MARK } from "../mail";
+import { withoutSigns } from "../pasted";
 import { listed } from "../words";
 import { FOLLOWED } from "./texts";
 import { REMOTE_HINT } from "./typedReply";
@@ -158,4 +159,5 @@ export function parseWorkflowMessage(text: string): OfficeNoteCard | undefined {
 }
 
 /** The office typed it, in its own name or the person's: it is no message of theirs. */
-export const isOffices = (text: string): boolean => text.startsWith(OFFICE_MARK) || read(GO_AHEAD, text) !== undefined;
+export const isOffices = (text: string): boolean =>
+  text.startsWith(OFFICE_MARK) || read(GO_AHEAD, withoutSigns(text)) !== undefined;

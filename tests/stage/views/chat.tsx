@@ -121,6 +121,7 @@ export interface LiveChat {
   refuse(sentence: string): void;
 }
 
+let live: Stage;
 const told: string[] = [];
 let refusal = "";
 let release = () => {};
@@ -257,9 +258,15 @@ export const scenes: Record<string, Scene> = {
         if (refusal) throw new Error(refusal);
         told.push(text);
       },
-      "chat:unqueue": () => told.splice(0),
+      "chat:unqueue": () => {
+        for (const text of told) live.push("composer-prefill", agent.id, text, "queue");
+        return told.splice(0);
+      },
     },
     view: () => framed(<Live />),
+    play(stage) {
+      live = stage;
+    },
   },
   twice: {
     ...chatScene(turn().items),

@@ -3,7 +3,6 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
-import { withoutSigns } from "../../../shared/pasted";
 import { isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { waiting } from "../../../shared/said";
@@ -18,6 +17,7 @@ import type { AgentsParts } from "../deps";
 import { byCommand } from "../modes";
 import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
+import type { Pastes } from "./pastes";
 import { takeRefusedBack } from "./refused";
 import { due, type GiveBack, inOrder, isEntered } from "./said";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
@@ -66,7 +66,16 @@ export interface Chat {
 }
 
 export function createChat(
-  { providerOf, chats, pushTo, control }: Pick<AgentsParts, "providerOf" | "chats" | "pushTo"> & { control: Control },
+  {
+    providerOf,
+    chats,
+    unsent,
+    control,
+    pastes,
+  }: Pick<AgentsParts, "providerOf" | "chats" | "unsent"> & {
+    control: Control;
+    pastes: Pastes;
+  },
   roster: Roster,
   unheard: Unheard,
 ): Chat {
@@ -82,7 +91,7 @@ export function createChat(
   const keeper =
     (asker: Asker, { record }: Agent) =>
     (draft: string) =>
-      pushTo(asker, record.repoPath)("composer-prefill", record.id, draft, "stop");
+      unsent.giveBack(asker, record, draft, "stop");
 
   /** It goes back to an earlier message, say: its box comes back by itself. */
   const isOccupied = ({ stint, record }: Agent) => {
@@ -158,7 +167,7 @@ export function createChat(
   return {
     send(asker, agent, raw, giveBack, now = false) {
       roster.touch(agent);
-      const text = sayable(raw).trim();
+      const text = pastes.apart(sayable(raw).trim());
       const keepDraft = keeper(asker, agent);
       const what: TypedText = { id: randomUUID(), text, keepDraft, giveBack };
       const stopped = now && text ? stopFor(agent, what, giveBack) : undefined;
@@ -220,8 +229,7 @@ export function createChat(
     },
     async deliver(agent, raw) {
       const { stint } = agent;
-      // Nobody else's words pass for the person's.
-      const what = { id: randomUUID(), text: withoutSigns(sayable(raw)) };
+      const what = { id: randomUUID(), text: sayable(raw) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.over)

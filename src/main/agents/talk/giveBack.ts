@@ -9,8 +9,8 @@ export const NOBODY: Asker = { id: "" };
 
 /** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
 export const giveBackTo =
-  ({ push, pushTo }: Pick<AgentsParts, "push" | "pushTo">, asker: Asker, { id, repoPath }: AgentRecord): GiveBack =>
+  ({ push, unsent }: Pick<AgentsParts, "push" | "unsent">, asker: Asker, record: AgentRecord): GiveBack =>
   (texts, reason) => {
-    for (const text of texts) push("chat-unsaid", id, text, reason);
-    pushTo(asker, repoPath)("composer-prefill", id, together(texts), reason);
+    for (const text of texts) push("chat-unsaid", record.id, text, reason);
+    unsent.giveBack(asker, record, together(texts), reason);
   };

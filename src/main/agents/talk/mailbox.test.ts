@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { MailMessage, Owed } from "../../../shared/agents";
+import { withoutSigns } from "../../../shared/pasted";
 import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
 import type { Delivery } from "./typing";
 
@@ -48,6 +49,7 @@ const start = () =>
     calledOff: (run) => off.has(run),
     owed: (id) => kept.get(id) ?? [],
     keep: (id, owed) => void kept.set(id, owed),
+    apart: withoutSigns,
     now: () => time,
   });
 

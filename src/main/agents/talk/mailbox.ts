@@ -6,6 +6,7 @@ import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
 import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { TOOL } from "../../../shared/mcp/office";
+import { withoutSigns, written } from "../../../shared/pasted";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { unspaced } from "../../../shared/words";
@@ -34,6 +35,8 @@ interface MailboxDeps {
   owed(agentId: string): readonly Owed[];
   /** Keeps what waits for it now, until it is typed. */
   keep(agentId: string, owed: readonly Owed[]): void;
+  /** Tells what of the person's words they pasted. */
+  apart(text: string): string;
   now?(): number;
 }
 
@@ -63,7 +66,10 @@ interface Box {
   typing?: Letter;
 }
 
-export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, now = Date.now }: MailboxDeps) {
+/** An agent's words never pass for the person's. */
+const mailed = (text: string): string => typeable(withoutSigns(text));
+
+export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, apart, now = Date.now }: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
@@ -219,6 +225,12 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     return to;
   }
 
+  /** The office speaks for the person, and tells what they wrote. */
+  function said(words: string): Letter["text"] {
+    const text = apart(words);
+    return () => text;
+  }
+
   const turnEnded = (id: string) => {
     boxOf(id).state = "idle";
     flush(id);
@@ -242,7 +254,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
         throw new Refusal(`${limit} Stop and ask the user how to proceed.`);
       }
       if (!byPerson) count(fromId, to.id);
-      const typed = () => formatDelivery(nameOf(fromId), typeable(text), expectsReply);
+      const typed = () => formatDelivery(nameOf(fromId), mailed(text), expectsReply);
       return post(fromId, to, text, typed, { asks: expectsReply, lasts: byPerson });
     },
 
@@ -270,7 +282,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
           return { id, name, ...why };
         }
         const also = told.filter((other) => other !== to).map((other) => other.name);
-        const typed = formatBroadcast(sender.name, also, typeable(text), expectsReply);
+        const typed = formatBroadcast(sender.name, also, mailed(text), expectsReply);
         count(fromId, id);
         // Its sender is told not to wait for the answers.
         return { id, name, status: post(fromId, to, text, () => typed, { broadcast }) };
@@ -279,10 +291,10 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     },
 
     fromOffice: (id: string, note: string, run?: string) =>
-      void queue(id, { kind: "office", text: () => OFFICE_MARK + typeable(note), run }),
+      void queue(id, { kind: "office", text: said(OFFICE_MARK + written(typeable(note))), run }),
     /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
     fromPerson: (id: string, text: string, stands?: () => boolean) =>
-      void queue(id, { kind: "person", text: () => typeable(text), stands }),
+      void queue(id, { kind: "person", text: said(written(typeable(text))), stands }),
 
     /** Mail from agents that isn't typed yet. */
     pending(id: string): number {

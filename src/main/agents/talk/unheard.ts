@@ -84,7 +84,7 @@ export function withTheirWords(
 const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
 export function createUnheard(
-  { push, pushTo, providerOf, unsent }: Pick<AgentsParts, "push" | "pushTo" | "providerOf" | "unsent">,
+  { push, providerOf, unsent }: Pick<AgentsParts, "push" | "providerOf" | "unsent">,
   roster: Roster,
 ): Unheard {
   const looks = shared<void>(0);
@@ -124,7 +124,7 @@ export function createUnheard(
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
-      const back = giveBack ?? giveBackTo({ push, pushTo }, NOBODY, record);
+      const back = giveBack ?? giveBackTo({ push, unsent }, NOBODY, record);
       back([text], isStopped ? "stop" : "refused");
       return [];
     });

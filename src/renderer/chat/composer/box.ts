@@ -1,6 +1,6 @@
 // What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
 import { createStore, type StoreApi } from "zustand/vanilla";
-import { asMessage, partsOf, signed, unwrapPasted, withoutSigns } from "../../../shared/pasted";
+import { asMessage, partsOf, signed, unwrapPasted, withoutSigns, written } from "../../../shared/pasted";
 import { together } from "../../../shared/queue";
 import type { ContextChip } from "../../ui/context";
 import { composeMessage, type Quote } from "../message/compose";
@@ -47,7 +47,7 @@ export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quo
 
 export function messageOf({ words, quotes, attachments }: Parts): string {
   const message = composeMessage({
-    quotes: quotes.map(({ text, note }) => ({ text: withoutSigns(text), note: signed(note.trim()) })),
+    quotes: quotes.map(({ text, note }) => ({ text: withoutSigns(text), note: written(note.trim()) })),
     files: attachments.filter((one) => !one.context).map(({ path }) => path),
     picks: attachments.flatMap(({ context, path }) =>
       context ? { ...context, text: withoutSigns(context.text), path } : [],
@@ -58,7 +58,7 @@ export function messageOf({ words, quotes, attachments }: Parts): string {
 }
 
 /** Who types so soon behind words that came back hasn't seen them. */
-const UNSEEN_MS = 700;
+const UNSEEN_MS = 500;
 
 const EMPTY: Written = { text: "", pasted: [] };
 
@@ -126,7 +126,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   let held = "";
   /** The quotes and attachments that came back with it. */
   const heldIds = new Set<string>();
-  /** What came into the empty box last, and when anything came. */
+  /** What came back last, and when. */
   let came = "";
   let cameAt = Number.NEGATIVE_INFINITY;
   const coming = new Set<Promise<void>>();
@@ -154,26 +154,27 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const words = bare === text ? partAsMessage(now(), from, Math.max(from, text.trimEnd().length)) : bare.trim();
     return { words, quotes, attachments };
   }
-  function comes(text: string) {
-    came = text;
+  const isUnseen = () => performance.now() - cameAt < UNSEEN_MS;
+  /** Words come back to `before`, which may have come back as well: the box then holds `all`. */
+  function comes(words: string, before: string, all: string) {
+    came = before.trim() && !(isUnseen() && before === came) ? words : all;
     cameAt = performance.now();
   }
-  const isUnseen = () => performance.now() - cameAt < UNSEEN_MS;
   /** What the person wrote beside what came back a moment ago, and that; nothing when they may mean both. */
   function apart(): [own: Parts, back: Parts] | undefined {
     const { text, quotes, attachments } = now();
-    // A command that came back stands behind it.
-    const isBehind = text.endsWith(`\n${held}`);
-    if (!held || !isUnseen() || !(isBehind || text.startsWith(`${held}\n`))) return undefined;
-    const cut = isBehind ? text.length - held.length : held.length;
+    if (!isUnseen()) return undefined;
+    // What was taken back stands behind it, and so does a command.
+    const isBehind = came !== "" && text.endsWith(`\n${came}`);
+    if (!isBehind && came && !`${text}\n`.startsWith(`${came}\n`)) return undefined;
+    const cut = isBehind ? text.length - came.length : came.length;
     const [before, behind] = [partAsMessage(now(), 0, cut).trim(), partAsMessage(now(), cut, text.length).trim()];
     const of = (words: string, areBack: boolean): Parts => ({
       words,
       quotes: quotes.filter(({ id }) => heldIds.has(id) === areBack),
       attachments: attachments.filter(({ id }) => heldIds.has(id) === areBack),
     });
-    const own = of(isBehind ? before : behind, false);
-    return own.words ? [own, of(isBehind ? behind : before, true)] : undefined;
+    return [of(isBehind ? before : behind, false), of(isBehind ? behind : before, true)];
   }
   function clear() {
     held = "";
@@ -209,7 +210,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     held = withoutSigns(first);
     for (const { id } of [...quotes, ...attachments]) heldIds.add(id);
     const text = withoutSigns(all);
-    comes(since.trim() ? "" : text);
+    comes(held, before, text);
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
       attachments: [...attachments, ...box.attachments],
@@ -229,6 +230,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       const more = came && now().text === came && text.startsWith(came) ? text.slice(came.length) : "";
       // They had begun the next message when this one came back under their hands.
       const isNext = /^[\p{L}\p{N}!/]/u.test(more) && isUnseen();
+      // Who changes it has seen it, or writes the same again.
+      if (!more && now().text === came) cameAt = Number.NEGATIVE_INFINITY;
       if (!isNext) return edit(text, kind, caret);
       const whole = withoutSigns(lines(came, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
@@ -263,7 +266,11 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       clear();
       const sent = words ? [words, ...now().sent] : now().sent;
       set({ quotes: [], attachments: [], sent });
-      if (back) putBack(back);
+      if (back) {
+        const at = cameAt;
+        putBack(back);
+        cameAt = at;
+      }
       return taken;
     },
     putBack(parts) {
@@ -280,9 +287,9 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     add(text, expects) {
       if (!text) return;
       endWalk(text);
-      const before = partAsMessage(now(), 0, now().text.trimEnd().length);
-      write(lines(before, text));
-      if (!expects) comes(before ? "" : now().text);
+      const { text: own } = now();
+      write(lines(partAsMessage(now(), 0, own.trimEnd().length), text));
+      if (!expects) comes(withoutSigns(text), own, now().text);
     },
     replace(text) {
       set({ walk: FRESH });

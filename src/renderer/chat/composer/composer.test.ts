@@ -1,10 +1,17 @@
-import { describe, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, test, vi } from "vitest";
 import { partsOf } from "../../../shared/pasted";
 import { namesOnly } from "./attach";
 import { createBox, messageOf } from "./box";
 import { liveMarks } from "./liveMarks";
 import { foldersOf, suggest } from "./suggest";
 import { UndoStack } from "./undo";
+
+/** By now they have seen what came back. */
+function seen(): void {
+  const now = performance.now() + 1_000;
+  vi.spyOn(performance, "now").mockReturnValue(now);
+}
+afterEach(() => void vi.restoreAllMocks());
 
 const box = () => {
   const made = createBox(() => {});
@@ -50,7 +57,9 @@ describe("a message that didn't go out", () => {
     expect([text(), state.getState().caret]).toEqual(["first\ns", 7]);
     write("first\nse");
     expect(text()).toBe("first\nse");
-    for (const words of ["se", "first"]) expect(take()!.words).toBe(words);
+    expect(take()!.words).toBe("se");
+    seen();
+    expect(take()!.words).toBe("first");
     add("taken back");
     write("taken back!ls");
     expect(text()).toBe("taken back\n!ls");
@@ -66,8 +75,33 @@ describe("a message that didn't go out", () => {
       putBack(first);
       expect(take()).toEqual({ words: "second", quotes: [], attachments: [] });
       expect([text(), state.getState().quotes]).toEqual([words, first.quotes]);
+      expect(take()).toBeUndefined();
+      seen();
       expect(take()).toEqual(first);
     }
+  });
+
+  test("isn't sent by an Enter that was meant for what stood there before, or for something else", () => {
+    const { write, take, takeStopped, add, quote, text, state } = box();
+    for (const back of [takeStopped, add]) {
+      back("stopped");
+      back("and taken back");
+      expect([take(), text()]).toEqual([undefined, "stopped\nand taken back"]);
+      seen();
+      expect(take()!.words).toBe("stopped\nand taken back");
+      write("a draft");
+      back("stopped");
+      expect([take()!.words, text()]).toEqual(["a draft", "stopped"]);
+      // Who has changed it has seen it.
+      write("stopped, changed");
+      expect(take()!.words).toBe("stopped, changed");
+      back("stopped");
+      write("stopped");
+      expect(take()!.words).toBe("stopped");
+    }
+    quote("said");
+    add("taken back");
+    expect([take()!.quotes.length, text(), state.getState().quotes]).toEqual([1, "taken back", []]);
   });
 
   test("stands before a command, which would take it for its own words", () => {
@@ -194,9 +228,8 @@ describe("what was pasted", () => {
     putBack(sent);
     expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
     // Right now only what stood there before would go out.
-    const clock = vi.spyOn(performance, "now").mockReturnValue(performance.now() + 1_000);
+    seen();
     take();
-    clock.mockRestore();
     older();
     expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
     clear();
