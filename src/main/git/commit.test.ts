@@ -1,8 +1,8 @@
-import { chmodSync, existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { commitAll, commitStaged } from "./commit";
-import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { hook, newRepo, removeTempFolders, type TestRepo } from "./fixture";
 import { gitFolders } from "./gitFiles";
 import { forgetNewFiles } from "./newFiles";
 import { stage, unstage } from "./stage";
@@ -11,10 +11,6 @@ import { worktreeStatus } from "./status";
 vi.setConfig({ testTimeout: 90_000 });
 afterAll(removeTempFolders);
 
-function hook(repo: TestRepo, ...lines: string[]): void {
-  repo.write(".git/hooks/pre-commit", ["#!/bin/sh", ...lines].join("\n"));
-  chmodSync(join(repo.dir, ".git/hooks/pre-commit"), 0o755);
-}
 const indexOf = ({ git }: TestRepo) => [git("ls-files", "--stage"), git("status", "--porcelain")];
 
 describe("a commit that a hook refuses", () => {
@@ -128,16 +124,18 @@ it.each([commitAll, commitStaged])(
   },
 );
 
-it("says plainly that there is nothing to commit where all that was staged was taken back since", async () => {
+it("says plainly that there is nothing to commit where all that was staged was taken back since, and keeps it staged", async () => {
   const repo = newRepo();
   repo.commit("base", { a: "1\n", b: "1\n" });
   for (const name of ["a", "new"]) repo.write(name, "2\n");
   repo.git("add", "a", "new");
   repo.git("rm", "-q", "--cached", "b");
   repo.write("a", "1\n");
+  // Only git holds it by now.
   rmSync(join(repo.dir, "new"));
+  const before = indexOf(repo);
   await expect(commitAll(repo.dir, "nothing")).rejects.toThrow(/^Nothing to commit\.$/);
-  expect(repo.git("status", "--porcelain")).toBe("");
+  expect(indexOf(repo)).toEqual(before);
 });
 
 it("stages and unstages a file whose name is no text", async () => {
