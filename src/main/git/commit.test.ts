@@ -106,23 +106,24 @@ it.each([
   },
 );
 
-it.each([commitAll, commitStaged])(
-  "ends a pick with all that it brought, also from a subfolder: %o",
-  async (commit) => {
-    const repo = newRepo();
-    repo.commit("base", { "shop/a": "1\n", outside: "1\n" });
-    repo.git("checkout", "-q", "-b", "theirs");
-    repo.commit("theirs", { "shop/a": "theirs\n", outside: "theirs\n" });
-    repo.git("checkout", "-q", "main");
-    repo.commit("mine", { "shop/a": "mine\n" });
-    expect(() => repo.git("cherry-pick", "theirs")).toThrow();
-    repo.write("shop/a", "both\n");
-    if (commit === commitStaged) repo.git("add", "shop/a");
-    await commit(join(repo.dir, "shop"), "picked");
-    expect(repo.git("status", "--porcelain")).toBe("");
-    expect(repo.git("show", "HEAD:shop/a", "HEAD:outside")).toBe("both\ntheirs\n");
-  },
-);
+it.each([
+  { commit: commitAll, step: ["cherry-pick", "theirs"] },
+  { commit: commitStaged, step: ["cherry-pick", "theirs"] },
+  { commit: commitAll, step: ["rebase", "main", "theirs"] },
+])("ends a $step.0 with all that it brought, also from a subfolder: $commit.name", async ({ commit, step }) => {
+  const repo = newRepo();
+  repo.commit("base", { "shop/a": "1\n", outside: "1\n" });
+  repo.git("checkout", "-q", "-b", "theirs");
+  repo.commit("theirs", { "shop/a": "theirs\n", outside: "theirs\n" });
+  repo.git("checkout", "-q", "main");
+  repo.commit("mine", { "shop/a": "mine\n" });
+  expect(() => repo.git(...step)).toThrow();
+  repo.write("shop/a", "both\n");
+  if (commit === commitStaged) repo.git("add", "shop/a");
+  await commit(join(repo.dir, "shop"), "picked");
+  expect(repo.git("status", "--porcelain")).toBe("");
+  expect(repo.git("show", "HEAD:shop/a", "HEAD:outside")).toBe("both\ntheirs\n");
+});
 
 it("says plainly that there is nothing to commit where all that was staged was taken back since, and keeps it staged", async () => {
   const repo = newRepo();

@@ -1,10 +1,11 @@
 import { spawn } from "node:child_process";
-import { existsSync, rmSync } from "node:fs";
+import { existsSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, expect, it, vi } from "vitest";
 import { commitAll } from "./commit";
 import { hook, newRepo, removeTempFolders, type TestRepo } from "./fixture";
 import { withNewFiles } from "./newFiles";
+import { nameToGit } from "./stage";
 
 vi.setConfig({ testTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -54,4 +55,12 @@ it("commits the new files, too, where another commit of them is refused meanwhil
   await vi.waitUntil(() => existsSync(join(repo.dir, ".git/first")), 20_000);
   await Promise.all([refused, commitAll(repo.dir, "second")]);
   expect(repo.git("status", "--porcelain")).toBe("");
+});
+
+it("names the new files to git though one of them is gone by then", async () => {
+  const repo = newRepo();
+  repo.write("new", "1\n");
+  symlinkSync("nowhere", join(repo.dir, "link"));
+  await nameToGit(repo.dir, ["link", "gone", "new", "new/gone"]);
+  expect(repo.git("status", "--porcelain")).toBe(" A link\n A new\n");
 });
