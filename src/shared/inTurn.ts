@@ -15,3 +15,14 @@ export function inTurn(): InTurn {
   };
   return Object.assign(take, { rest: () => last });
 }
+
+/** A queue for each place. */
+export function inTurnAt() {
+  const lines = new Map<string, InTurn>();
+  const take = <T>(place: string, job: () => Promise<T> | T): Promise<T> => {
+    const line = lines.get(place) ?? inTurn();
+    lines.set(place, line);
+    return line(job);
+  };
+  return Object.assign(take, { rest: () => Promise.all([...lines.values()].map((line) => line.rest())) });
+}

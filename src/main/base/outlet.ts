@@ -12,7 +12,7 @@ export interface Outlet {
 /** A file that no folder lists: a program can print there also when nobody is left to read it. */
 export function outlet(): Outlet {
   const file = join(tmpdir(), `quillmoor-${randomUUID()}`);
-  const fd = openSync(file, "wx+", 0o600);
+  const fd = openSync(file, "ax+", 0o600);
   const unlist = () => {
     try {
       rmSync(file, { force: true });

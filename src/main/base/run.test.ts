@@ -59,6 +59,9 @@ describe("run", () => {
     const code = 'console.log(fs.fstatSync(1).isFile()); console.error("why"); process.exitCode = 3';
     expect(await failure(node(code, { outlives: true }))).toMatchObject({ code: 3, stdout: "true\n", message: "why" });
     expect((await failure(run("no-such-program-here", [], { outlives: true }))).reason).toBe("start");
+    // A shell opens that anew, and what comes after it belongs behind it.
+    const anew = "echo long before >&2; echo said > /dev/stderr; echo then >&2";
+    expect((await run("sh", ["-c", anew], { outlives: true })).stderr).toMatch(/said\nthen\n$/);
     const most = { outlives: true, maxBytes: 4 };
     expect((await run("sh", ["-c", "echo first >&2; echo second; sleep 0.1; echo third"], most)).stdout).toBe("seco");
   });

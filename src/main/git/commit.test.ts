@@ -1,8 +1,8 @@
-import { chmodSync, existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { commitAll, commitStaged } from "./commit";
-import { newRepo, removeTempFolders, type TestRepo } from "./fixture";
+import { hook, newRepo, removeTempFolders, type TestRepo } from "./fixture";
 import { gitFolders } from "./gitFiles";
 import { forgetNewFiles } from "./newFiles";
 import { stage, unstage } from "./stage";
@@ -11,10 +11,6 @@ import { worktreeStatus } from "./status";
 vi.setConfig({ testTimeout: 90_000 });
 afterAll(removeTempFolders);
 
-function hook(repo: TestRepo, ...lines: string[]): void {
-  repo.write(".git/hooks/pre-commit", ["#!/bin/sh", ...lines].join("\n"));
-  chmodSync(join(repo.dir, ".git/hooks/pre-commit"), 0o755);
-}
 const indexOf = ({ git }: TestRepo) => [git("ls-files", "--stage"), git("status", "--porcelain")];
 
 describe("a commit that a hook refuses", () => {
@@ -110,34 +106,37 @@ it.each([
   },
 );
 
-it.each([commitAll, commitStaged])(
-  "ends a pick with all that it brought, also from a subfolder: %o",
-  async (commit) => {
-    const repo = newRepo();
-    repo.commit("base", { "shop/a": "1\n", outside: "1\n" });
-    repo.git("checkout", "-q", "-b", "theirs");
-    repo.commit("theirs", { "shop/a": "theirs\n", outside: "theirs\n" });
-    repo.git("checkout", "-q", "main");
-    repo.commit("mine", { "shop/a": "mine\n" });
-    expect(() => repo.git("cherry-pick", "theirs")).toThrow();
-    repo.write("shop/a", "both\n");
-    if (commit === commitStaged) repo.git("add", "shop/a");
-    await commit(join(repo.dir, "shop"), "picked");
-    expect(repo.git("status", "--porcelain")).toBe("");
-    expect(repo.git("show", "HEAD:shop/a", "HEAD:outside")).toBe("both\ntheirs\n");
-  },
-);
+it.each([
+  { commit: commitAll, step: ["cherry-pick", "theirs"] },
+  { commit: commitStaged, step: ["cherry-pick", "theirs"] },
+  { commit: commitAll, step: ["rebase", "main", "theirs"] },
+])("ends a $step.0 with all that it brought, also from a subfolder: $commit.name", async ({ commit, step }) => {
+  const repo = newRepo();
+  repo.commit("base", { "shop/a": "1\n", outside: "1\n" });
+  repo.git("checkout", "-q", "-b", "theirs");
+  repo.commit("theirs", { "shop/a": "theirs\n", outside: "theirs\n" });
+  repo.git("checkout", "-q", "main");
+  repo.commit("mine", { "shop/a": "mine\n" });
+  expect(() => repo.git(...step)).toThrow();
+  repo.write("shop/a", "both\n");
+  if (commit === commitStaged) repo.git("add", "shop/a");
+  await commit(join(repo.dir, "shop"), "picked");
+  expect(repo.git("status", "--porcelain")).toBe("");
+  expect(repo.git("show", "HEAD:shop/a", "HEAD:outside")).toBe("both\ntheirs\n");
+});
 
-it("says plainly that there is nothing to commit where all that was staged was taken back since", async () => {
+it("says plainly that there is nothing to commit where all that was staged was taken back since, and keeps it staged", async () => {
   const repo = newRepo();
   repo.commit("base", { a: "1\n", b: "1\n" });
   for (const name of ["a", "new"]) repo.write(name, "2\n");
   repo.git("add", "a", "new");
   repo.git("rm", "-q", "--cached", "b");
   repo.write("a", "1\n");
+  // Only git holds it by now.
   rmSync(join(repo.dir, "new"));
+  const before = indexOf(repo);
   await expect(commitAll(repo.dir, "nothing")).rejects.toThrow(/^Nothing to commit\.$/);
-  expect(repo.git("status", "--porcelain")).toBe("");
+  expect(indexOf(repo)).toEqual(before);
 });
 
 it("stages and unstages a file whose name is no text", async () => {

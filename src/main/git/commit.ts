@@ -25,22 +25,16 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   const how = [isApart ? "--only" : "--include", "--", ...everything];
   // Else it would pass over what lies where a sparse checkout has no folder.
   const commit = ["-c", "core.sparseCheckout=false", "commit"];
-  const unstageAll = () => gitRun(cwd, ["reset", "-q", "--", ...everything]);
-  try {
-    await withNewFiles(cwd, everything, () =>
-      gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, outlives: true }).catch(async (error) => {
-        if (!(error instanceof GitError && error.code === 1)) throw error;
-        // All that was staged may have been taken back in the files since.
-        const { code } = await gitRun(cwd, [...commit, "--dry-run", ...how], { okCodes: [0, 1] });
-        throw code === 1 ? nothing : error;
-      }),
-    );
-  } catch (error) {
-    if (error === nothing) await unstageAll();
-    throw error;
-  }
+  await withNewFiles(cwd, everything, () =>
+    gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, outlives: true }).catch(async (error) => {
+      if (!(error instanceof GitError && error.code === 1)) throw error;
+      // All that was staged may have been taken back in the files since. It stays staged: nothing else may hold it.
+      const tried = gitRun(cwd, [...commit, "--dry-run", ...how]);
+      throw (await tried.catch(({ code }) => code)) === 1 ? nothing : error;
+    }),
+  );
   // What a hook has formatted git keeps staged as it was before.
-  if (isApart) await unstageAll().catch(() => {});
+  if (isApart) await gitRun(cwd, ["reset", "-q", "--", ...everything]).catch(() => {});
 }
 
 /** The staged files of the whole repository, and those in this folder. */

@@ -1,19 +1,30 @@
+import { existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { gitBytes, gitNames, gitOk, pieces, raw } from "./git";
 import { named } from "./lists";
 import { isText, MAX_FILE, readBytes } from "./paths";
-import { mergedCommit } from "./repository";
+import { gitDirOf, mergedCommit } from "./repository";
 
 /** A merge is under way, which is committed even when it changes nothing. */
 export const isMerging = async (cwd: string): Promise<boolean> => (await mergedCommit(cwd)) !== null;
 
-/** A merge, a pick or a revert is under way: all that it staged belongs into one commit, wherever in the repository it lies. */
+/**
+ * A merge, a pick, a revert or a rebase is under way: all that it staged belongs into one commit, wherever in the repository
+ * it lies.
+ */
 export const endsWithAll = async (cwd: string): Promise<boolean> =>
-  (await isMerging(cwd)) || (await isAt(cwd, "CHERRY_PICK_HEAD")) || (await isAt(cwd, "REVERT_HEAD"));
+  (await isMerging(cwd)) ||
+  (await isAt(cwd, "CHERRY_PICK_HEAD")) ||
+  (await isAt(cwd, "REVERT_HEAD")) ||
+  isReplaying(await gitDirOf(cwd));
 
 const isAt = (cwd: string, commit: string) => gitOk(cwd, "rev-parse", "--verify", "--quiet", commit);
+
+/** A rebase has stopped at a commit that it couldn't make; where it was told to stop, that one is made. */
+const isReplaying = (gitDir: string) =>
+  existsSync(join(gitDir, "rebase-merge/stopped-sha")) && !existsSync(join(gitDir, "rebase-merge/amend"));
 
 /**
  * What a merge under way brings belongs into its commit. Left out, it would count as undone, and be undone wherever this

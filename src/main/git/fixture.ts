@@ -1,6 +1,7 @@
 import { execFileSync } from "node:child_process";
 import {
   appendFileSync,
+  chmodSync,
   cpSync,
   mkdirSync,
   mkdtempSync,
@@ -64,6 +65,12 @@ export function repoAt(dir: string): TestRepo {
       return /^\[.* ([0-9a-f]{40})\] /m.exec(said)![1]!;
     },
   };
+}
+
+/** Git runs those lines of a shell before each commit. */
+export function hook(repo: TestRepo, ...lines: string[]): void {
+  repo.write(".git/hooks/pre-commit", ["#!/bin/sh", ...lines].join("\n"));
+  chmodSync(join(repo.dir, ".git/hooks/pre-commit"), 0o755);
 }
 
 /** What is checked out; what differs from it in the index and in the folder; the stashes. */

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import { type FinishReadiness, solveConflicts } from "../../shared/code";
-import { type InTurn, inTurn } from "../../shared/inTurn";
+import { inTurnAt } from "../../shared/inTurn";
 import { Refusal } from "../../shared/refusal";
 import { forgetBegun, noteBegun, noteIn, settleBegun } from "./begun";
 import { assertBranch } from "./branches";
@@ -101,17 +101,15 @@ interface MergeOptions {
   env?: Record<string, string>;
 }
 
-const merges = new Map<string, InTurn>();
+const merges = inTurnAt();
 
 /** Settles when no merge is under way. */
-export const mergesOver = () => Promise.all([...merges.values()].map((line) => line.rest()));
+export const mergesOver = merges.rest;
 
 /** In each checkout one after the other. */
 async function inLine<T>(folder: string, job: (top: string) => Promise<T>): Promise<T> {
   const top = await topOf(folder);
-  const line = merges.get(top) ?? inTurn();
-  merges.set(top, line);
-  return line(() => job(top));
+  return merges(top, () => job(top));
 }
 
 /** Merges the branch into its base in the person's checkout, or leaves that as it was. Gives what it merged. */

@@ -5,6 +5,7 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { isRecord } from "../../shared/clean";
+import { inTurnAt } from "../../shared/inTurn";
 import { readJson, writeJson } from "../base/files";
 import { gitNames, gitRun } from "./git";
 import type { GitFolders } from "./gitFiles";
@@ -20,7 +21,12 @@ interface NewFiles {
   gone: string[];
 }
 
+type Checkout = Pick<GitFolders, "top" | "own">;
+
 const NOTE = "quillmoor-new-files.json";
+
+/** In each checkout one after the other: what one commit names to git, the next would take for known, or forget. */
+const commits = inTurnAt();
 
 /** Commits while git knows the new files among those. */
 export async function withNewFiles(
@@ -28,53 +34,81 @@ export async function withNewFiles(
   among: readonly string[],
   commit: () => Promise<unknown>,
 ): Promise<void> {
-  const [top, gitDir, files] = await Promise.all([topOf(cwd), gitDirOf(cwd), newFiles(cwd, among)]);
-  const note = join(gitDir, NOTE);
-  if (files.names.length > 0) writeJson(note, files);
-  try {
-    await nameToGit(top, files.names);
-    await commit();
-  } catch (error) {
-    await forget(top, files);
-    throw error;
-  } finally {
-    await rm(note, { force: true });
-  }
+  const [top, own] = await Promise.all([topOf(cwd), gitDirOf(cwd)]);
+  await commits(own, async () => {
+    const [files, before] = [await newFiles(cwd, among), noted(own)];
+    const all = { names: [...before.names, ...files.names], gone: [...before.gone, ...files.gone] };
+    if (files.names.length > 0) writeJson(join(own, NOTE), all);
+    try {
+      await nameToGit(top, files.names);
+      await commit();
+    } finally {
+      // Nobody waits here until another git is through.
+      if (!(await forget({ top, own }).catch(() => true))) forgetNewFiles({ top, own }).catch(() => {});
+    }
+  });
 }
 
 /** Has git forget those of a commit that the app didn't see the end of, as soon as git is through with it. */
-export async function forgetNewFiles({ top, own }: GitFolders): Promise<void> {
-  const note = join(own, NOTE);
-  if (!existsSync(note)) return;
-  while (existsSync(join(own, "index.lock"))) await pause(1_000, undefined, { ref: false });
-  const files = readJson(note, () => {}) as NewFiles | undefined;
-  // Of what was committed or staged since, git knows more than the name.
-  const diff = ["diff", "--name-only", "-z", "--no-renames", "--diff-filter=A", "--ignore-submodules=dirty"];
-  const named = new Set(await gitNames(top, diff));
-  const names = isRecord(files) ? files.names.filter((name) => named.has(name)) : [];
-  if (names.length > 0) await forget(top, { names, gone: files!.gone });
-  await rm(note, { force: true });
+export async function forgetNewFiles(checkout: Checkout): Promise<void> {
+  while (!(await commits(checkout.own, () => forget(checkout)))) await pause(1_000, undefined, { ref: false });
+}
+
+function noted(own: string): NewFiles {
+  const files = readJson(join(own, NOTE), () => {});
+  return isRecord(files) ? (files as unknown as NewFiles) : { names: [], gone: [] };
 }
 
 async function newFiles(cwd: string, among: readonly string[]): Promise<NewFiles> {
   const others = ["ls-files", "-z", "--full-name", "--others", "--exclude-standard", "--", ...among];
   const names = (await gitNames(cwd, others)).map(withoutSlash);
   const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
-  return { names, gone: names.length > 0 ? entriesIn(await gitNames(cwd, deleted)) : [] };
+  const gone = names.length > 0 ? entriesIn(await gitNames(cwd, deleted)) : [];
+  return { names, gone: gone.map(({ mode, blob, path }) => `${mode} ${blob}\t${path}`) };
 }
 
-/** The files that a diff names, as the index had them. */
-const entriesIn = (diff: string[]): string[] =>
+/** The files that a diff names, as the index has them. */
+const entriesIn = (diff: string[]) =>
   diff.flatMap((path, at) => {
-    const [mode = "", , blob] = diff[at - 1]?.split(" ") ?? [];
-    return at % 2 ? `${mode.slice(1)} ${blob}\t${path}` : [];
+    const [mode = "", , blob = "", , status] = diff[at - 1]?.split(" ") ?? [];
+    return at % 2 ? { mode: mode.slice(1), blob, status, path } : [];
   });
 
-async function forget(top: string, { names, gone }: NewFiles): Promise<void> {
-  const update = async (how: string[], entries: string[]) => {
-    const input = writeNames(entries.map((entry) => `${entry}\0`).join(""));
-    if (entries.length > 0) await gitRun(top, ["update-index", "-z", ...how], { input }).catch(() => {});
+/** False while another git is at work there. Of what was staged or committed since, git knows more than the name. */
+async function forget({ top, own }: Checkout): Promise<boolean> {
+  const note = join(own, NOTE);
+  if (!existsSync(note)) return true;
+  if (existsSync(join(own, "index.lock"))) return false;
+  const files = noted(own);
+  const noticed = new Set(files.names);
+  const diff = ["diff", "--raw", "--no-abbrev", "-z", "--no-renames", "--diff-filter=AD", "--ignore-submodules=dirty"];
+  const entries = entriesIn(await gitNames(top, diff));
+  const named = entries.filter(({ path, status, blob }) => noticed.has(path) && (status === "A" || EMPTY.test(blob)));
+  const without = named.map(({ blob, path }) => `0 ${blob}\t${path}`);
+  const paths = named.map(({ path }) => path);
+  const input = writeNames([...without, ...displaced(files.gone, paths)].map((entry) => `${entry}\0`).join(""));
+  let isFree = true;
+  // Who holds the lock may be committing them: then all is looked at again.
+  const undo = (locked: Error) => {
+    isFree = false;
+    return Promise.reject(locked);
   };
-  await update(["--force-remove", "--stdin"], names);
-  await update(["--index-info"], gone);
+  if (named.length > 0) await gitRun(top, ["update-index", "-z", "--index-info"], { input, undo }).catch(() => {});
+  if (isFree) await rm(note, { force: true });
+  return isFree;
 }
+
+/** How git keeps a file that it knows by name only, and that is gone since. */
+const EMPTY = /^(?:e69de29bb2d1d6434b8b|473a0f4c3be8a93681a2)/;
+
+/** The entries that stood where those names are, or where their folders are. */
+function displaced(gone: string[], names: string[]): string[] {
+  const taken = new Set(names);
+  const folders = new Set(names.flatMap(foldersOf));
+  return gone.filter((entry) => {
+    const path = entry.slice(entry.indexOf("\t") + 1);
+    return folders.has(path) || foldersOf(path).some((folder) => taken.has(folder));
+  });
+}
+
+const foldersOf = (path: string): string[] => [...path.matchAll(/\//g)].map(({ index }) => path.slice(0, index));

@@ -1,3 +1,5 @@
+import { lstat } from "node:fs/promises";
+import { join } from "node:path";
 import { conflicts, refuseLeavingOut, refuseTorn } from "./conflicts";
 import { GitError, gitRun } from "./git";
 import { writeNames } from "./names";
@@ -20,8 +22,17 @@ export async function unstage(cwd: string, paths: string[]): Promise<void> {
   await withPaths(cwd, ["reset", "-q"], paths);
 }
 
-/** Has git know of these new files, without what they hold. */
-export const nameToGit = (cwd: string, paths: string[]): Promise<void> => add(cwd, "-N", paths);
+/** Has git know of these new files, without what they hold. Agents go on working: one that is gone by then holds up none. */
+export const nameToGit = (cwd: string, paths: string[]): Promise<void> =>
+  add(cwd, "-N", paths).catch(async (error) => {
+    const isThere = (path: string) => lstat(writeNames(join(cwd, path))).then(Boolean, () => false);
+    const there = await Promise.all(paths.map(isThere));
+    if (!there.includes(false)) throw error;
+    return nameToGit(
+      cwd,
+      paths.filter((_, at) => there[at]),
+    );
+  });
 
 /** Also what lies where a sparse checkout has no folder, which git would refuse. */
 const add = (cwd: string, how: string, paths: string[]): Promise<void> =>
