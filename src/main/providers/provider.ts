@@ -358,6 +358,9 @@ export interface RequestRecord {
   cacheRead?: number;
   cacheWrite?: number;
   output: number;
+  /** Its price and its conversation, where the program tells them. */
+  usd?: number;
+  conversation?: string;
 }
 
 /** Who says a prompt. */
