@@ -493,8 +493,11 @@ test("whose work was cut off is told in the list beside the chat, too, until the
   await expect.poll(() => word.textContent()).not.toContain("cut off");
   await turnsTo("idle");
   await expect.poll(() => word.textContent()).toBe("idle · cut off");
-  await turnsTo("thinking");
-  await expect.poll(() => word.textContent()).toBe("working");
+  // Who compacts a conversation works, too.
+  for (const activity of ["compacting", "thinking"]) {
+    await turnsTo(activity);
+    await expect.poll(() => word.textContent()).toBe("working");
+  }
   await turnsTo("idle");
   await expect.poll(() => word.textContent()).toBe("finished");
 });

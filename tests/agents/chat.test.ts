@@ -454,6 +454,11 @@ describe("what the person says", () => {
     await office.ask("chat:interrupt", id);
     await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
+    // A window that opens now hears of them, too.
+    const begun = () => office.of("agent-event").filter(([event]) => event.type === "subagent-start").length;
+    const before = begun();
+    await office.ask("resync");
+    expect(begun() - before).toBe(2);
 
     const over = () =>
       office.of("agent-event").flatMap(([event]) => (event.type === "subagent-stop" ? event.subagentId : []));

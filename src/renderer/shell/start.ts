@@ -25,7 +25,15 @@ import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
-import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld, workChanged } from "../state/world";
+import {
+  foldWaiting,
+  missedEvents,
+  queueEvent,
+  queueReading,
+  setBudgetAlert,
+  stopWorld,
+  workChanged,
+} from "../state/world";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { VIEWS } from "./views";
@@ -62,8 +70,11 @@ function onEvent(event: AgentEvent): void {
     changeAgent(event.agentId, { started: true });
   // A program may ask something before it goes on.
   const goesOn = event.type === "activity" && !event.subagentId && event.activity !== "permission";
-  if (goesOn && !isResting(event.activity) && agentOf(event.agentId)?.cutOff)
+  if (goesOn && !isResting(event.activity) && agentOf(event.agentId)?.cutOff) {
+    // Else it would rest until then, as if it had finished.
+    foldWaiting();
     changeAgent(event.agentId, { cutOff: undefined });
+  }
   if (event.type !== "session-end") return;
   const { agentId, lastLine, cutOff } = event;
   changeAgent(agentId, { lastLine, cutOff });
