@@ -114,6 +114,9 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   const next = await office.standins.run(2);
   await office.until(() => !office.agents.mailbox.isStarting(id));
   expect((await listed()).cutOff).toBe(true);
+  for (const name of ["PreCompact", "PostCompact"]) await next.hook(name, { trigger: "manual" });
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff, "it only made room in its conversation").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
   await next.hook("Stop");

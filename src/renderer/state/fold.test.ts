@@ -86,6 +86,7 @@ describe("the fold", () => {
     ["none while it asks", [turn("implementing"), turn("permission")], "permission", 0],
     ["none of its own accord", [turn("compacting"), turn("idle")], "idle", 0],
     ["none by its program's end", [turn("thinking"), event({ type: "session-end" })], "asleep", 0],
+    ["none that was stopped", [turn("thinking"), { ...turn("idle"), cutOff: true } as AgentEvent], "idle", 0],
     ["none while its subagents go on", [turn("thinking"), starts, turn("idle")], "delegating", 0],
     ["all of it once they are through", [turn("thinking"), starts, turn("idle"), stops, late], "idle", 1],
   ])("what has ended: %s", (_what, events, does, ended) => {

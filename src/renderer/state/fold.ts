@@ -142,7 +142,8 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
     case "session-start":
       break;
   }
-  if (ON_TASK.has(doing(old)) && isResting(doing(state))) state.ended++;
+  // Who stopped it knows.
+  if (ON_TASK.has(doing(old)) && isResting(doing(state)) && !state.cutOff) state.ended++;
   return new Map(world).set(event.agentId, state);
 }
 

@@ -108,6 +108,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
     const hadWork = hasWork(agent);
+    // Who only makes room in a conversation leaves what was cut off there as it is.
+    const compacts = [turn.activity, activity].includes("compacting");
     roster.touch(agent);
     if (!record.started) {
       record.started = true;
@@ -127,7 +129,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       }
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
-    keepAtWork(agent, hadWork);
+    if (!compacts) keepAtWork(agent, hadWork);
     if (!isResting(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
     if (isResting(activity)) {
