@@ -612,3 +612,14 @@ test("what a commit says moves no button under the pointer", async () => {
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
 });
+
+test("in a low window a press on the button beside a message takes it, too", async () => {
+  page = await stage.open("code/branch", "narrow");
+  await page.setViewportSize({ width: 980, height: 300 });
+  await page.getByRole("textbox", { name: "Commit message" }).fill("All");
+  const commit = button("Commit all");
+  await commit.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await commit.boundingBox())!;
+  await page.mouse.click(x + width / 2, y + height / 2);
+  await page.locator(".code-done").waitFor();
+});

@@ -488,13 +488,18 @@ test("whose work was cut off is told in the list beside the chat, too, until the
   const turnsTo = (activity: string) =>
     page.evaluate((next) => (window as unknown as { turnsTo(next: string): void }).turnsTo(next), activity);
   await expect.poll(() => word.textContent()).toBe("idle · cut off");
-  // Its program may ask something at its start.
-  await turnsTo("permission");
-  await expect.poll(() => word.textContent()).not.toContain("cut off");
-  await turnsTo("idle");
-  await expect.poll(() => word.textContent()).toBe("idle · cut off");
-  await turnsTo("thinking");
-  await expect.poll(() => word.textContent()).toBe("working");
+  // Its program may ask something at its start, or make room in its conversation.
+  for (const activity of ["permission", "compacting"]) {
+    await turnsTo(activity);
+    await expect.poll(() => word.textContent()).not.toContain("cut off");
+    await turnsTo("idle");
+    await expect.poll(() => word.textContent()).toBe("idle · cut off");
+  }
+  // Who compacts a conversation works, too.
+  for (const activity of ["compacting", "thinking"]) {
+    await turnsTo(activity);
+    await expect.poll(() => word.textContent()).toBe("working");
+  }
   await turnsTo("idle");
   await expect.poll(() => word.textContent()).toBe("finished");
 });

@@ -114,6 +114,9 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   const next = await office.standins.run(2);
   await office.until(() => !office.agents.mailbox.isStarting(id));
   expect((await listed()).cutOff).toBe(true);
+  for (const name of ["PreCompact", "PostCompact"]) await next.hook(name, { trigger: "manual" });
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff, "it only made room in its conversation").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
   await next.hook("Stop");
@@ -455,6 +458,11 @@ describe("what the person says", () => {
     await office.ask("chat:interrupt", id);
     await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
+    // A window that opens now hears of them, too.
+    const begun = () => office.of("agent-event").filter(([event]) => event.type === "subagent-start").length;
+    const before = begun();
+    await office.ask("resync");
+    expect(begun() - before).toBe(2);
 
     const over = () =>
       office.of("agent-event").flatMap(([event]) => (event.type === "subagent-stop" ? event.subagentId : []));

@@ -1,6 +1,6 @@
 // The office alone on a page, with made-up agents: for pictures, tests and measures.
 
-import type { AgentState, Intern, OfficeAgent } from "../../src/renderer/state/fold";
+import { type AgentState, type Intern, type OfficeAgent, UNTOLD } from "../../src/renderer/state/fold";
 import { OfficeWorld } from "../../src/renderer/world/OfficeWorld";
 import { ACTIVITIES, type AgentActivity } from "../../src/shared/agents";
 
@@ -27,7 +27,7 @@ export function agent(
     inbox: 0,
     linesChanged: 0,
     reading: false,
-    state: { activity, detail: DETAILS[activity], interns: new Map(), files: 0, workDone: 0, ...state },
+    state: { activity, detail: DETAILS[activity], interns: new Map(), ...UNTOLD, ...state },
     ...more,
   };
 }

@@ -81,7 +81,7 @@ async function launch({ trusted = true, mode = "manual", sessionId = randomUUID(
   const files = await claude.prepare({
     dir: join(root, "agents", "bob"),
     cwd,
-    hookUrl: hooks.url,
+    hookUrl: hooks.url(),
     mcpUrl: "",
     agentToken: TOKEN,
     platform: process.platform,

@@ -3,6 +3,7 @@ import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReadin
 import type { InTurn } from "../../shared/inTurn";
 import { steadyNow } from "../base/clock";
 import type { KeptOutput } from "../base/keptOutput";
+import type { Bills } from "./doing/bills";
 import type { WorkClock } from "./doing/workClock";
 import type { Stint } from "./program/stint";
 import type { Size } from "./program/terminalHelper";
@@ -60,6 +61,7 @@ interface Turn {
   /** Its program reports each request exactly, so the totals of its status readings don't count. */
   exact: boolean;
   seenRequests: Set<string>;
+  bills: Bills;
 }
 
 export type TurnNow = Pick<Turn, "activity" | "since" | "seen" | "background">;
@@ -96,7 +98,7 @@ export const delegates = ({ background }: Pick<TurnNow, "background">): boolean 
 
 /** Its subagents go on, though no event tells so. */
 export const stillDelegates = ({ stint }: Agent): BackgroundWork | undefined =>
-  stint?.subagents.size ? { subagents: [...stint.subagents], commands: 0 } : undefined;
+  stint?.subagents.size ? { subagents: [...stint.subagents.keys()], commands: 0 } : undefined;
 
 /** What it does, in a word, with what its subagents go on with. */
 export const doing = (turn: Pick<TurnNow, "activity" | "background">): AgentActivity =>

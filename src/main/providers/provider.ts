@@ -358,6 +358,9 @@ export interface RequestRecord {
   cacheRead?: number;
   cacheWrite?: number;
   output: number;
+  /** Its price and its conversation, where the program tells them. */
+  usd?: number;
+  conversation?: string;
 }
 
 /** Who says a prompt. */
@@ -402,8 +405,8 @@ export interface EventOptions {
 }
 
 export interface EventHandle {
-  /** Where agents report to; empty for a source that serves no address. */
-  url: string;
+  /** Where an agent that is about to be started reports to; empty for a source that serves no address. */
+  url(): string;
   decide(requestId: string, decision: PermissionDecision): void;
   /** The program's own prompt was answered in the terminal. */
   dismiss(agentId: string): void;

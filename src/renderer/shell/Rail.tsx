@@ -1,6 +1,6 @@
 import { useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
-import { ON_TASK } from "../../shared/agents";
+import { WORKING } from "../../shared/agents";
 import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, standingOf, useAttention } from "../state/attention";
@@ -28,7 +28,7 @@ function stateOf(id: string): FaceState {
   const { activity, ask } = standingOf(id);
   if (ask) return "waiting";
   if (activity === "asleep" || activity === "blocked") return activity;
-  return ON_TASK.has(activity) ? "working" : "idle";
+  return WORKING.has(activity) ? "working" : "idle";
 }
 
 function useUsage() {

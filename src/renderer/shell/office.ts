@@ -2,7 +2,7 @@
 import type { ListedAgent, MailMessage } from "../../shared/agents";
 import { agentsHere, setSelected, useTeam } from "../state/agents";
 import { standingOf, useAttention } from "../state/attention";
-import type { AgentState, OfficeAgent } from "../state/fold";
+import { type AgentState, type OfficeAgent, UNTOLD } from "../state/fold";
 import { identityLine, useIdentity } from "../state/identity";
 import { showPanel, showView } from "../state/layout";
 import { onFlight, useMail } from "../state/mail";
@@ -15,7 +15,7 @@ import type { OfficeWorld } from "../world/OfficeWorld";
 import { tellOffice } from "./officeNews";
 import { followReaders, useReaders } from "./readers";
 
-const ABSENT: AgentState = { activity: "asleep", interns: new Map(), files: 0, workDone: 0 };
+const ABSENT: AgentState = { activity: "asleep", interns: new Map(), ...UNTOLD };
 
 /** Its figure does what every list says of it. */
 const shown = (id: string, state: AgentState): AgentState => ({ ...state, activity: standingOf(id).activity });

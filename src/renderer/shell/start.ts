@@ -1,5 +1,5 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
-import { isResting } from "../../shared/agents";
+import { ON_TASK } from "../../shared/agents";
 import type { AgentEvent } from "../../shared/events";
 import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
@@ -25,7 +25,15 @@ import { forgetRoles, reloadRoles } from "../state/roles";
 import { fillSettings } from "../state/settingsPanes";
 import { watchSubagents } from "../state/subagents";
 import { watchWaits } from "../state/waits";
-import { missedEvents, queueEvent, queueReading, setBudgetAlert, stopWorld, workChanged } from "../state/world";
+import {
+  foldWaiting,
+  missedEvents,
+  queueEvent,
+  queueReading,
+  setBudgetAlert,
+  stopWorld,
+  workChanged,
+} from "../state/world";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
 import { VIEWS } from "./views";
@@ -60,10 +68,13 @@ function onEvent(event: AgentEvent): void {
   queueEvent(event);
   if (event.type === "activity" && !event.subagentId && agentOf(event.agentId)?.started === false)
     changeAgent(event.agentId, { started: true });
-  // A program may ask something before it goes on.
-  const goesOn = event.type === "activity" && !event.subagentId && event.activity !== "permission";
-  if (goesOn && !isResting(event.activity) && agentOf(event.agentId)?.cutOff)
+  // A program may ask something before it goes on, or make room in its conversation.
+  const goesOn = event.type === "activity" && !event.subagentId && ON_TASK.has(event.activity);
+  if (goesOn && agentOf(event.agentId)?.cutOff) {
+    // Else it would rest until then, as if it had finished.
+    foldWaiting();
     changeAgent(event.agentId, { cutOff: undefined });
+  }
   if (event.type !== "session-end") return;
   const { agentId, lastLine, cutOff } = event;
   changeAgent(agentId, { lastLine, cutOff });

@@ -1,6 +1,6 @@
 // What asks for the person's eyes, worked out once for every view that marks it.
 import { create } from "zustand";
-import { type AgentActivity, ON_TASK } from "../../shared/agents";
+import { type AgentActivity, WORKING } from "../../shared/agents";
 import { waitWord } from "../../shared/waits";
 import { qm } from "../ui/qm";
 import { agentOf, agentsHere, useTeam } from "./agents";
@@ -15,7 +15,7 @@ import {
 } from "./finished";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
-import { activityOf, foldWaiting, useActivity, useWorld } from "./world";
+import { doingOf, foldWaiting, useDoing, useWorld } from "./world";
 
 interface Attention {
   /** By agent that waits for the person: the short word of what for. */
@@ -46,8 +46,8 @@ let tracker = createDoneTracker();
 function look(): void {
   const { all, selected } = useTeam.getState();
   const folder = folderNow();
-  const observed = all.map(({ id, repoPath }) => ({ id, repoPath, activity: activityOf(id) }));
-  tracker.observe(observed);
+  const { world } = useWorld.getState();
+  tracker.observe(all.map(({ id, repoPath }) => ({ id, repoPath, ended: world.get(id)?.ended ?? 0 })));
   if (folder) tracker.opened(folder);
   // A window that lies behind others may have any agent selected.
   if (selected && tracker.selected(selected) && globalThis.document?.hasFocus()) qm.tellSeen([selected]);
@@ -55,10 +55,10 @@ function look(): void {
   const asks: Attention["asks"] = {};
   for (const { agentId, kind } of useWaits.getState()) asks[agentId] ??= waitWord(kind);
   const projects: Attention["projects"] = {};
-  for (const { id, repoPath, activity } of observed) {
+  for (const { id, repoPath } of all) {
     projects[repoPath] ??= { waiting: 0, working: 0 };
     if (asks[id]) projects[repoPath].waiting++;
-    else if (ON_TASK.has(activity)) projects[repoPath].working++;
+    else if (WORKING.has(doingOf(id))) projects[repoPath].working++;
   }
   const agents = agentsHere().map(({ id }) => ({ id, asks: asks[id] !== undefined }));
   const marks = agentMarks({ selected, agents, finished: tracker.agents() });
@@ -92,12 +92,12 @@ function standing(activity: AgentActivity, ask: string | undefined, cutOff: bool
 }
 
 export const standingOf = (id: string): Standing =>
-  standing(activityOf(id), useAttention.getState().asks[id], agentOf(id)?.cutOff);
+  standing(doingOf(id), useAttention.getState().asks[id], agentOf(id)?.cutOff);
 
 /** How an agent stands, for every view that says it. */
 export const useStanding = (id: string): Standing =>
   standing(
-    useActivity(id),
+    useDoing(id),
     useAsk(id),
     useTeam(() => agentOf(id)?.cutOff),
   );

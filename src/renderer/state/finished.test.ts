@@ -1,22 +1,8 @@
 import { expect, test } from "vitest";
-import { ACTIVITIES, type AgentActivity } from "../../shared/agents";
+import { ACTIVITIES } from "../../shared/agents";
 import { agentDot, agentMarks, createDoneTracker, isNews, projectDot } from "./finished";
 
-const agent = (id: string, activity: AgentActivity, repoPath = "/a") => ({ id, activity, repoPath });
-
-test.each<[AgentActivity, AgentActivity, boolean]>([
-  ["running", "idle", true],
-  ["thinking", "waiting", true],
-  ["thinking", "asleep", false],
-  ["implementing", "permission", false],
-  ["compacting", "idle", false],
-  ["idle", "idle", false],
-])("from %s to %s is a finish: %s", (from, to, finished) => {
-  const tracker = createDoneTracker();
-  tracker.observe([agent("x", from)]);
-  tracker.observe([agent("x", to)]);
-  expect(tracker.agents().has("x")).toBe(finished);
-});
+const agent = (id: string, ended: number, repoPath = "/a") => ({ id, ended, repoPath });
 
 test("finished is said of who rests since, not of who works, asks, has failed or was cut off", () => {
   const said = ACTIVITIES.filter((activity) => isNews(activity, "done"));
@@ -26,13 +12,13 @@ test("finished is said of who rests since, not of who works, asks, has failed or
 
 test("opening the project clears its mark, looking at the agent clears the agent's", () => {
   const tracker = createDoneTracker();
-  tracker.observe([agent("x", "running", "/b"), agent("y", "running", "/b")]);
-  tracker.observe([agent("x", "idle", "/b"), agent("y", "idle", "/b")]);
+  tracker.observe([agent("x", 0, "/b"), agent("y", 2, "/b")]);
+  tracker.observe([agent("x", 1, "/b"), agent("y", 3, "/b")]);
   expect([...tracker.projects()]).toEqual(["/b"]);
   tracker.opened("/b");
   expect([[...tracker.projects()], [...tracker.agents()]]).toEqual([[], ["x", "y"]]);
   tracker.selected("x");
-  tracker.observe([agent("x", "idle", "/b")]);
+  tracker.observe([agent("x", 1, "/b")]);
   expect([...tracker.agents()]).toEqual([]);
 });
 

@@ -1,5 +1,5 @@
 // Which agents finished while nobody looked, and the marks that come of it. A reload forgets everything.
-import { type AgentActivity, isResting, ON_TASK } from "../../shared/agents";
+import { type AgentActivity, isResting } from "../../shared/agents";
 
 export type Mark = "need" | "done";
 
@@ -16,19 +16,19 @@ export const withCutOff = (word: string, activity: AgentActivity, cutOff?: boole
 interface Observed {
   id: string;
   repoPath: string;
-  activity: AgentActivity;
+  /** How often its work has ended. */
+  ended: number;
 }
 
 export function createDoneTracker() {
-  const last = new Map<string, AgentActivity>();
+  const last = new Map<string, number>();
   const finished = new Map<string, { repoPath: string; projectSeen: boolean }>();
 
   return {
     observe(agents: readonly Observed[]) {
-      for (const { id, repoPath, activity } of agents) {
-        const before = last.get(id);
-        if (before && ON_TASK.has(before) && isResting(activity)) finished.set(id, { repoPath, projectSeen: false });
-        last.set(id, activity);
+      for (const { id, repoPath, ended } of agents) {
+        if (ended > (last.get(id) ?? ended)) finished.set(id, { repoPath, projectSeen: false });
+        last.set(id, ended);
       }
       const known = new Set(agents.map((agent) => agent.id));
       for (const id of last.keys()) {

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
+import type { AgentActivity } from "../../shared/agents";
 import type { AgentEvent } from "../../shared/events";
-import { applyEvent, emptyWorld, fitting, placeFor, readingCaption, type WorldState } from "./fold";
+import { applyEvent, doing, emptyWorld, fitting, placeFor, readingCaption, type WorldState } from "./fold";
 
 // Events of one agent in one session, unless they say otherwise.
 type Part = AgentEvent extends infer E ? (E extends AgentEvent ? Omit<E, "agentId" | "sessionId"> : never) : never;
@@ -59,18 +60,38 @@ describe("the fold", () => {
       true,
       true,
     ]);
+    rises({ type: "subagent-start", subagentId: "x", subagentType: "explore" });
     const helper = (activity: "running" | "thinking") => rises({ type: "activity", activity, subagentId: "x" });
     expect([helper("running"), helper("thinking"), rises({ type: "session-end" })]).toEqual([false, true, true]);
   });
 
   test("a subagent's edits count, but its doings are not the agent's own", () => {
     const state = fold([
+      event({ type: "subagent-start", subagentId: "x", subagentType: "explore" }),
       event({ type: "activity", activity: "delegating", detail: "tests", mode: "plan" }),
       event({ type: "activity", activity: "implementing", tool: "Edit", subagentId: "x", mode: "auto" }),
       event({ type: "activity", activity: "implementing", tool: "Bash", subagentId: "x" }),
     ]).get("ann")!;
     expect([state.activity, state.detail, state.mode, state.files]).toEqual(["delegating", "tests", "plan", 1]);
-    expect(state.interns.get("x")!.type).toBe("agent");
+    expect(state.interns.get("x")).toMatchObject({ type: "explore", activity: "implementing" });
+  });
+
+  const turn = (activity: AgentActivity) => event({ type: "activity", activity });
+  const starts = event({ type: "subagent-start", subagentId: "x", subagentType: "explore" });
+  const stops = event({ type: "subagent-stop", subagentId: "x" });
+  const late = event({ type: "activity", activity: "running", subagentId: "x" });
+  test.each<[string, AgentEvent[], AgentActivity, number]>([
+    ["a turn, however short", [turn("running"), turn("idle")], "idle", 1],
+    ["one after which it waits", [turn("thinking"), turn("waiting")], "waiting", 1],
+    ["none while it asks", [turn("implementing"), turn("permission")], "permission", 0],
+    ["none of its own accord", [turn("compacting"), turn("idle")], "idle", 0],
+    ["none by its program's end", [turn("thinking"), event({ type: "session-end" })], "asleep", 0],
+    ["none that was stopped", [turn("thinking"), { ...turn("idle"), cutOff: true } as AgentEvent], "idle", 0],
+    ["none while its subagents go on", [turn("thinking"), starts, turn("idle")], "delegating", 0],
+    ["all of it once they are through", [turn("thinking"), starts, turn("idle"), stops, late], "idle", 1],
+  ])("what has ended: %s", (_what, events, does, ended) => {
+    const state = fold(events).get("ann")!;
+    expect([doing(state), state.ended]).toEqual([does, ended]);
   });
 
   test("a session's end sends the subagents home and starts the count again", () => {

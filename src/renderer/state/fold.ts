@@ -1,4 +1,4 @@
-import { type AgentActivity, isResting, isTurnOver, WORKING } from "../../shared/agents";
+import { type AgentActivity, isResting, isTurnOver, ON_TASK, WORKING } from "../../shared/agents";
 import type { AgentEvent, AskQuestion } from "../../shared/events";
 
 /** One subagent running inside an agent's session. */
@@ -24,6 +24,8 @@ export interface AgentState {
   files: number;
   /** Rises whenever files may have been written since: when an agent sets out to write one, and when it is done. */
   workDone: number;
+  /** Rises whenever what somebody asked for has ended, however quickly. */
+  ended: number;
   /** Its last turn was stopped. */
   cutOff?: boolean;
   tasks?: AgentTask[];
@@ -58,6 +60,9 @@ export type PlaceWord = "desk" | "intern" | "lounge" | "whiteboard" | "shelf" | 
 
 const FILE_TOOLS: ReadonlySet<string> = new Set(["Write", "Edit", "NotebookEdit"]);
 
+/** Nothing is known of it yet. */
+export const UNTOLD = { files: 0, workDone: 0, ended: 0 };
+
 export function emptyWorld(): WorldState {
   return new Map();
 }
@@ -90,7 +95,9 @@ function foldActivity(
     workDone: state.workDone + (writes || done ? 1 : 0),
   };
   if (subagentId) {
-    interns.set(subagentId, { type: interns.get(subagentId)?.type ?? "agent", activity, detail });
+    // One that is gone may still be told of.
+    const intern = interns.get(subagentId);
+    if (intern) interns.set(subagentId, { ...intern, activity, detail });
     return next;
   }
   return { ...next, activity, detail, cutOff: event.cutOff, mode: mode || state.mode };
@@ -98,7 +105,7 @@ function foldActivity(
 
 /** The world after one event; only the event's agent has a new entry. */
 export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
-  const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), files: 0, workDone: 0 };
+  const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), ...UNTOLD };
   const interns = new Map(old.interns);
   let state: AgentState = { ...old, interns, sessionId: event.sessionId };
   if (old.sessionId && old.sessionId !== event.sessionId)
@@ -135,8 +142,14 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
     case "session-start":
       break;
   }
+  // Who stopped it knows.
+  if (ON_TASK.has(doing(old)) && isResting(doing(state)) && !state.cutOff) state.ended++;
   return new Map(world).set(event.agentId, state);
 }
+
+/** What it does, in a word: its turn may be over, and its subagents go on. */
+export const doing = ({ activity, interns }: Pick<AgentState, "activity" | "interns">): AgentActivity =>
+  isResting(activity) && interns.size > 0 ? "delegating" : activity;
 
 export function placeFor(activity: AgentActivity, intern: boolean, mode?: string, reading = false): PlaceWord {
   if (intern) return "intern";

@@ -3,7 +3,7 @@ import { create } from "zustand";
 import type { AgentActivity, ListedAgent } from "../../shared/agents";
 import type { AgentEvent, StatusReading } from "../../shared/events";
 import { createBatcher } from "../ui/batch";
-import { applyEvent, emptyWorld, type WorldState } from "./fold";
+import { applyEvent, doing, emptyWorld, type WorldState } from "./fold";
 
 export type BudgetAlert = "near" | "over";
 
@@ -98,4 +98,14 @@ export function activityOf(id: string): AgentActivity {
 
 export function useActivity(id: string): AgentActivity {
   return useWorld(({ world }) => world.get(id)?.activity ?? "asleep");
+}
+
+/** The same with what its subagents go on with. */
+export function doingOf(id: string): AgentActivity {
+  const state = useWorld.getState().world.get(id);
+  return state ? doing(state) : "asleep";
+}
+
+export function useDoing(id: string): AgentActivity {
+  return useWorld(() => doingOf(id));
 }

@@ -2,6 +2,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { inTurn } from "../../../shared/inTurn";
 import { KeptOutput } from "../../base/keptOutput";
 import type { Agent } from "../agent";
+import { createBills } from "../doing/bills";
 import type { Stint } from "../program/stint";
 import { createJournal } from "../talk/said";
 import { quietly, type Records } from "./records";
@@ -51,6 +52,7 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
         cost: 0,
         exact: false,
         seenRequests: new Set(),
+        bills: createBills(),
       },
     };
     agents.set(record.id, agent);

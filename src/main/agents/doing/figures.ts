@@ -9,7 +9,7 @@ import type { Attention } from "../asks/attention";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { costDelta, type LedgerAgent } from "./ledger";
-import { requestEvents } from "./requestEvents";
+import { newRequests, requestEvents } from "./requestEvents";
 
 const NEAR = 0.8;
 
@@ -75,13 +75,18 @@ export function createFigures(
   /** A program that reports no price gets an estimated one. */
   const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : usage.estimate);
 
-  function cost({ record }: Agent, reading: StatusReading, goesOn: boolean) {
+  function cost({ record, turn }: Agent, reading: StatusReading, goesOn: boolean) {
     const usd = added(record.costSeen, reading.costUsd, goesOn);
-    if (reading.costUsd === record.costSeen) return;
-    record.costSeen = reading.costUsd;
-    roster.persistNews();
-    if (usd <= 0) return;
-    usage.record({ k: "cost", t: Date.now(), ...ledgerName(record), model: reading.model ?? "unknown", usd });
+    if (reading.costUsd !== record.costSeen) {
+      record.costSeen = reading.costUsd;
+      roster.persistNews();
+    }
+    const newest = { t: Date.now(), model: reading.model ?? "unknown" };
+    if (usd > 0) turn.bills.grew(reading.sessionId, usd, newest, goesOn);
+  }
+
+  function enterCosts({ record, turn }: Agent) {
+    for (const cost of turn.bills.due(record.sessionId)) usage.record({ k: "cost", ...ledgerName(record), ...cost });
   }
 
   function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, goesOn: boolean) {
@@ -127,6 +132,7 @@ export function createFigures(
       if (tightest) push("usage", tightest);
       if (agent.stint) agent.stint.goesOn = false;
       cost(agent, reading, goesOn);
+      enterCosts(agent);
       const totals = reading.tokens ?? reading.tokenTotals;
       const exact = agent.turn.exact || providerOf(agent.record).countsRequests;
       if (totals && !exact) tokens(agent, reading, totals, goesOn);
@@ -148,8 +154,10 @@ export function createFigures(
         record.usageCursor = cursor;
         roster.persistNews();
       }
-      const events = requestEvents(records, ledgerName(record), turn.seenRequests, estimateFor(record));
-      for (const event of events) usage.record(event);
+      const requests = newRequests(records, turn.seenRequests);
+      for (const event of requestEvents(requests, ledgerName(record), estimateFor(record))) usage.record(event);
+      turn.bills.asked(records);
+      enterCosts(agent);
     },
   };
 }

@@ -225,6 +225,11 @@ export function createWatch(
         const parent = record.parent && roster.byId(record.parent)?.record;
         if (parent && !record.taskEnd) push("agent-event", arrival(parent, record));
       }
+      for (const { record, stint } of running) {
+        const { id: agentId, sessionId } = record;
+        for (const [subagentId, subagentType] of stint.subagents)
+          push("agent-event", { type: "subagent-start", agentId, sessionId, subagentId, subagentType });
+      }
       for (const { record, stint, turn } of running) {
         if (!stint.prompts.question) continue;
         if (turn.sticky.question) push("agent-event", turn.sticky.question);

@@ -93,7 +93,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     if (event.type === "plan") agent.turn.sticky.plan = event;
     if (event.type === "session-start") mailbox.ready(event.agentId);
-    if (event.type === "subagent-start") agent.stint?.subagents.add(event.subagentId);
+    if (event.type === "subagent-start") agent.stint?.subagents.set(event.subagentId, event.subagentType);
     if (event.type === "subagent-stop") agent.stint?.subagents.delete(event.subagentId);
     if (event.type === "activity" && !event.subagentId) activity(agent, event);
   }
@@ -101,13 +101,15 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   /** One that is stopped doesn't report it. */
   function subagentsGone({ record }: Agent, stint: Stint | undefined, left: readonly string[] = []) {
     const { id: agentId, sessionId } = record;
-    for (const subagentId of [...(stint?.subagents ?? [])])
+    for (const subagentId of [...(stint?.subagents.keys() ?? [])])
       if (!left.includes(subagentId)) report({ type: "subagent-stop", agentId, sessionId, subagentId });
   }
 
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
     const hadWork = hasWork(agent);
+    // Who only makes room in a conversation leaves what was cut off there as it is.
+    const compacts = [turn.activity, activity].includes("compacting");
     roster.touch(agent);
     if (!record.started) {
       record.started = true;
@@ -127,7 +129,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       }
     }
     if (seemsAtRest(agent)) turn.background = background ?? stillDelegates(agent);
-    keepAtWork(agent, hadWork);
+    if (!compacts) keepAtWork(agent, hadWork);
     if (!isResting(activity)) turn.busyAt = steadyNow();
     runClock(agent, activity);
     if (isResting(activity)) {

@@ -176,7 +176,7 @@ export function createLauncher(
       cwd: agent.record.cwd,
       configDir: agent.record.configDir,
       ...(await inRepository(agent.record)),
-      hookUrl: source.url,
+      hookUrl: source.url(),
       mcpUrl,
       agentToken: token,
       platform: process.platform,

@@ -33,8 +33,8 @@ export interface Stint {
   stopping: boolean;
   /** Its input box has shown. */
   ready: boolean;
-  /** The program's own subagents that are at work, by their ids. */
-  readonly subagents: Set<string>;
+  /** The program's own subagents that are at work: their types by their ids. */
+  readonly subagents: Map<string, string>;
   /** It is to go on by itself later, which its end would prevent. */
   scheduled: boolean;
   /** It has asked which tools the office has, or doesn't seem to. */
@@ -259,7 +259,7 @@ export function startStint(
     broken: false,
     stopping: false,
     ready: false,
-    subagents: new Set(),
+    subagents: new Map(),
     scheduled: false,
     knowsOffice: false,
     lastOutput: 0,

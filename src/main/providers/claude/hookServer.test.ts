@@ -1,8 +1,10 @@
+import { execFileSync } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { appendFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import http from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentEvent, PermissionCard } from "../../../shared/events";
 import { isLooser } from "../../../shared/modes";
@@ -51,7 +53,7 @@ function post(
   onRequest?: (req: http.ClientRequest) => void,
 ) {
   return new Promise<Reply>((resolve, reject) => {
-    const url = hooks.url.replace("/hook", path);
+    const url = hooks.url().replace("/hook", path);
     const all = { authorization: "Bearer token-a", ...headers };
     const request = http.request(url, { method: "POST", headers: all }, async (response) => {
       let text = "";
@@ -66,6 +68,24 @@ function post(
 
 const hook = (name: string, more = {}) => ({ session_id: "s", hook_event_name: name, ...more });
 const bash = { tool_name: "Bash", tool_input: { command: "ls" } };
+
+/** Sends all reports and ends before anybody has taken one. */
+const CALLER = `
+  const [body, ...urls] = process.argv.slice(1);
+  const send = (url) => new Promise((done) => {
+    const { host, hostname, port } = new URL(url);
+    const head = ["POST /hook HTTP/1.1", "host: " + host, "authorization: Bearer token-a", "content-length: " + body.length];
+    require("net").connect(port, hostname).end(head.join("\\r\\n") + "\\r\\n\\r\\n" + body, done);
+  });
+  Promise.all(urls.map(send)).then(() => process.exit());`;
+
+test("where the app is busy, the reports of many agents don't wait for each other", async () => {
+  const urls = Array.from({ length: 64 }, hooks.url);
+  execFileSync(process.execPath, ["-e", CALLER, JSON.stringify(hook("Stop")), ...urls]);
+  let turns = 0;
+  for (; seen.length < urls.length; turns++) await nextTurn();
+  expect(turns).toBeLessThan(urls.length / 2);
+});
 
 describe("who may report", () => {
   test.each([

@@ -19,6 +19,11 @@ import { changedLines, parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpReadings, parseOtlpSession } from "./telemetry";
 import { createUnheardHooks } from "./unheardHooks";
 
+/**
+ * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn takes
+ * long, and at a single port the reports of twenty agents would stand in line until their programs give them up.
+ */
+const PORTS = 16;
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
 /** How soon a program goes on once its usage limit is over. */
@@ -51,13 +56,14 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   });
   const log = process.env.QM_HOOK_LOG ? jsonLog(process.env.QM_HOOK_LOG, 0o600) : null;
 
-  const server = http.createServer((req, res) => {
+  const answer = (req: IncomingMessage, res: ServerResponse) => {
     serve(req, res).catch((error) => {
       // A fault of the app's own must not stop the agent's work.
       console.error("hooks:", error);
       end(res, 200);
     });
-  });
+  };
+  const servers = Array.from({ length: PORTS }, () => http.createServer(answer));
 
   async function serve(req: IncomingMessage, res: ServerResponse) {
     const path = req.url ?? "";
@@ -127,9 +133,10 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     if (sessionId && file) options.onTranscript(agentId, sessionId, file);
   }
 
-  const port = await listenHere(server);
+  const ports = await Promise.all(servers.map(listenHere));
+  let given = 0;
   return {
-    url: `http://127.0.0.1:${port}/hook`,
+    url: () => `http://127.0.0.1:${ports[given++ % PORTS]}/hook`,
     decide: held.decide,
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
@@ -142,8 +149,10 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       counts.close();
       unheard.close();
       held.release();
-      server.close();
-      server.closeAllConnections();
+      for (const server of servers) {
+        server.close();
+        server.closeAllConnections();
+      }
     },
   };
 }

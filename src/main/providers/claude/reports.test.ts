@@ -152,11 +152,14 @@ describe("telemetry", () => {
     input_tokens: { stringValue: "120" },
     output_tokens: { intValue: 7 },
     cost_usd: { doubleValue: 0.25 },
+    "session.id": { stringValue: "s1" },
   };
 
   test("a request is counted exactly, or not at all", () => {
     const at = Date.UTC(2026, 0, 2, 3, 4, 5);
-    expect(parseOtlpLogs(logs(request))).toEqual([{ id: "r1", at, model: "unknown", input: 120, output: 7 }]);
+    expect(parseOtlpLogs(logs(request))).toEqual([
+      { id: "r1", at, model: "unknown", input: 120, output: 7, usd: 0.25, conversation: "s1" },
+    ]);
     expect(parseOtlpReadings(logs(request))).toEqual([
       { kind: "request", at, v: { input: 120, output: 7, costUsd: 0.25 } },
     ]);

@@ -53,8 +53,14 @@ export function parseOtlpLogs(body: unknown): RequestRecord[] {
     const output = log.count("output_tokens");
     // Without an id it could be counted twice.
     if (log.text("event.name") !== "api_request" || !id || input === undefined || output === undefined) return [];
-    const cache = figures(log, { cacheRead: "cache_read_tokens", cacheWrite: "cache_creation_tokens" });
-    return [{ id, at: log.at, model: wordOf(log.text("model")) ?? "unknown", input, ...cache, output }];
+    const more = figures(log, {
+      cacheRead: "cache_read_tokens",
+      cacheWrite: "cache_creation_tokens",
+      usd: "cost_usd",
+    });
+    const conversation = wordOf(log.text("session.id"));
+    const model = wordOf(log.text("model")) ?? "unknown";
+    return [{ id, at: log.at, model, input, output, ...more, ...(conversation && { conversation }) }];
   });
 }
 

@@ -1,7 +1,7 @@
 import type { Container, Rectangle } from "pixi.js";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AgentActivity } from "../../../shared/agents";
-import type { AgentState, OfficeAgent } from "../../state/fold";
+import { type AgentState, type OfficeAgent, UNTOLD } from "../../state/fold";
 import { rng } from "../paint";
 import type { Part } from "./part";
 
@@ -59,8 +59,7 @@ function crowd(count: number, random: () => number) {
       activity,
       mode: random() < 0.3 ? "plan" : "default",
       interns: new Map(interns.map((id) => [id, { type: "explore", activity: "researching" }])),
-      files: 0,
-      workDone: 0,
+      ...UNTOLD,
     };
   };
   const agents = Array.from({ length: count }, (_, i): OfficeAgent => {
