@@ -228,7 +228,7 @@ export function createChat(
       });
       const taken = await unheard.withWords(agent, await queued);
       const back = inOrder(agent.journal.said, taken);
-      agent.journal.tell({ fate: "returned", texts: [...left, ...back] });
+      agent.journal.tell({ fate: "returned", texts: back });
       return [...left, ...back.filter((text) => !isOffices(text))];
     },
     async deliver(agent, raw) {

@@ -106,5 +106,9 @@ test.each<[string, string, string[]]>([
   const back: Told = { fate: "returned", texts };
   const said = after(...texts.flatMap((one) => says(one)), back, ...says("again", "!pwd"));
   expect(apart(said, text)).toEqual(parts);
+  // Nor does it matter that the program ends, or that it ended before they were taken back.
   expect(apart(tell(said, { fate: "ended", texts: [] }), text)).toEqual(parts);
+  const left = after({ fate: "ended", texts: texts.filter((one) => one !== "!pwd") });
+  const taken = waiting(left).map(({ id }): Told => ({ fate: "back", id }));
+  expect(apart(taken.reduce(tell, left), text)).toEqual(parts);
 });

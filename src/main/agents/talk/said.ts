@@ -42,8 +42,10 @@ export type Told =
   | { fate: "stopped"; texts: readonly string[]; at: number; item?: string }
   /** What was stopped stays in the conversation after all. */
   | { fate: "stays" }
-  /** It was said again, or the person has it. */
+  /** It was said again. */
   | { fate: "done"; id: string }
+  /** It waited, and the person has it now. */
+  | { fate: "back"; id: string }
   /** The program has ended, and the next one is told that first. */
   | { fate: "ended"; texts: readonly string[] }
   /** A new conversation begins, for which nothing of it was meant. */
@@ -93,6 +95,8 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return change(({ fate }) => fate === "stopped", { fate: "kept" });
     case "done":
       return said.filter(({ id }) => id !== told.id);
+    case "back":
+      return change(({ id }) => id === told.id, { fate: "returned" });
     case "ended":
       return [
         ...inMessageBox(said).map((one): Said => ({ ...one, fate: "returned", stop: undefined })),

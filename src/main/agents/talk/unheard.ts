@@ -72,8 +72,8 @@ export function createUnheard(
 ): Unheard {
   const looks = shared<void>(0);
 
-  function said({ record, journal }: Agent, id: string) {
-    journal.tell({ fate: "done", id });
+  function waitsNoMore({ record, journal }: Agent, fate: "done" | "back", id: string) {
+    journal.tell({ fate, id });
     push("chat-reset", record.id, record.sessionId);
   }
 
@@ -108,6 +108,7 @@ export function createUnheard(
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
       const back = giveBack ?? giveBackTo({ push, pushTo }, NOBODY, record);
+      journal.tell({ fate: "returned", texts: [text] });
       back([text], isStopped ? "stop" : "refused");
       return [];
     });
@@ -205,10 +206,10 @@ export function createUnheard(
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },
-    said,
+    said: (agent, id) => waitsNoMore(agent, "done", id),
     takeBack(agent) {
       const theirs = waiting(agent.journal.said).filter(({ text }) => !isOffices(text));
-      for (const { id } of theirs) said(agent, id);
+      for (const { id } of theirs) waitsNoMore(agent, "back", id);
       return theirs.map(({ text }) => text);
     },
   };
