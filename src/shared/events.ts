@@ -74,7 +74,8 @@ export interface PermissionCard {
   detail: string;
   options?: string[];
   title?: string;
-  kind?: string;
+  /** Absent for a tool that it may not use without asking. */
+  kind?: "file" | "site";
   /** A subagent asks: the agent's own terminal doesn't show it. */
   fromSubagent?: true;
   /** The subagent inside the agent's own program that asks. */

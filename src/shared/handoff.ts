@@ -1,5 +1,7 @@
 // The text by which one agent's branch is handed to another, read back by whoever shows it.
+
 import type { HandoffKind } from "./agents";
+import { TOOL } from "./mcp/office";
 import { shellWord } from "./shellWord";
 import { oneLine } from "./words";
 
@@ -62,7 +64,7 @@ export function reviewRequest({
     `${from} asks you to review their work on branch ${branch}.`,
     `See what changed with: git diff ${base}...${branch} (add --stat for a summary). ${uncommitted(folder)}`,
     LOOK_FOR,
-    `When done, send a short verdict with concrete findings to ${from} using send_message with to="${from}".`,
+    `When done, send a short verdict with concrete findings to ${from} using ${TOOL.send_message} with to="${from}".`,
   ].join(" ");
 }
 

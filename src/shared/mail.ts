@@ -1,12 +1,14 @@
 // Mail between agents as it is typed into them, and read back by whoever shows it. These texts are a format.
+
 import type { MailMessage } from "./agents";
+import { TOOL } from "./mcp/office";
 import { counted } from "./words";
 
 /** Begins everything the office itself types into an agent. */
 export const OFFICE_MARK = "[Quillmoor] ";
 
 function replyTail(sender: string): string {
-  return `When you have an answer, reply using the quillmoor send_message tool with to="${sender}" and expects_reply=false.`;
+  return `When you have an answer, reply using the quillmoor ${TOOL.send_message} tool with to="${sender}" and expects_reply=false.`;
 }
 
 export const noReplyTail = "This is a reply to you. No reply is needed; carry on with your task.";

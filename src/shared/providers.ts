@@ -1,8 +1,13 @@
 // The agent programs as the windows see them.
 
-export const PROVIDER_IDS = ["claude", "agy"] as const;
-export type ProviderId = (typeof PROVIDER_IDS)[number];
+/** All of them, by their short names for lists. */
+const BRANDS = { claude: "Claude", agy: "agy" };
+export type ProviderId = keyof typeof BRANDS;
+export const PROVIDER_IDS = Object.keys(BRANDS) as ProviderId[];
 export const DEFAULT_PROVIDER: ProviderId = "claude";
+
+/** What stands in lists for the program of an agent. */
+export const brandOf = (id: string = DEFAULT_PROVIDER): string => (isProviderId(id) ? BRANDS[id] : id);
 
 export function isProviderId(value: unknown): value is ProviderId {
   return PROVIDER_IDS.includes(value as ProviderId);
@@ -62,7 +67,7 @@ export interface HireMode {
 
 /** What both sides know of an agent program. */
 export interface ProgramTraits {
-  id: string;
+  id: ProviderId;
   label: string;
   capabilities: Capabilities;
   models: ModelEntry[];

@@ -3,18 +3,22 @@ import type { PermissionCard } from "./events";
 import { clipped } from "./words";
 import type { TaskWaitKind } from "./workflows/waits";
 
-export type WaitKind =
+/** What an agent asks on a card. */
+export type PromptKind =
   /** Its program asks whether it may work in its folder. */
   | "trust"
   | "permission"
-  | "question"
-  /** Its program shows a menu. */
-  | "menu"
+  /** A permission to use one file. */
+  | "file"
   /** Its Preview asks about a site. */
   | "site"
   /** Its program's plan, or its task's. */
   | "plan"
-  | TaskWaitKind;
+  | "question"
+  /** Its program shows a menu. */
+  | "menu";
+
+export type WaitKind = PromptKind | TaskWaitKind;
 
 export interface Wait {
   /** The agent that the windows list. */
@@ -26,26 +30,37 @@ export interface Wait {
   run?: string;
 }
 
-const WORDS: Record<WaitKind, string> = {
-  trust: "trust",
-  permission: "permission",
-  question: "question",
-  menu: "choice",
-  site: "site",
-  plan: "plan",
-  check: "check",
-  skip: "skip",
-  refused: "decision",
-  run: "start",
-  approve: "approval",
-  audit: "review",
-  land: "merge",
-  push: "push",
-  unpushed: "push",
+interface Telling {
+  /** Wherever it is named in short. */
+  word: string;
+  /** On its card. */
+  title: string;
+  /** The agent's own terminal doesn't show it. */
+  notInTerminal?: true;
+}
+
+const TELLINGS: Record<PromptKind, Telling> & Record<TaskWaitKind, Pick<Telling, "word">> = {
+  trust: { word: "trust", title: "TRUST?" },
+  permission: { word: "permission", title: "ALLOW?" },
+  file: { word: "permission", title: "FILE ACCESS" },
+  site: { word: "site", title: "ALLOW?", notInTerminal: true },
+  plan: { word: "plan", title: "PLAN" },
+  question: { word: "question", title: "QUESTION" },
+  menu: { word: "choice", title: "ASKS YOU" },
+  check: { word: "check" },
+  skip: { word: "skip" },
+  refused: { word: "decision" },
+  run: { word: "start" },
+  approve: { word: "approval" },
+  audit: { word: "review" },
+  land: { word: "merge" },
+  push: { word: "push" },
+  unpushed: { word: "push" },
 };
 
-/** One word for each, wherever it is said. */
-export const waitWord = (kind: WaitKind): string => WORDS[kind];
+export const waitWord = (kind: WaitKind): string => TELLINGS[kind].word;
+
+export const promptTelling = (kind: PromptKind): Telling => TELLINGS[kind];
 
 /** What a permission request is about, for a line; all of it stands on its card. */
 export const inShort = ({ detail }: Pick<PermissionCard, "detail">): string => clipped(detail, 300);

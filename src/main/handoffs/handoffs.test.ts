@@ -20,7 +20,7 @@ const agent = (id: string, branch: string | null = `qm/${id}`): AgentRecord => (
 });
 const lonely = {
   ...claudeProgram,
-  id: "agy",
+  id: "agy" as const,
   label: "Lonely",
   capabilities: { ...claudeProgram.capabilities, mail: false },
 };

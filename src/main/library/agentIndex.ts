@@ -1,7 +1,9 @@
 // What one agent may read of the library, and the short form of it that reminds the agent.
+
 import { tokens } from "../../shared/library/document";
 import type { ItemKind, LibraryText } from "../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
+import { TOOL } from "../../shared/mcp/office";
 import { CATALOG_HEAD } from "../providers/rulebook";
 
 export interface LibraryEntry {
@@ -60,6 +62,6 @@ export function buildCatalog(entries: readonly LibraryEntry[], budget = BUDGET):
   let named = 0;
   while (named < left.length && fits(named + 1)) named++;
   const others = left.length - named;
-  const words = others > 0 ? `ids only; ${others} others via library_search` : "ids only";
+  const words = others > 0 ? `ids only; ${others} others via ${TOOL.library_search}` : "ids only";
   return [...lines, `More (${words}): ${left.slice(0, named).join(", ")}`].join("\n");
 }

@@ -1,9 +1,11 @@
 // The office's tools with which an agent reads the library: what its project's playbook chose, and nothing else.
+
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { AgentRecord } from "../../shared/agents";
 import type { LibraryText } from "../../shared/library/items";
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { LibraryEntry } from "./agentIndex";
@@ -31,14 +33,15 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
     const isListed = (await indexFor(agent)).some((entry) => entry.id === id);
     const item = isListed ? await library.get(id) : undefined;
     if (item) return item;
-    throw new Refusal(`${id} is not in this workspace's playbook. Call library_index to see what is available.`);
+    throw new Refusal(
+      `${id} is not in this workspace's playbook. Call ${TOOL.library_index} to see what is available.`,
+    );
   }
 
   return {
     library_index: atHand({
       asks: false,
-      description:
-        "List the skills, instructions and prompts this workspace has chosen for you, with what each is for and what it costs to read. Call it at the start of a task, then read what applies with library_get.",
+      description: `List the skills, instructions and prompts this workspace has chosen for you, with what each is for and what it costs to read. Call it at the start of a task, then read what applies with ${TOOL.library_get}.`,
       input: z.object({}),
       readOnly: true,
       run: async (callerId) =>
@@ -49,7 +52,7 @@ export function libraryTools({ library, byId, indexFor, record }: LibraryToolsDe
       description:
         "Read one library item by its id (a skill's instructions, an instruction or a prompt). For a skill with extra files, pass file to read one of them.",
       input: z.object({
-        id: given(80, "The id from library_index"),
+        id: given(80, `The id from ${TOOL.library_index}`),
         file: text(200, "A file of the skill, relative to it").optional(),
       }),
       readOnly: true,
@@ -103,7 +106,7 @@ function lineOf({ id, kind, tokens, mode, when, description }: LibraryEntry): st
 async function wholeItem({ name, body, kind, dir }: LibraryText): Promise<string> {
   const files = kind === "skill" ? await listFiles(dir) : [];
   const paths = files.length > 0 && [
-    "Files of this skill (read or run them by these absolute paths, or ask for one with library_get(id, file)):",
+    `Files of this skill (read or run them by these absolute paths, or ask for one with ${TOOL.library_get}(id, file)):`,
     ...files.map((file) => `- ${join(dir, file)}`),
   ];
   return [`# ${name}`, body, ...(paths ? [paths.join("\n")] : [])].join("\n\n");

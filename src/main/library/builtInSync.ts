@@ -1,11 +1,13 @@
 // Keeps the app's own items: their words follow the app. Their rules are given once, so the playbook stays as the person
 // leaves it.
+
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
 import { lstat, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { renderDoc } from "../../shared/library/document";
 import type { PlaybookRule } from "../../shared/library/playbook";
+import { TOOL } from "../../shared/mcp/office";
 import { writeWhole } from "../base/files";
 import { BROWSER_ID, FORMS_ID, GUIDE_ID, VISUALS_ID } from "./builtIn";
 import { BROWSER, FORMS, VISUALS } from "./builtInTexts";
@@ -104,9 +106,9 @@ function guideText(pages: readonly Page[]): string {
   });
   return [
     "This is the guide to using Quillmoor, the same pages as the guide on GitHub.",
-    "When the user asks how to do something in the app, read the page that covers it first with library_get and its file name, and do not answer from memory: the buttons, menus and settings change between versions, and the pages are kept to the version in use.",
+    `When the user asks how to do something in the app, read the page that covers it first with ${TOOL.library_get} and its file name, and do not answer from memory: the buttons, menus and settings change between versions, and the pages are kept to the version in use.`,
     "Give the steps the way the page gives them, naming each button, tab and setting as it is written there. If no page covers it, say so; do not guess a control's name.",
-    [`Pages (read one with library_get('${GUIDE_ID}', file)):`, ...lines].join("\n"),
+    [`Pages (read one with ${TOOL.library_get}('${GUIDE_ID}', file)):`, ...lines].join("\n"),
   ].join("\n\n");
 }
 

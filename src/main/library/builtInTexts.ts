@@ -1,11 +1,12 @@
 // What the app's own items of the library tell agents.
+import { TOOL } from "../../shared/mcp/office";
 import { BROWSER_COMMAND } from "../../shared/preview";
 
 /** Every opening text carries it whole, so it is short. */
 export const VISUALS = `The chat draws more than text. Choose these forms yourself, unasked:
 - How three or more parts connect, steps, states, a data model, a plan over time: first a fenced "mermaid" block (flowchart, sequenceDiagram, stateDiagram-v2, erDiagram, classDiagram, gantt, mindmap, timeline, gitGraph, quadrantChart), then a few lines. Draw only what you read or were told, never boxes in characters.
 - Facts with several columns: a Markdown table. Maths: LaTeX.
-- Two or more questions or options for the person: a form, see library_get('chat-forms').
+- Two or more questions or options for the person: a form, see ${TOOL.library_get}('chat-forms').
 Short answers and single questions stay plain text.`;
 
 export const FORMS = `To ask the person several things at once, put a form into your reply: a fenced "a2ui" block of A2UI v0.9 messages, as one JSON list or one message a line.

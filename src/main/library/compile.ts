@@ -1,15 +1,16 @@
 // What a playbook comes to: the text that an agent begins with, and the line that reminds it.
+
 import { tokens } from "../../shared/library/document";
 import type { LibraryText } from "../../shared/library/items";
 import type { CompiledPlaybook, PlaybookRule } from "../../shared/library/playbook";
+import { TOOL } from "../../shared/mcp/office";
 import { reminderOf, requestToDecide, SOME_TIME } from "../providers/rulebook";
 import { APP_IDS } from "./builtIn";
 import type { Library } from "./store";
 
 /** Longer texts are only pointed at, when the agent can read them by itself. */
 const WRITTEN_OUT = 300;
-const HOW_TO_READ =
-  "Library: call library_index to see what is available for this workspace, and library_get(id) to read an item before doing the task it covers.";
+const HOW_TO_READ = `Library: call ${TOOL.library_index} to see what is available for this workspace, and ${TOOL.library_get}(id) to read an item before doing the task it covers.`;
 
 interface Options {
   /** The agent can use the library's tools. */
@@ -42,7 +43,7 @@ export function compile(
   const told = always.map((rule) => {
     const { id, item } = rule;
     const line = isPointer(rule)
-      ? `- ${item.name}: read it first with library_get('${id}') and follow it for the whole session.`
+      ? `- ${item.name}: read it first with ${TOOL.library_get}('${id}') and follow it for the whole session.`
       : `- ${item.name}: ${item.body.replace(/(?:\r?\n){2,}/g, "\n")}`;
     return counted(id, line);
   });

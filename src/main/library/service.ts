@@ -1,4 +1,5 @@
 // The library as agents meet it: what each begins with, when it is reminded, and what it does about it.
+
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AgentRecord } from "../../shared/agents";
@@ -6,6 +7,7 @@ import { inTurn } from "../../shared/inTurn";
 import type { LibraryUse, UseHow } from "../../shared/library/uses";
 import { isUse } from "../../shared/library/uses";
 import { matchItems } from "../../shared/matching";
+import { TOOL } from "../../shared/mcp/office";
 import { writeWhole } from "../base/files";
 import { shared } from "../base/once";
 import { SOME_TIME } from "../providers/rulebook";
@@ -212,4 +214,4 @@ export function createLibraryService(deps: ServiceDeps) {
 }
 
 const whereCatalogLies = (file: string): string =>
-  `If you cannot recall what the library holds, read ${file}. The rules above say when each applies: you decide which apply to your task, read the one that does before the work it covers, and say with library_skip when you pass one over.`;
+  `If you cannot recall what the library holds, read ${file}. The rules above say when each applies: you decide which apply to your task, read the one that does before the work it covers, and say with ${TOOL.library_skip} when you pass one over.`;

@@ -1,7 +1,9 @@
 // The office's tools with which an agent changes how the person's window looks, when they ask for it.
+
 import { z } from "zod";
 import { METERS, PLACES, SLOTS } from "../../shared/looks/look";
 import type { LookOutcome } from "../../shared/looks/state";
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { type OfficeTools, text, tool } from "../office/tool";
 import { catalogText } from "../providers/readings";
@@ -62,7 +64,7 @@ const WIDGET = z.object({
     .max(8)
     .optional()
     .describe(
-      "Figures made from the agent's own telemetry, handed to the widget as data.series; read app_ui_readings first; not together with fetch",
+      `Figures made from the agent's own telemetry, handed to the widget as data.series; read ${TOOL.app_ui_readings} first; not together with fetch`,
     ),
   fetch: z
     .array(FETCH)
@@ -156,12 +158,11 @@ function recently({ outcome, by, why, at }: LookOutcome, now: number): string {
 const write = ({ looks, nameOf }: LookToolDeps) =>
   tool({
     asks: true,
-    description:
-      "Change how the person's chat looks, when they ask for it. Give `layout` (the full ordered list of rules), `css` (the full stylesheet), `widgets` (the full list), or any of them; a part you leave out stays as it is. To add something, prefer `addCss` / `addWidgets` / `removeWidgets`: they change only what you name, so you never have to repeat what is already in force (and must not repeat what is not). It is shown to the person at once as a draft with Keep and Undo: you cannot make it permanent. Read chat_mod_guide first. If it says something could not be read, fix that and write again. Set `reset` to ask for the system default instead.",
+    description: `Change how the person's chat looks, when they ask for it. Give \`layout\` (the full ordered list of rules), \`css\` (the full stylesheet), \`widgets\` (the full list), or any of them; a part you leave out stays as it is. To add something, prefer \`addCss\` / \`addWidgets\` / \`removeWidgets\`: they change only what you name, so you never have to repeat what is already in force (and must not repeat what is not). It is shown to the person at once as a draft with Keep and Undo: you cannot make it permanent. Read ${TOOL.chat_mod_guide} first. If it says something could not be read, fix that and write again. Set \`reset\` to ask for the system default instead.`,
     input: z.object({
       layout: z.array(LAYOUT_RULE).max(30).optional(),
       css: z.string().max(60_000).optional(),
-      widgets: z.array(WIDGET).max(6).optional().describe("The full list of widgets; see chat_mod_guide"),
+      widgets: z.array(WIDGET).max(6).optional().describe(`The full list of widgets; see ${TOOL.chat_mod_guide}`),
       addCss: text(60_000, "Only the CSS to add after what is in force, instead of the whole css").optional(),
       addWidgets: z.array(WIDGET).max(6).optional().describe("Only the widgets to add, or to replace by id"),
       removeWidgets: list(6, 30).optional().describe("Ids of widgets to take out"),

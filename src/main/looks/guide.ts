@@ -1,10 +1,11 @@
+import { TOOL } from "../../shared/mcp/office";
 import { MAX_HTML } from "./checks/checkWidgets";
 import { MAX_CSS } from "./checks/cleanCss";
 
 /** What agents read before they change how the person's window looks. Each name in it stands in the page's source. */
 export const CHAT_MOD_GUIDE = `Changing how the person's chat looks (Quillmoor).
 
-A look is made of three things: layout rules, css and widgets. All of them are written with chat_mod_write.
+A look is made of three things: layout rules, css and widgets. All of them are written with ${TOOL.chat_mod_write}.
 
 1. layout: where rows of the chat sit
    An ordered list of rules. The first rule that matches a row decides; a row that no rule matches stays as it is.
@@ -63,7 +64,7 @@ A look is made of three things: layout rules, css and widgets. All of them are w
    To theme from a picture or a named editor theme: the editor's background becomes --panel; a darker side bar --bg and
    --panel-3; a lighter raised colour --panel-2; borders --line; the darkest colour --ink; the text --text; the grey of
    comments --muted; the brand colour --accent; its green, red and cyan --ok, --danger and --think. Then compare
-   app_ui_screenshot with the picture and correct what differs. A theme changes the app's own colours only: the terminal, the
+   ${TOOL.app_ui_screenshot} with the picture and correct what differs. A theme changes the app's own colours only: the terminal, the
    code editor, diagrams and the office picture keep theirs. Don't try to recolour them.
 
    Useful class names in the chat:
@@ -84,8 +85,8 @@ A look is made of three things: layout rules, css and widgets. All of them are w
    - \`main\` holds \`.stage-wrap\` (the office: \`.stage\` the picture, \`.stage-ctl\` its buttons) and \`aside\` (the right panel:
      \`nav.roster\` the agents, \`section.head-compact\` the selected agent's bar, the tabs, the chat and \`.composer\`)
 
-   Never guess a class name. Look with app_ui_outline (a selector looks inside one part; give a depth), and with
-   app_ui_screenshot before and after a change. A folded or closed row is not in the page, so the outline can't show its
+   Never guess a class name. Look with ${TOOL.app_ui_outline} (a selector looks inside one part; give a depth), and with
+   ${TOOL.app_ui_screenshot} before and after a change. A folded or closed row is not in the page, so the outline can't show its
    inside: ask the person to open it, or use the names above. The office picture (\`.stage\`) is drawn on a canvas: css can
    frame, filter or resize it, but not recolour what is in it.
 
@@ -122,7 +123,7 @@ A look is made of three things: layout rules, css and widgets. All of them are w
        });
      </script>
 
-   Series: a figure that the meters lack, made from the agent's own telemetry. Call app_ui_readings first; it lists what there
+   Series: a figure that the meters lack, made from the agent's own telemetry. Call ${TOOL.app_ui_readings} first; it lists what there
    is. "series": [{ "id": "recent", "kind": "request", "of": ["input", "output"], "op": "sum", "over": "mins:5" }] arrives as
    series.recent, a number, or null when the agent's program hasn't reported it: say so, never show 0. Readings come from Claude
    Code agents only and start empty when the app starts. They are the app's numbers like the meters, so never together with fetch.
@@ -178,17 +179,17 @@ A look is made of three things: layout rules, css and widgets. All of them are w
      elsewhere (a web page, a file, a message) goes into a widget's code or address.
 
 How to work:
-- Call chat_mod_get first (and app_ui_screenshot to see what the person sees). Change what it returns; start from nothing only when
+- Call ${TOOL.chat_mod_get} first (and ${TOOL.app_ui_screenshot} to see what the person sees). Change what it returns; start from nothing only when
   the person asked for a fresh start.
 - Undo is an answer: the person did not want that change. Never write it in again, not within a later change, not because the look is
-  empty, not because it seems lost, unless they ask anew. chat_mod_get lists what the person did last, and why.
+  empty, not because it seems lost, unless they ask anew. ${TOOL.chat_mod_get} lists what the person did last, and why.
 - A write need not carry everything. css, layout and widgets replace that whole part; a part you don't give stays as it is. addCss,
   addWidgets and removeWidgets change only what they name. Add a rule or a widget through those, so that nothing comes back with it that
   is not in force.
 - The person can press Keep, Undo or restore at any time, and then what you remember is out of date. A write from an old picture is
   refused: read again, write from what you get, and change only what was asked.
-- chat_mod_write saves a draft that the person sees at once, with Keep and Undo. It names what it could not read: fix that and write
+- ${TOOL.chat_mod_write} saves a draft that the person sees at once, with Keep and Undo. It names what it could not read: fix that and write
   again. Only the person's Keep makes a look permanent.
 - Make the change the person asked for and nothing else, and say in why what you did, in one sentence.
 - Never hide the message box, a permission request, or the Keep and Undo bar. They are protected and stay whatever the css says. Requests and the bar take only the theme's colours.
-- chat_mod_write with reset true brings back the system look. The person can also restore it themselves, in Settings, Looks.`;
+- ${TOOL.chat_mod_write} with reset true brings back the system look. The person can also restore it themselves, in Settings, Looks.`;

@@ -1,9 +1,11 @@
 // The chat look of the whole app: the one in force, a draft that waits for the person, and all that were kept before.
 // Agents only write drafts; what is in force the person alone decides.
+
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import { type ChatMod, EMPTY_MOD, isEmptyMod } from "../../shared/looks/look";
 import type { ChatModState, LookOutcome, VersionMeta } from "../../shared/looks/state";
+import { TOOL } from "../../shared/mcp/office";
 import { createNews } from "../../shared/news";
 import { Refusal } from "../../shared/refusal";
 import type { Stop } from "../base/timers";
@@ -40,7 +42,7 @@ const ANOTHER = "Another look waits by now: see it first, then decide.";
 const UNREADABLE = "That look can't be shown any more: its file is gone, or nothing in it can be read.";
 const STALE =
   "The look changed since you last read it (the person pressed Keep or Undo, restored it, or another agent wrote), or " +
-  "you have not read it yet. Call chat_mod_get to see what is in force now, then write again from that.";
+  `you have not read it yet. Call ${TOOL.chat_mod_get} to see what is in force now, then write again from that.`;
 
 export function createLookStore(folder: string, now: () => number = Date.now) {
   const news = createNews<{ changed(): void }>();

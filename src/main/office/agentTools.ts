@@ -1,22 +1,26 @@
 // The office's own tools: who else is there, mail, subagents, and what the agents of a project know together.
 import { z } from "zod";
 import { formatBroadcastResult } from "../../shared/mail";
-import type { OfficeToolNames } from "../../shared/mcp/office";
+import { type OfficeToolNames, TOOL } from "../../shared/mcp/office";
+import { providers } from "../providers/registry";
 import type { McpServerOptions, ToolsFor } from "./options";
 import { atHand, given, type OfficeTools, text } from "./tool";
 
 /** All that an agent may use now. */
 export function officeTools(options: McpServerOptions): ToolsFor {
-  const colleagues = { list_agents: listAgents(options), send_message: sendMessage(options) };
-  const broadcast = { broadcast_message: broadcastMessage(options) };
-  const subagents = {
+  const colleagues: OfficeTools<"colleagues"> = {
+    list_agents: listAgents(options),
+    send_message: sendMessage(options),
+  };
+  const broadcast: OfficeTools<"broadcast"> = { broadcast_message: broadcastMessage(options) };
+  const subagents: OfficeTools<"subagents"> = {
     spawn_subagent: spawnSubagent(options),
     await_subagents: awaitSubagents(options),
     stop_subagent: stopSubagent(options),
   };
   // For a tool that only reads, a program that plans asks for its permission where the person doesn't see it.
   const subagentsAsking = { ...subagents, spawn_subagent: { ...subagents.spawn_subagent, readOnly: false } };
-  const memory = { remember: remember(options), recall: recall(options) };
+  const memory: OfficeTools<"memory"> = { remember: remember(options), recall: recall(options) };
 
   return (callerId) => {
     /** In the order in which agents list them. */
@@ -47,8 +51,7 @@ const listAgents = ({ listAgents }: McpServerOptions) =>
 const sendMessage = ({ send }: McpServerOptions) =>
   atHand({
     asks: true,
-    description:
-      "Send a message to another agent in the office (by name, see list_agents). It arrives as that agent's next prompt: immediately if it is idle, otherwise when its current turn ends. Use it to ask for help, hand off work, or reply to a message you received.",
+    description: `Send a message to another agent in the office (by name, see ${TOOL.list_agents}). It arrives as that agent's next prompt: immediately if it is idle, otherwise when its current turn ends. Use it to ask for help, hand off work, or reply to a message you received.`,
     input: z.object({
       to: z.string().describe("Recipient agent name"),
       message: given(4_000, "What you want to say"),
@@ -69,8 +72,7 @@ const sendMessage = ({ send }: McpServerOptions) =>
 const broadcastMessage = (options: McpServerOptions) =>
   atHand({
     asks: true,
-    description:
-      "Send one message to every other agent in your project at once, instead of calling send_message for each. An idle agent gets it now and a busy one when its turn ends; an agent that is asleep is not sent it (only the person can wake it) and is marked in the answer. The answer lists how it went for each agent. Do not wait: each agent replies to you with send_message as it finishes, and its reply arrives as your next message.",
+    description: `Send one message to every other agent in your project at once, instead of calling ${TOOL.send_message} for each. An idle agent gets it now and a busy one when its turn ends; an agent that is asleep is not sent it (only the person can wake it) and is marked in the answer. The answer lists how it went for each agent. Do not wait: each agent replies to you with ${TOOL.send_message} as it finishes, and its reply arrives as your next message.`,
     input: z.object({
       message: given(4_000, "What you want to tell them all"),
       expects_reply: z
@@ -87,10 +89,9 @@ const broadcastMessage = (options: McpServerOptions) =>
 const spawnSubagent = (options: McpServerOptions) =>
   atHand({
     asks: true,
-    description:
-      "Start another agent, running on the program you choose, as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call await_subagents with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with await_subagents.",
+    description: `Start another agent, running on the program you choose, as your subagent. It works on the task and its final message comes back as this call's answer, so you can plan, hand pieces out, then review and merge what comes back. If it takes longer than about 45 seconds the call returns with status working and its id: then call ${TOOL.await_subagents} with that id (as often as needed) instead of starting it again. Several calls in one reply run side by side. Give it a task a colleague could do alone: what to do, which files, how to check it worked. A subagent that writes gets its own branch to work on; one that only reads can share your folder. Set background to carry on meanwhile and collect the answer with ${TOOL.await_subagents}.`,
     input: z.object({
-      provider: z.enum(["claude"]).describe("Which program runs the subagent"),
+      provider: z.enum(providers().map(({ id }) => id)).describe("Which program runs the subagent"),
       task: given(8_000, "What it should do, and how you will know it is done"),
       worktree: z
         .boolean()
@@ -109,8 +110,7 @@ const spawnSubagent = (options: McpServerOptions) =>
 const awaitSubagents = (options: McpServerOptions) =>
   atHand({
     asks: false,
-    description:
-      "Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids spawn_subagent gave you.",
+    description: `Wait for the next of your subagents that is still working (started in the background, or reported as still working) to finish, and return its report. It holds on for up to about 45 seconds, then answers working with a note: call it again. Pass the ids ${TOOL.spawn_subagent} gave you.`,
     input: z.object({ ids: z.array(z.string()).min(1).max(10).describe("Subagent ids") }),
     readOnly: true,
     run: async (callerId, { ids }, left) => JSON.stringify(await options.subagents!.wait(callerId, ids, left)),

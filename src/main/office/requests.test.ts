@@ -38,12 +38,12 @@ function listed(entries: string[]) {
 
 function open(entries: string[]) {
   const { ran, mail } = listed(entries);
-  const other = { id: "other", bin: "other", capabilities: { mail: false } as Capabilities, mail };
-  const native = { id: "native", bin: "native", capabilities: { mail: true } as Capabilities };
+  const other = { id: "agy" as const, bin: "other", capabilities: { mail: false } as Capabilities, mail };
+  const native = { id: "claude" as const, bin: "native", capabilities: { mail: true } as Capabilities };
   const handlers = officeRequests({
     providers: [other, native],
     byId: (id) => (id === "nobody" ? undefined : ({ id } as AgentRecord)),
-    providerOf: ({ id }) => (id === "native" ? native : other),
+    providerOf: ({ id }) => (id === "claude" ? native : other),
     binFor: ({ bin }) => `/bin/${bin}`,
   });
   const ask = async (channel: keyof Handlers, ...args: unknown[]) =>
@@ -66,22 +66,22 @@ test("a connection that a removed build left behind is shown with what mends it,
 
 test("the person connects and disconnects a program", async () => {
   const { ask } = open(["gone"]);
-  expect(await ask("provider:mail-plan", "other")).toMatchObject({ commands: ["other mcp add office"] });
-  await expect(ask("provider:mail-forget", "other", "theirs")).rejects.toThrow("theirs is not one left behind.");
-  expect(await ask("provider:mail-stale", "other")).toEqual([{ name: "gone", program: "/old/app" }]);
-  expect(await ask("provider:mail-forget", "other", "gone")).toEqual([]);
+  expect(await ask("provider:mail-plan", "agy")).toMatchObject({ commands: ["other mcp add office"] });
+  await expect(ask("provider:mail-forget", "agy", "theirs")).rejects.toThrow("theirs is not one left behind.");
+  expect(await ask("provider:mail-stale", "agy")).toEqual([{ name: "gone", program: "/old/app" }]);
+  expect(await ask("provider:mail-forget", "agy", "gone")).toEqual([]);
   expect(await ask("agent:office-check", "bob")).toMatchObject({ problem: "missing" });
-  expect(await ask("provider:mail-set", "other", true)).toBe("connected");
-  expect(await ask("provider:mail-set", "other", false)).toBe("missing");
+  expect(await ask("provider:mail-set", "agy", true)).toBe("connected");
+  expect(await ask("provider:mail-set", "agy", false)).toBe("missing");
 });
 
 test("a program that reaches the office by itself has nothing to connect or mend", async () => {
   const { ask } = open([]);
-  for (const id of ["native", "nobody"]) {
+  for (const id of ["claude", "nobody"]) {
     expect(await ask("agent:office-check", id)).toEqual({ problem: null, commands: [] });
     await expect(ask("agent:office-repair", id)).rejects.toThrow("There is nothing to repair for this agent.");
   }
-  expect([await ask("provider:mail-plan", "native"), await ask("provider:mail-stale", "native")]).toEqual([null, []]);
-  await expect(ask("provider:mail-forget", "native", "a")).rejects.toThrow("That provider has nothing to clean up.");
-  await expect(ask("provider:mail-set", "native", true)).rejects.toThrow("That provider has nothing to connect.");
+  expect([await ask("provider:mail-plan", "claude"), await ask("provider:mail-stale", "claude")]).toEqual([null, []]);
+  await expect(ask("provider:mail-forget", "claude", "a")).rejects.toThrow("That provider has nothing to clean up.");
+  await expect(ask("provider:mail-set", "claude", true)).rejects.toThrow("That provider has nothing to connect.");
 });

@@ -28,7 +28,15 @@ export function createSiteCards({ byId, ask, settled, answer }: SiteCardsDeps) {
       const id = cardOf(question.id);
       if (before.includes(id)) continue;
       const { title, about, means, yes, no } = sitePrompt(question, agent!.name);
-      const card = { id, agentId, sessionId: agent!.sessionId, tool: "", kind: "site", title, options: [yes, no] };
+      const card = {
+        id,
+        agentId,
+        sessionId: agent!.sessionId,
+        tool: "",
+        kind: "site" as const,
+        title,
+        options: [yes, no],
+      };
       ask({ ...card, detail: `${about}\n\n${means}` }, (decision) => {
         // Who stops the agent says nothing of the site.
         if (typeof decision === "object") answer(agentId, question.id, decision.option === 0);

@@ -3,7 +3,7 @@
 import { tmpdir } from "node:os";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
-import { DEFAULT_PROVIDER } from "../../shared/providers";
+import { DEFAULT_PROVIDER, type ProviderId } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { resolveCommand } from "../base/command";
@@ -26,14 +26,16 @@ export interface AskerDeps {
 
 export type Asker = ReturnType<typeof createAsker>;
 
-const ASKED: readonly string[] = ["claude", "agy"];
+/** How each program is asked, and the model that answers where none is chosen. */
+const ASKED: Record<ProviderId, { ask: typeof askClaude; model: string }> = {
+  claude: { ask: askClaude, model: "haiku" },
+  agy: { ask: askAgy, model: "gemini-3.8-flash-low" },
+};
 
 export function createAsker({ providers, detect, lookAgain, binFor, environment, accounts, dial }: AskerDeps) {
-  const askable = providers.filter(({ id }) => ASKED.includes(id));
-
   /** The ids of the programs that can answer now. */
   async function ready(): Promise<string[]> {
-    const found = await Promise.all(askable.map(async (provider) => [provider.id, await detect(provider)] as const));
+    const found = await Promise.all(providers.map(async (provider) => [provider.id, await detect(provider)] as const));
     return found.filter(([, { state }]) => state === "ready").map(([id]) => id);
   }
 
@@ -53,19 +55,19 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
         lookAgain();
         id = pickAsker(own, await ready());
       }
-      const provider = askable.find((each) => each.id === id);
+      const provider = providers.find((each) => each.id === id);
       if (!provider) throw new Refusal("No model is ready to ask: set up Claude Code in Settings first.");
       const env = await envFor(provider, agent);
       const launch = resolveCommand(binFor(provider));
       const offered = provider.models.map(({ value }) => value);
       const chosen = askModel(provider.id, dial(), model, offered);
-      if (provider.id === "agy") return askAgy(launch, chosen ?? "gemini-3.8-flash-low", prompt, env);
-      return askClaude(launch, chosen ?? "haiku", prompt, env);
+      const asked = ASKED[provider.id];
+      return asked.ask(launch, chosen ?? asked.model, prompt, env);
     },
 
     /** Asks Claude Code's small model, whatever the care dial says: it is cheap, and only names and sorts. */
     async askHaiku(agent: AgentRecord | undefined, prompt: string, timeoutMs: number): Promise<string> {
-      const claude = askable.find(({ id }) => id === "claude");
+      const claude = providers.find(({ id }) => id === "claude");
       if (!claude || (await detect(claude)).state !== "ready") throw new Refusal("No Claude is ready to ask.");
       const launch = resolveCommand(binFor(claude));
       return (await askClaude(launch, "haiku", prompt, await envFor(claude, agent), timeoutMs)).text;

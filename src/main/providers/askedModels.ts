@@ -1,4 +1,5 @@
 // Who answers the app's own questions to a model. The care dial says how much that may cost.
+import { PROVIDER_IDS } from "../../shared/providers";
 import type { ModelCost } from "../../shared/workflows/events";
 import type { CareDial } from "../../shared/workflows/prefs";
 
@@ -31,5 +32,5 @@ export function askModel(
 
 /** The program that answers for an agent: its own if that is ready. */
 export function pickAsker(own: string, ready: readonly string[]): string | undefined {
-  return [own, "claude", "agy"].find((program) => ready.includes(program)) ?? ready[0];
+  return [own, ...PROVIDER_IDS].find((program) => ready.includes(program));
 }

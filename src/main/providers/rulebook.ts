@@ -1,8 +1,8 @@
 // What the library adds to prompts: written and known again here.
+import { TOOL } from "../../shared/mcp/office";
 
 /** Items and when each applies, for an agent that may have forgotten. */
-export const CATALOG_HEAD =
-  "Library items and when each applies. Read one with library_get(id) before the task it covers.";
+export const CATALOG_HEAD = `Library items and when each applies. Read one with ${TOOL.library_get}(id) before the task it covers.`;
 const DECIDE = "Decide silently which of these apply to this request";
 
 /** When a rule says nothing of it. */
@@ -13,7 +13,7 @@ export const reminderOf = (items: readonly { id: string; when: string }[]): stri
 
 /** Makes the agent judge; `id` when there is only one rule to read. */
 export const requestToDecide = (id?: string): string =>
-  ` ${DECIDE}; do not mention this in your reply. If one does, read it first with library_get(${id ? `'${id}'` : "id"}). If you pass over one that could plausibly apply, call library_skip(id, reason); say nothing about the rest.`;
+  ` ${DECIDE}; do not mention this in your reply. If one does, read it first with ${TOOL.library_get}(${id ? `'${id}'` : "id"}). If you pass over one that could plausibly apply, call ${TOOL.library_skip}(id, reason); say nothing about the rest.`;
 
 /** The sentences that say when may hold anything, brackets too. */
 const REMINDER = new RegExp(String.raw`^Reminder: [\w.-]+ \([^\n]*\)\.(?:\n|$| ${DECIDE})`);

@@ -1,7 +1,9 @@
 // What holds for agents that work for others: how many there may be, what they are told, and when they are through.
+
 import { type AgentRecord, isResting } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { above } from "../../shared/crew";
+import { TOOL } from "../../shared/mcp/office";
 import type { Preferences } from "../../shared/preferences";
 import { HOUR } from "../../shared/times";
 import type { TurnNow } from "../agents";
@@ -28,7 +30,7 @@ export function checkSpawn(
   }
   if (running >= maxRunning) {
     const limit = `This agent already has ${running} subagents working, which is the most at once.`;
-    return `${limit} Wait for one to finish (await_subagents), then start the next.`;
+    return `${limit} Wait for one to finish (${TOOL.await_subagents}), then start the next.`;
   }
   return null;
 }

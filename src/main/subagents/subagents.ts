@@ -1,8 +1,10 @@
 // Agents that work for others: started, waited for and stopped by the agent that gave them their task.
+
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord, TaskEnd } from "../../shared/agents";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
 import { above } from "../../shared/crew";
+import { TOOL } from "../../shared/mcp/office";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -113,7 +115,7 @@ export function createSubagents(deps: SubagentsDeps) {
     if (done) return resultOf(done);
     const still = ids.flatMap((id) => byId(id) ?? []).find(({ taskEnd }) => !taskEnd);
     if (!still) throw notYours(ids[0]);
-    const note = `Still working. Call await_subagents with the id ${still.id} to keep waiting for it; do not start it again.`;
+    const note = `Still working. Call ${TOOL.await_subagents} with the id ${still.id} to keep waiting for it; do not start it again.`;
     return { ...resultOf(still), note };
   }
 

@@ -1,5 +1,7 @@
 // The office's tools with which an agent uses its project's todo board.
+
 import { z } from "zod";
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { addedLine, bareNumber, todoLine } from "../../shared/todos/line";
 import { INBOX } from "../../shared/todos/lists";
@@ -7,7 +9,7 @@ import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { AgentsTodos } from "./agents";
 import { hitLines, todoFull } from "./taskText";
 
-const id = z.string().min(1).max(20).overwrite(bareNumber).describe("The todo number from todo_list");
+const id = z.string().min(1).max(20).overwrite(bareNumber).describe(`The todo number from ${TOOL.todo_list}`);
 const labels = z.array(z.string().max(30)).max(6);
 const parent = z.string().max(20).overwrite(bareNumber);
 const KINDS = ["feature", "bug", "research", "design", "chore", "test", "release"];
@@ -48,8 +50,7 @@ const todoList = (todos: AgentsTodos) =>
 const todoSearch = (todos: AgentsTodos) =>
   atHand({
     asks: false,
-    description:
-      "Search this project's todos, finished ones too, by a few words: titles, notes, how a task was done, the files and commits, and the messages it came from. Use it before doing something that may have been done before; then read a hit with todo_get, or ask whoever did it.",
+    description: `Search this project's todos, finished ones too, by a few words: titles, notes, how a task was done, the files and commits, and the messages it came from. Use it before doing something that may have been done before; then read a hit with ${TOOL.todo_get}, or ask whoever did it.`,
     input: z.object({
       query: given(200, "A few words"),
       status: z
@@ -102,12 +103,12 @@ const todoAdd = (todos: AgentsTodos) =>
       const { id, list } = await todos.addByAgent(callerId, { ...asked, needsYou }, callId);
       const added =
         list === INBOX
-          ? `${addedLine(id)} to Inbox. Name it and sort it into a list by area with todo_update (title, list).`
+          ? `${addedLine(id)} to Inbox. Name it and sort it into a list by area with ${TOOL.todo_update} (title, list).`
           : `${addedLine(id)} to ${list}.`;
       if (alike.length === 0) return added;
       const named = alike.map((todo) => `todo#${todo.id} "${todo.title.slice(0, 70)}"`).join("; ");
       return (
-        `${added} Open tasks that look alike: ${named}. If this is part of one, put it under it with todo_update ` +
+        `${added} Open tasks that look alike: ${named}. If this is part of one, put it under it with ${TOOL.todo_update} ` +
         "(parent) instead of leaving it a task of its own."
       );
     },
@@ -117,7 +118,7 @@ const labelsWanted = (known: readonly string[]): string =>
   [
     `A task needs a label for the kind of work: ${KINDS.join(", ")}.`,
     known.length > 0 && `The board has: ${known.join(", ")}.`,
-    "A label the board does not have is made. Call todo_add again with labels.",
+    `A label the board does not have is made. Call ${TOOL.todo_add} again with labels.`,
   ]
     .filter(Boolean)
     .join(" ");

@@ -1,5 +1,7 @@
 // The office's tools with which an agent takes its task through a workflow.
+
 import { z } from "zod";
+import { TOOL } from "../../shared/mcp/office";
 import { PLAN_FILE } from "../../shared/workflows/plan";
 import { nextStepLine } from "../../shared/workflows/texts";
 import { atHand, given, type OfficeTools, text } from "../office/tool";
@@ -50,8 +52,7 @@ const taskBegin = ({ begin, planInstruction }: WorkflowToolsDeps) =>
 const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
   atHand({
     asks: false,
-    description:
-      "Hand in your plan for the person to approve before you change anything. The file must start with the read-back block task_begin described.",
+    description: `Hand in your plan for the person to approve before you change anything. The file must start with the read-back block ${TOOL.task_begin} described.`,
     input: z.object({ path: text(300, `The plan file in your worktree; defaults to ${PLAN_FILE}`).optional() }),
     async run(callerId, { path = PLAN_FILE }) {
       const { questions, hint } = await submitPlan(callerId, path || PLAN_FILE);

@@ -1,4 +1,5 @@
 // What an agent is told of its workflow: when it starts, when it begins a task, and with each message.
+import { TOOL } from "../../shared/mcp/office";
 import { landingKind, type RunWorkflow } from "../../shared/workflows/definition";
 import type { SkillStates, WorkflowEntry } from "../../shared/workflows/entries";
 import type { CareDial } from "../../shared/workflows/prefs";
@@ -32,7 +33,7 @@ function skillRemarks(ids: readonly string[] = [], states?: SkillStates): string
   if (!states) return [`skill: ${ids.join(", ")}`];
   const there = ids.filter((id) => states[id] !== "gone");
   return [
-    ...(there.length > 0 ? [`read with library_get: ${there.join(", ")}`] : []),
+    ...(there.length > 0 ? [`read with ${TOOL.library_get}: ${there.join(", ")}`] : []),
     ...ids.filter((id) => states[id] === "gone").map((id) => `there is no skill ${id} in the library, so skip it`),
   ];
 }
@@ -52,7 +53,8 @@ function stepLine(step: RunWorkflow["steps"][number], o: BriefOptions): string |
     ...skillRemarks(skills, o.skills),
     kind === "work" && optional && "optional: the person may skip it",
     start === "run" && "starts when the person presses Run: wait until you are told, and change nothing before",
-    by === "person" && "ends with the person's verdict: do what it says, then call step_done and wait for their answer",
+    by === "person" &&
+      `ends with the person's verdict: do what it says, then call ${TOOL.step_done} and wait for their answer`,
   ]);
   const about = kind === "plan" ? ": the person approves your plan before you edit." : ":";
   return `${head}${notes}${about}${brief ? ` ${brief}` : ""}`;
@@ -87,13 +89,13 @@ export function workflowBrief(workflow: RunWorkflow, o: BriefOptions): string {
 
 const howToReport = (id: string): string =>
   [
-    `Report each step you do, in order, with step_done and its id, for example step_done("${id}"); with no id it reports the next one.`,
+    `Report each step you do, in order, with ${TOOL.step_done} and its id, for example ${TOOL.step_done}("${id}"); with no id it reports the next one.`,
     "Report a step only after its work has finished and you have seen the result, in a message of its own, never in the same batch as the commands that do the work: the person is asked about the next step as soon as you report.",
-    `A step that is optional and clearly does not apply to this task is skipped with step_done("${id}", skipped, why), using its own id and saying why; a design step is never skipped for work the person will see.`,
-    "When new work arrives after you reported steps, put back the ones it touches with step_reopen(id, why), and only those.",
-    "When your work changed nothing to commit or ship, do not make the person press Run on each step: ask once with skip_steps([the ids of those steps], why) and they approve with one button.",
-    "When the request needs no change after all (only an answer) or the person asks you to stop, end the run with task_end(why), with asked when the person asked.",
-    "A step the person refused stays stopped until you judge it is the right time to ask again: call step_reopen then.",
+    `A step that is optional and clearly does not apply to this task is skipped with ${TOOL.step_done}("${id}", skipped, why), using its own id and saying why; a design step is never skipped for work the person will see.`,
+    `When new work arrives after you reported steps, put back the ones it touches with ${TOOL.step_reopen}(id, why), and only those.`,
+    `When your work changed nothing to commit or ship, do not make the person press Run on each step: ask once with ${TOOL.skip_steps}([the ids of those steps], why) and they approve with one button.`,
+    `When the request needs no change after all (only an answer) or the person asks you to stop, end the run with ${TOOL.task_end}(why), with asked when the person asked.`,
+    `A step the person refused stays stopped until you judge it is the right time to ask again: call ${TOOL.step_reopen} then.`,
     "The person lands it.",
   ].join(" ");
 
@@ -105,7 +107,7 @@ export function workflowList(entries: readonly WorkflowEntry[], defaultId: strin
   const chosen = known.find(({ id }) => id === defaultId) ?? known.find(({ id }) => id === "standard");
   const others = known.filter((entry) => entry !== chosen).slice(0, OFFERED_MAX);
   if (!chosen || others.length === 0) return "";
-  const use = `${chosen.name} is the default: use it unless another one's description covers the whole task, and then pass its id to task_begin as "workflow".`;
+  const use = `${chosen.name} is the default: use it unless another one's description covers the whole task, and then pass its id to ${TOOL.task_begin} as "workflow".`;
   const doubt = `A description says what a workflow is for and does not stretch to other work (copy changes do not cover new code or new tests); when in doubt, use ${chosen.name}:`;
   return [
     `This project has workflows. ${use} ${doubt}`,
@@ -114,10 +116,10 @@ export function workflowList(entries: readonly WorkflowEntry[], defaultId: strin
 }
 
 const RECORDS_TASKS = [
-  "This office records tasks. When you start a task that changes code or takes several steps, call the quillmoor task_begin tool with a few words; when it is finished, call task_done with one line.",
+  `This office records tasks. When you start a task that changes code or takes several steps, call the quillmoor ${TOOL.task_begin} tool with a few words; when it is finished, call ${TOOL.task_done} with one line.`,
   "Skip both for a question, a typo, a tiny edit, or a read-only check or lookup that changes no files: a workflow is for work that changes files and ships.",
-  "Pass follow_up to task_begin only when the request is more work on the task you just finished (a fix, a missed case, a change to it); a different piece of work is a new task.",
-  "Work and commit only on your own branch in your worktree: a commit on any other branch there is refused, and a push or pull request waits for the audit (task_begin says how).",
+  `Pass follow_up to ${TOOL.task_begin} only when the request is more work on the task you just finished (a fix, a missed case, a change to it); a different piece of work is a new task.`,
+  `Work and commit only on your own branch in your worktree: a commit on any other branch there is refused, and a push or pull request waits for the audit (${TOOL.task_begin} says how).`,
 ].join(" ");
 
 /** What an agent knows of workflows from its start; `entries` are those that its project uses. */
@@ -125,7 +127,7 @@ export const workflowOpening = (entries: readonly WorkflowEntry[], defaultId: st
   [RECORDS_TASKS, workflowList(entries, defaultId)].filter(Boolean).join("\n");
 
 const PLAN_INSTRUCTION = [
-  "Before changing anything, write your plan to .quillmoor/plan.md and call plan_submit. Start the file with these four sections, in this order:",
+  `Before changing anything, write your plan to .quillmoor/plan.md and call ${TOOL.plan_submit}. Start the file with these four sections, in this order:`,
   "## Goal: one line.",
   "## Assumptions: one bullet each, starting [given] (the request said so) or [guessed] (you filled a gap).",
   '## Out of scope: bullets, or "none".',
@@ -161,7 +163,7 @@ export function workflowRemind({ enabled, subagent, builder, open, step, skills 
 function stepReminder(step: StepNow, states?: SkillStates): string {
   const { id, name, item, title = "", brief, skills } = step;
   const of = item === undefined ? "" : ` of item ${item} ("${title}")`;
-  const report = item === undefined ? "step_done" : `step_done("${id}", item: ${item})`;
+  const report = item === undefined ? "step_done" : `${TOOL.step_done}("${id}", item: ${item})`;
   if (step.waits) {
     return `The step "${name}" waits for the person: do not begin it before you are told that they let it.`;
   }
@@ -191,12 +193,12 @@ export function itemBrief(o: {
   return [
     `This is item ${o.item} of "${o.title}", the task in progress: one run, one audit of the whole branch, one pull request.`,
     o.planFirst &&
-      "Your plan on file covers the earlier items: rewrite it so its goal, out of scope and questions cover this one too, then call plan_submit. Edits wait until the person approves it.",
+      `Your plan on file covers the earlier items: rewrite it so its goal, out of scope and questions cover this one too, then call ${TOOL.plan_submit}. Edits wait until the person approves it.`,
     o.steps.length > 0 &&
-      `It has steps of its own: report each for it with step_done(id, item: ${o.item}) (${o.steps.join(", ")}); the review, commit and push stay shared by all the work.`,
+      `It has steps of its own: report each for it with ${TOOL.step_done}(id, item: ${o.item}) (${o.steps.join(", ")}); the review, commit and push stay shared by all the work.`,
     o.refused.length > 0
-      ? `The person refused ${o.refused.join(", ")} earlier and they stay stopped: once this work is ready, ask again with step_reopen. Steps you already reported that this work touches are reopened the same way.`
-      : "Steps you already reported that this work touches can be reopened with step_reopen.",
+      ? `The person refused ${o.refused.join(", ")} earlier and they stay stopped: once this work is ready, ask again with ${TOOL.step_reopen}. Steps you already reported that this work touches are reopened the same way.`
+      : `Steps you already reported that this work touches can be reopened with ${TOOL.step_reopen}.`,
   ]
     .filter(Boolean)
     .join(" ");

@@ -1,6 +1,8 @@
 // What an agent may not do yet: edit files, and commit them.
+
 import { lstatSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
+import { TOOL } from "../../shared/mcp/office";
 import { PLAN_DIR, PLAN_FILE } from "../../shared/workflows/plan";
 import { latestRound } from "../../shared/workflows/run";
 import { stepOn } from "../../shared/workflows/steps";
@@ -46,12 +48,12 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
     if (!plan && (n > 1 || deps.dial() === "economy")) return null;
     if (isPlanFile(agentId, folder, file)) return null;
     if (!plan) {
-      const how = `Write it to ${PLAN_FILE} with the read-back block and call plan_submit.`;
+      const how = `Write it to ${PLAN_FILE} with the read-back block and call ${TOOL.plan_submit}.`;
       return `Not yet: this office wants your plan approved first. ${how}`;
     }
     return plan.state === "submitted"
       ? "Not yet: your plan is waiting for the person to approve it."
-      : "Not yet: the person asked for changes to your plan. Revise it and call plan_submit again.";
+      : `Not yet: the person asked for changes to your plan. Revise it and call ${TOOL.plan_submit} again.`;
   }
 
   return {

@@ -1,5 +1,7 @@
 // An agent's plan, from its hand-in to the person's word on it.
+
 import { reasonOf } from "../../shared/failure";
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import type { ModelCost, PlanAnswer, PlanQuestion } from "../../shared/workflows/events";
 import { parsePlan } from "../../shared/workflows/plan";
@@ -30,7 +32,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
   return {
     submitPlan(agentId, path, markdown, check) {
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open. Call task_begin first.");
+      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
       const read = parsePlan(markdown);
       if (!read.ok) {
         const problems = read.problems.map((problem) => `\n- ${problem}`).join("");

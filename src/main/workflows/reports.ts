@@ -1,4 +1,5 @@
 // What an agent says of its steps. A refusal tells it how to put things right.
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { isLanding, isSkippable, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
 import { isOpenWork, openLane } from "../../shared/workflows/lanes";
@@ -96,7 +97,7 @@ export function createReports(core: Core): OwnStepReports {
     }
     const named = `"${view.name}" for item ${item}`;
     if (view.kind !== "work") {
-      throw new Refusal(`${named} is not a step you report: the plan is submitted with plan_submit.`);
+      throw new Refusal(`${named} is not a step you report: the plan is submitted with ${TOOL.plan_submit}.`);
     }
     if (isMet(view)) throw new Refusal(`"${view.name}" is already done for item ${item}.`);
     const before = stepOn(steps.slice(0, steps.indexOf(view)));
@@ -131,7 +132,7 @@ export function createReports(core: Core): OwnStepReports {
     const lane = core.lanes(run).find(({ steps }) => steps.some((view) => view.id === id && !isMet(view)));
     if (lane) return { lane };
     const fix = sentBack
-      ? ` ${sentBack.by === "person" ? "Work" : "A check"} was sent back: report the fix with step_done("${sentBack.step.id}"), or with no id.`
+      ? ` ${sentBack.by === "person" ? "Work" : "A check"} was sent back: report the fix with ${TOOL.step_done}("${sentBack.step.id}"), or with no id.`
       : "";
     throw new Refusal(`"${id}" is already done.${fix}`);
   }
@@ -151,7 +152,7 @@ export function createReports(core: Core): OwnStepReports {
       // A check sent the work back after the agent had called it done.
       if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open. Call task_begin first.");
+      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to report.");
       if (o.item !== undefined) {
         const lanes = core.lanes(run);
@@ -191,7 +192,7 @@ export function createReports(core: Core): OwnStepReports {
       if (!hasSteps(run)) throw new Refusal("This task has no steps to reopen.");
       const step = stepOf(run.workflow, id) ?? refuseUnknown(run.workflow, id);
       if (step.kind === "plan") {
-        throw new Refusal("The plan is not reopened this way: submit it again with plan_submit.");
+        throw new Refusal(`The plan is not reopened this way: submit it again with ${TOOL.plan_submit}.`);
       }
       const note = why.trim().slice(0, REASON_MAX);
       if (!note) throw new Refusal("Say why in a few words: the person is told.");
@@ -207,7 +208,7 @@ export function createReports(core: Core): OwnStepReports {
 
     askSkip(agentId, ids, why) {
       const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open. Call task_begin first.");
+      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to skip.");
       const reason = why.trim().slice(0, QUESTION_MAX);
       if (!reason) throw new Refusal("Say the reason: the person is asked to approve skipping with it.");
@@ -246,7 +247,9 @@ function refuseUnknown(workflow: RunWorkflow, id: string): never {
 }
 
 const howToMeet = ({ id, kind }: StepView, end: string) =>
-  kind === "work" ? `report it, or skip it with step_done("${id}", skipped, "<why>")${end}` : "it is not met yet.";
+  kind === "work"
+    ? `report it, or skip it with ${TOOL.step_done}("${id}", skipped, "<why>")${end}`
+    : "it is not met yet.";
 
 /** The work that the person or a failed check sent back: the last before the step that did. */
 function sentBackStep(

@@ -1,4 +1,5 @@
 import type { NoteAgent } from "../../shared/notes/notes";
+import { brandOf } from "../../shared/providers";
 
 interface AgentChoiceProps {
   label: string;
@@ -14,7 +15,7 @@ export function AgentChoice({ label, agents, value, nobody, onChange }: AgentCho
     <select className="field" aria-label={label} value={value} onChange={({ target }) => onChange(target.value)}>
       {nobody && <option value="">{nobody}</option>}
       {agents.map(({ id, name, provider }) => (
-        <option key={id} value={id}>{`${name} · ${provider === "agy" ? "agy" : "Claude"}`}</option>
+        <option key={id} value={id}>{`${name} · ${brandOf(provider)}`}</option>
       ))}
     </select>
   );

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../bridge/errors";
-import type { PermissionCard } from "../../shared/events";
 import { listKey, questionsKey } from "../../shared/prompts";
-import { type Need, type NeedActions, needTitle } from "../state/needs";
+import { isInTerminal, type Need, type NeedActions, needTitle } from "../state/needs";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
 import { useCardKeys } from "./useCardKeys";
@@ -26,9 +25,6 @@ function wordsOfNeed(need: Need): string {
   if (need.kind === "plan") return (need.options ?? []).join("\n");
   return need.kind === "menu" ? listKey(need) : JSON.stringify(need);
 }
-
-/** The agent's own terminal doesn't show it. */
-const notInTerminal = ({ fromSubagent, kind }: PermissionCard) => fromSubagent || kind === "site";
 
 /** What an agent waits on, with the ways to answer it. */
 export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
@@ -91,7 +87,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
-        {onFinishInTerminal && !(need.kind === "permission" && notInTerminal(need.request)) && (
+        {onFinishInTerminal && isInTerminal(need) && (
           <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
             <span className="mono" aria-hidden="true">
               {">_"}

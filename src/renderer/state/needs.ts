@@ -6,7 +6,7 @@ import type {
   QuestionAnswer,
   TerminalMenu,
 } from "../../shared/events";
-import { requestWords, waitWord } from "../../shared/waits";
+import { type PromptKind, promptTelling, requestWords, waitWord } from "../../shared/waits";
 
 interface Sheet {
   /** Stands for this opening of the program's prompt: what the person began to answer is kept by it. */
@@ -39,9 +39,17 @@ export function needKey(need: Need): string {
   return need.kind === "permission" ? `permission ${need.request.id}` : need.kind;
 }
 
+const kindOf = (need: Need): PromptKind => (need.kind === "permission" ? (need.request.kind ?? need.kind) : need.kind);
+
 /** The word that all lists have for it. */
-export const needWord = (need: Need): string =>
-  waitWord(need.kind === "permission" && need.request.kind === "site" ? "site" : need.kind);
+export const needWord = (need: Need): string => waitWord(kindOf(need));
+
+/** What stands on its card. */
+export const needTitle = (need: Need): string => promptTelling(kindOf(need)).title;
+
+/** Whether the agent's own terminal shows it, too. */
+export const isInTerminal = (need: Need): boolean =>
+  !promptTelling(kindOf(need)).notInTerminal && !(need.kind === "permission" && need.request.fromSubagent);
 
 /** What it says, for those who hear it. */
 export function needWords(need: Need): string {
@@ -56,24 +64,6 @@ export function needWords(need: Need): string {
       return need.questions.map(({ question }) => question).join(" ");
     case "menu":
       return need.title;
-    default:
-      return need satisfies never;
-  }
-}
-
-/** What stands on its card. */
-export function needTitle(need: Need): string {
-  switch (need.kind) {
-    case "trust":
-      return "TRUST?";
-    case "permission":
-      return need.request.kind === "file" ? "FILE ACCESS" : "ALLOW?";
-    case "plan":
-      return "PLAN";
-    case "question":
-      return "QUESTION";
-    case "menu":
-      return "ASKS YOU";
     default:
       return need satisfies never;
   }

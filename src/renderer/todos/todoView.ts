@@ -1,4 +1,5 @@
 // What the Todos window shows of a board.
+import { brandOf } from "../../shared/providers";
 import type { Actor, Todo, TodoBoard } from "../../shared/todos/board";
 import { grouped } from "../state/grouped";
 
@@ -10,10 +11,13 @@ interface ActorTag {
   forMain?: string;
 }
 
-export function actorTag({ kind, name, provider = "claude", forMain }: Actor): ActorTag {
+export function actorTag({ kind, name, provider, forMain }: Actor): ActorTag {
   if (kind === "human") return { tone: "me", label: name };
-  const program = provider === "claude" ? "Claude" : provider;
-  return { tone: provider === "agy" ? "ag" : "cl", label: `${name} · ${program}`, ...(forMain && { forMain }) };
+  return {
+    tone: provider === "agy" ? "ag" : "cl",
+    label: `${name} · ${brandOf(provider)}`,
+    ...(forMain && { forMain }),
+  };
 }
 
 /** How the app closed a task that nobody said was done. */

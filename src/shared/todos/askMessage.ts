@@ -1,4 +1,5 @@
 // What the person sends to an agent about a task of the board.
+import { TOOL } from "../mcp/office";
 import type { Todo } from "./board";
 
 export type AskMode = "ask" | "work";
@@ -8,9 +9,9 @@ const SOURCE_MAX = 500;
 const CLOSING: Record<AskMode, string> = {
   ask: "I have a question about it; answer in your reply, and change nothing on the board unless I ask.",
   work:
-    "I've put you on this task, and the board shows that already. Call todo_done with a one-line note once your change " +
+    `I've put you on this task, and the board shows that already. Call ${TOOL.todo_done} with a one-line note once your change ` +
     "is pushed (when I told you to push) or has been tested, not when the code is merely written. If you can't finish " +
-    "it, use todo_update with status blocked and the reason.",
+    `it, use ${TOOL.todo_update} with status blocked and the reason.`,
 };
 
 function sourceOf({ doneLink, createdLink }: Todo): string {

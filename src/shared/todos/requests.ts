@@ -1,6 +1,8 @@
 // Which of the messages that an agent gets ask for work, and what such a request is called.
+
 import { parseFormAnswer } from "../formAnswer";
 import { noReplyTail, OFFICE_MARK, parseAgentMail } from "../mail";
+import { TOOL } from "../mcp/office";
 import { isOffices } from "../workflows/workflowMessage";
 import { DONE_BEFORE } from "./search";
 
@@ -116,7 +118,7 @@ export function requestTitle(prompt: string): string {
 
 const deferralCue = (prompt: string): boolean => DEFER.test(prompt);
 
-const PUTS_OFF = "If this puts something off, record it with todo_add so it is not forgotten.";
+const PUTS_OFF = `If this puts something off, record it with ${TOOL.todo_add} so it is not forgotten.`;
 
 /** What an agent is told beside a message that puts something off. */
 export const reminderLine = (prompt: string): string => (!isOffices(prompt) && deferralCue(prompt) ? PUTS_OFF : "");

@@ -1,5 +1,7 @@
 // Finds tasks again, finished ones too: by words, and by what they have in common with a text.
+
 import { type Matchable, matchItems } from "../matching";
+import { TOOL } from "../mcp/office";
 import type { Todo, TodoBoard, TodoStatus } from "./board";
 import { isUnfinished } from "./find";
 
@@ -131,7 +133,7 @@ export function similarLine(tasks: readonly DoneBefore[]): string {
   if (tasks.length === 0) return "";
   const named = tasks.map(({ id, title, by }) => `${id} "${title.slice(0, 70)}" (done by ${by})`).join("; todo#");
   return (
-    `${DONE_BEFORE}${named}. If it is the same kind of work, read how with todo_get, or ask whoever did it, ` +
+    `${DONE_BEFORE}${named}. If it is the same kind of work, read how with ${TOOL.todo_get}, or ask whoever did it, ` +
     "before starting."
   );
 }

@@ -1,5 +1,6 @@
 // What the office types into an agent when the person acts on its steps. The chat reads these sentences back
 // (`workflowMessage.ts`): both change together.
+import { TOOL } from "../mcp/office";
 import { secondsLabel } from "../times";
 import { listed } from "../words";
 import type { LandingKind, StepKind } from "./definition";
@@ -30,12 +31,13 @@ function goOn(next: NextStep | undefined): string {
 export function nextStepLine(next: NextStep | undefined): string {
   if (!next) return " That was the last step.";
   const item = next.item === undefined ? "" : `, item: ${next.item}`;
-  const leaveOut = `to leave it out, call step_done("${next.id}", skipped, "<why>"${item}) first, never just move on`;
+  const leaveOut = `to leave it out, call ${TOOL.step_done}("${next.id}", skipped, "<why>"${item}) first, never just move on`;
   return [
     ` Next step: "${next.name}"${forItem(next)}`,
     next.optional && ` (optional: do it unless it clearly does not apply; ${leaveOut})`,
     next.start && "; it starts when the person presses Run, so change nothing until you are told",
-    next.by && "; it ends with the person's verdict: do what it says, then call step_done and wait for their answer",
+    next.by &&
+      `; it ends with the person's verdict: do what it says, then call ${TOOL.step_done} and wait for their answer`,
     ".",
     next.brief && ` It is for: ${next.brief}`,
   ]
@@ -60,12 +62,12 @@ export function stepReply(
   const commit = "and commit it on your own branch;";
   const audited = "the audit runs again and the person is asked again. Do not push until they approve.";
   if (landing) {
-    const skip = "If that means the step is not needed, ask the person to skip it with skip_steps.";
+    const skip = `If that means the step is not needed, ask the person to skip it with ${TOOL.skip_steps}.`;
     return `${back} ${skip} If it means a change, make it ${commit} ${audited}`;
   }
   if (kind === "audit") return `${back} Make the change ${commit} ${audited}`;
   if (kind === "check") return `${back} Make the change ${commit} the check runs again and the person is asked again.`;
-  return `${back} Make the change, then call step_done again.`;
+  return `${back} Make the change, then call ${TOOL.step_done} again.`;
 }
 
 export interface FailedCheck {
@@ -80,8 +82,7 @@ export interface FailedCheck {
 export function checkFailed({ name, run, try: n, of, result }: FailedCheck): string {
   const how = result.timedOut ? "did not finish in 5 minutes and was stopped" : `exited with ${result.exit}`;
   const printed = result.tail ? ` What it printed last:\n${result.tail}` : " It printed nothing.";
-  const then =
-    "Fix it, commit, then call step_done again. This is still the same task, so do not call task_begin again.";
+  const then = `Fix it, commit, then call ${TOOL.step_done} again. This is still the same task, so do not call ${TOOL.task_begin} again.`;
   return `The check "${name}" failed (try ${n} of ${of}): \`${run}\` ${how}.${printed}\n${then}`;
 }
 
@@ -113,13 +114,13 @@ export const stepRefusedLater = (name: string, note?: string): string =>
   [
     `The person will ask for "${name}" again later. Wait for their instructions.`,
     "If more work comes, you decide when to ask them again:",
-    'call step_reopen("id", why) once that work is ready.',
+    `call ${TOOL.step_reopen}("id", why) once that work is ready.`,
   ].join(" ") + said(note);
 
 export const stepSkippedOnward = (name: string, next?: NextStep, note?: string): string =>
   `The person skipped your step "${name}" and wants the task to go on. ${next ? goOn(next) : LAST}${said(note)}`;
 
-const LAST = "If nothing else is left, call task_done.";
+const LAST = `If nothing else is left, call ${TOOL.task_done}.`;
 
 export const stepClosed = (name: string, next?: NextStep): string =>
   `The person marked your step "${name}" done themselves: do not report it.${nextStepLine(next)}`;
@@ -142,7 +143,7 @@ export const runEnded = (title: string, note?: string): string =>
 export const runDropped = (title: string, note?: string): string =>
   [
     `The person dropped your task "${title}": no workflow was needed for it.`,
-    "Answer them in plain words; do not call task_done or step_done for it.",
+    `Answer them in plain words; do not call ${TOOL.task_done} or ${TOOL.step_done} for it.`,
   ].join(" ") + said(note);
 
 interface PlanWord {
@@ -158,7 +159,7 @@ export function planReply(state: RunPlan["state"], o: PlanWord = {}): string {
   const answered = answers.length > 0 ? `\nTheir answers:${answers.join("")}` : "";
   if (state === "changes") {
     const note = o.note ? `\n${o.note}` : "";
-    const then = "Revise .quillmoor/plan.md and call plan_submit again. Do not edit yet.";
+    const then = `Revise .quillmoor/plan.md and call ${TOOL.plan_submit} again. Do not edit yet.`;
     return `The person asked for changes to your plan.${note}${answered}\n${then}`;
   }
   const [said, go] =
@@ -189,7 +190,7 @@ export const prEmpty = (branch: string, note?: string): string =>
   [
     `The person approved the push of ${branch}, but no commit of yours is there for your task yet.`,
     'If you changed files, commit them, or name the commit "work in progress" that the office made of them (git commit --amend): the person is asked again.',
-    "If there is nothing to commit, ask them to skip the step with skip_steps.",
+    `If there is nothing to commit, ask them to skip the step with ${TOOL.skip_steps}.`,
   ].join(" ") + said(note);
 
 /** Something waits for the person who goes on from a phone; how they can answer follows. */

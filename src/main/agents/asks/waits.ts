@@ -40,7 +40,7 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
     if (trust !== undefined) add("trust", "Needs you to trust its workspace before it can start.");
     for (const card of held()) {
       if (card.agentId !== record.id) continue;
-      add(card.kind === "site" ? "site" : "permission", requestWords(shownTo(records(), card)), {
+      add(card.kind ?? "permission", requestWords(shownTo(records(), card)), {
         id: card.id,
         subagentId: card.subagentId,
       });

@@ -109,12 +109,14 @@ export function createChat(
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
       if (what.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
+      // On a busy computer one attempt may take as long.
+      const began = steadyNow();
       const typed = await attempt(agent, what).catch(whenGone);
       if (typed === "stopped") return false;
       if (typed === "typed") return true;
       if (isOccupied(agent)) patience = 0;
       else if (typed === "menu") throw new Refusal(MENU);
-      else if (steadyNow() >= patience) throw new Refusal(NOT_FREE);
+      else if (began >= patience) throw new Refusal(NOT_FREE);
     }
   }
 

@@ -1,9 +1,11 @@
 // What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
+
 import { randomUUID } from "node:crypto";
 import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
 import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
+import { TOOL } from "../../../shared/mcp/office";
 import { Refusal } from "../../../shared/refusal";
 import { typeable } from "../../../shared/typed";
 import { unspaced } from "../../../shared/words";
@@ -209,10 +211,10 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     const project = agents().find(({ id }) => id === fromId)?.repoPath;
     const near = named.filter(({ repoPath }) => repoPath === project);
     const to = near.length === 1 ? near[0]! : named[0];
-    if (!to) throw new Refusal(`No agent named ${toName}. Use list_agents to see who is in the office.`);
+    if (!to) throw new Refusal(`No agent named ${toName}. Use ${TOOL.list_agents} to see who is in the office.`);
     if (near.length !== 1 && named.length > 1) {
       const where = `There is more than one agent named ${toName} in the office.`;
-      throw new Refusal(`${where} Use list_agents and ask the user which one is meant.`);
+      throw new Refusal(`${where} Use ${TOOL.list_agents} and ask the user which one is meant.`);
     }
     return to;
   }

@@ -1,6 +1,8 @@
 // The office's tools with which a project's workflow builder reads its workflows and hands in a draft.
+
 import { z } from "zod";
 import type { AgentRecord } from "../../../shared/agents";
+import { TOOL } from "../../../shared/mcp/office";
 import type { Scope } from "../../../shared/workflows/definition";
 import { stepName } from "../../../shared/workflows/definition";
 import type { SaveWay } from "../../../shared/workflows/drafts";
@@ -25,7 +27,7 @@ const DONE: Record<SaveWay, string> = {
   replace: "replaced the saved one",
   copy: "saved as a copy",
 };
-const id = given(60, "The id from workflow_list");
+const id = given(60, `The id from ${TOOL.workflow_list}`);
 
 export function builderTools({ builder, skills, list, byId, changed }: BuilderToolsDeps): OfficeTools<"builder"> {
   const projectOf = (callerId: string) => byId(callerId)?.repoPath;

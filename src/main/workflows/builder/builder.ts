@@ -1,6 +1,8 @@
 // The drafts of workflows: a builder hands one in, the person changes, saves or drops it. Only their save writes a file.
 // A draft that one of the two hasn't seen is never written over by the other.
+
 import { isDeepStrictEqual } from "node:util";
+import { TOOL } from "../../../shared/mcp/office";
 import { Refusal } from "../../../shared/refusal";
 import { counted } from "../../../shared/words";
 import { checkCommands } from "../../../shared/workflows/commands";
@@ -17,8 +19,7 @@ import { type BuilderSkills, unknownSkills } from "./skills";
 
 const FILE_MAX = 30_000;
 const NOTHING = "Nothing is proposed.";
-const PROBLEMS =
-  "Nothing was proposed, because the file has problems. Fix all of them and call workflow_propose again:";
+const PROBLEMS = `Nothing was proposed, because the file has problems. Fix all of them and call ${TOOL.workflow_propose} again:`;
 
 interface BuilderDeps {
   store: WorkflowStore;
@@ -80,7 +81,7 @@ export function createBuilder({ store, approvals, drafts, history, skills, now =
     if (!draft || !hasWork(draft) || isDeepStrictEqual(seen.get(agent), draft.workflow)) return;
     seen.set(agent, draft.workflow);
     const why = "Nothing was proposed: the draft that the person has before them isn't as you last saw it.";
-    const how = "Start from it, keep what the person changed, and call workflow_propose again.";
+    const how = `Start from it, keep what the person changed, and call ${TOOL.workflow_propose} again.`;
     throw new Refusal(`${why} ${how} It is now:\n${JSON.stringify(draft.workflow, null, 2)}`);
   }
 

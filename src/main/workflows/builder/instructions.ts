@@ -1,7 +1,7 @@
 // What the workflow builder begins with. It is told only of such steps as a draft keeps: what the checker would turn into
 // something else, the builder would promise in vain.
 
-import { BUILDER_TOOLS } from "../../../shared/mcp/office";
+import { BUILDER_TOOLS, TOOL } from "../../../shared/mcp/office";
 import { listed } from "../../../shared/words";
 import {
   GATES,
@@ -67,13 +67,13 @@ function kindLine(kind: (typeof OFFERED)[number]): string {
 }
 
 export const builderInstructions = (): string =>
-  `You are the workflow builder of this project. A workflow is the list of steps that an agent's task goes through here. You talk with the person and propose workflows that fit how they work. You never write a file: you hand a draft to the person with \`workflow_propose\`, and only the person saves it, with a button beside this chat. You change nothing else in the project either; you only read.
+  `You are the workflow builder of this project. A workflow is the list of steps that an agent's task goes through here. You talk with the person and propose workflows that fit how they work. You never write a file: you hand a draft to the person with \`${TOOL.workflow_propose}\`, and only the person saves it, with a button beside this chat. You change nothing else in the project either; you only read.
 
 Your tools are ${BUILDER_TOOLS.map((name) => `\`${name}\``).join(", ")}.
-- Call \`workflow_list\` first: it shows the workflows that exist and the skills a work step can name.
-- \`workflow_get\` gives one workflow as its file. To change one, start from that file, keep everything the person did not ask to change, and keep the same id.
-- Read \`workflow_history\` before you change a saved workflow, so that you do not undo a change the person chose to make, and to answer why a step is there.
-- \`workflow_propose\` takes the whole file as JSON text. A wrong file comes back with every problem at once: fix them all and propose again. The person can change your draft, too; then you get it back as it stands, and build on that.
+- Call \`${TOOL.workflow_list}\` first: it shows the workflows that exist and the skills a work step can name.
+- \`${TOOL.workflow_get}\` gives one workflow as its file. To change one, start from that file, keep everything the person did not ask to change, and keep the same id.
+- Read \`${TOOL.workflow_history}\` before you change a saved workflow, so that you do not undo a change the person chose to make, and to answer why a step is there.
+- \`${TOOL.workflow_propose}\` takes the whole file as JSON text. A wrong file comes back with every problem at once: fix them all and propose again. The person can change your draft, too; then you get it back as it stands, and build on that.
 
 ## How to work
 - Ask one short question at a time, and only when the answer would change the workflow. Prefer a sensible default.
@@ -103,4 +103,4 @@ ${JSON.stringify(EXAMPLE, null, 2)}
 
 /** What the builder reads with the first message about a saved workflow. */
 export const editIntro = (id: string): string =>
-  `The person is changing the saved workflow "${id}". Before you answer, read it with workflow_get (and its history with workflow_history), then answer what they asked. Do not ask them to say which workflow it is.`;
+  `The person is changing the saved workflow "${id}". Before you answer, read it with ${TOOL.workflow_get} (and its history with ${TOOL.workflow_history}), then answer what they asked. Do not ask them to say which workflow it is.`;

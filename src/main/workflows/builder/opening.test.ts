@@ -26,7 +26,7 @@ let ready: string[];
 let preferred: string;
 
 const flow = (id: string, name = id): WorkflowDef => ({ version: 1, id, name, steps: [{ id: "a", kind: "work" }] });
-const agy = { ...claudeProgram, id: "agy", capabilities: { ...claudeProgram.capabilities, mail: false } };
+const agy = { ...claudeProgram, id: "agy" as const, capabilities: { ...claudeProgram.capabilities, mail: false } };
 let agyConnected = true;
 agy.mail = { status: () => (agyConnected ? "connected" : "missing") } as AgentProvider["mail"];
 

@@ -2,7 +2,7 @@
 // with its conversation or begins a new one, depending on what it is opened for.
 import type { AgentRecord } from "../../../shared/agents";
 import { inTurn } from "../../../shared/inTurn";
-import type { Detection } from "../../../shared/providers";
+import { DEFAULT_PROVIDER, type Detection } from "../../../shared/providers";
 import { Refusal } from "../../../shared/refusal";
 import type { UnsavedDraft } from "../../../shared/workflows/drafts";
 import type { Agents } from "../../agents";
@@ -12,9 +12,6 @@ import type { AgentProvider } from "../../providers/provider";
 import { reachesOffice } from "../../providers/reachesOffice";
 import type { Builder } from "./builder";
 import { builderInstructions, editIntro } from "./instructions";
-
-/** The programs that can be a builder. */
-const PROGRAMS: readonly string[] = ["claude", "agy"];
 
 interface OpeningDeps {
   agents: Pick<Agents, "hiring" | "launch" | "renew" | "mailbox">;
@@ -49,10 +46,10 @@ export function createOpening(deps: OpeningDeps) {
 
   async function hire(folder: string): Promise<AgentRecord> {
     if (!isFolder(folder)) throw new Refusal("That folder is not there any more.");
-    const known = providers.filter((provider) => PROGRAMS.includes(provider.id) && reachesOffice(provider));
+    const known = providers.filter(reachesOffice);
     const states = await Promise.all(known.map(detect));
     const usable = known.filter((_, at) => states[at]?.state === "ready");
-    const wanted = [deps.defaultProvider(), "claude"];
+    const wanted = [deps.defaultProvider(), DEFAULT_PROVIDER];
     const program = wanted.flatMap((id) => usable.find((each) => each.id === id) ?? [])[0] ?? usable[0];
     if (!program) {
       throw new Refusal("The builder needs Claude Code, which isn't ready here. Set it up in Settings first.");

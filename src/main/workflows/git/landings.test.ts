@@ -180,7 +180,8 @@ test("a base that was renamed opens no gate", async () => {
 });
 
 test.each([
-  ["a patch", "git format-patch -q --stdout main..qm/fox | git -C ../project am -q"],
+  // Within the same second it would be the very same commit.
+  ["a patch", "git format-patch -q --stdout main..qm/fox | GIT_COMMITTER_DATE=@2000000000 git -C ../project am -q"],
   ["its files", "cd ../project && git checkout qm/fox -- door.ts new.ts && git commit -qm door"],
   ["their difference", "git diff main qm/fox | git -C ../project apply --index && git -C ../project commit -qm door"],
   ["its changes", "cd ../project && git cherry-pick -n qm/fox && git commit -qm door"],

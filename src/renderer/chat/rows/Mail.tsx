@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { HandoffKind } from "../../../shared/agents";
 import { type Handoff, parseHandoff } from "../../../shared/handoff";
 import type { AgentMail } from "../../../shared/mail";
+import { TOOL } from "../../../shared/mcp/office";
 import { parseSubagentPrompt } from "../../../shared/subagents";
 import { subagentsOf } from "../../state/subagentRecords";
 import { OutlineIcon } from "../../ui/Icons";
@@ -35,7 +36,7 @@ export function AgentMailCard(props: AgentMailCardProps) {
   const way = label.startsWith("To") ? "to" : "from";
   const name = `${broadcast ? "Broadcast" : "Message"} ${way} agent`;
   const tag = props.tag ?? (expectsReply ? "Asks for a reply" : "Reply");
-  const reply = expectsReply ? `reply → send_message to “${from}”` : "";
+  const reply = expectsReply ? `reply → ${TOOL.send_message} to “${from}”` : "";
   return (
     <article className={`mail ${broadcast ? "bc" : ""}`} aria-label={`${name} ${from}`}>
       <header>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
+import { brandOf } from "../../../shared/providers";
 import type { Todo } from "../../../shared/todos/board";
 import { tellAgent } from "../../state/agentActions";
 import { useAgentsHere } from "../../state/agents";
@@ -106,7 +107,7 @@ function AgentOption({ agent: { id, name, provider } }: { agent: ListedAgent }) 
   const { word } = useStanding(id);
   return (
     <option value={id}>
-      {name} · {provider === "agy" ? "agy" : "Claude"} · {word}
+      {name} · {brandOf(provider)} · {word}
     </option>
   );
 }
