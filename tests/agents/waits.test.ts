@@ -66,7 +66,7 @@ test("what programs, subagents and tasks ask is one list, one number and one not
   expect([badge, await waits()]).toEqual([1, ["ann approve"]]);
 
   // A subagent inside its program.
-  void one!.hook("PermissionRequest", { agent_id: "scout", tool_name: "Bash", tool_input: { command: "make" } });
+  void one.hook("PermissionRequest", { agent_id: "scout", tool_name: "Bash", tool_input: { command: "make" } });
   await office.until(async () => (await waits()).length === 2);
   expect([badge, await waits()]).toEqual([1, ["ann scout permission", "ann approve"]]);
 });
