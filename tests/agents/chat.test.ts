@@ -502,6 +502,39 @@ describe("what the person says", () => {
     expect(program.prompts).toEqual(["work"]);
   });
 
+  test("is a message and a command again when both came back and go out as one text", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    for (const text of ["work", "also this", "!ls"]) await office.ask("chat:send", id, text);
+    const back = await office.ask("chat:unqueue", id);
+    const before = program.typed().length;
+    await office.ask("chat:send", id, back.join("\n"));
+    expect(program.typed().slice(before)).toMatch(/also this[^!]*\r[^!]*!ls[^!]*\r/);
+  });
+
+  test("is in its turn alone when that began just before it was taken back", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    for (const text of ["work", "also this"]) await office.ask("chat:send", id, text);
+    program.done();
+    await program.until(({ prompts }) => prompts.length === 2);
+    const rule = "─".repeat(100);
+    const shows = (box: string) => program.screen([rule, `❯\u00a0${box}`, rule, "  esc to interrupt"].join("\n"));
+    shows("Press up to edit queued messages");
+    await pause(300);
+    const taken = office.ask("chat:unqueue", id);
+    // The key finds an empty queue and brings what was said last, a moment late.
+    await program.until(({ keys }) => keys.at(-1)?.data === "\x1b[A");
+    shows("");
+    await pause(300);
+    shows("also this");
+    await program.until(({ keys }) => keys.at(-1)?.data.includes("\x15"));
+    shows("");
+    expect(await taken).toEqual([]);
+  });
+
   test("still waits when a prompt came up before it could be taken back", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

@@ -38,16 +38,18 @@ const waits = async () => {
 
 test("what programs, subagents and tasks ask is one list, one number and one notice each", async () => {
   const ann = await office.ask("add-agent", office.project, {}, "ann");
+  const one = await office.standins.run(1);
   const bob = await office.ask("add-agent", office.project, {}, "bob");
+  await office.standins.run(2);
   const kid = { folder: office.project, name: "kid", provider: "claude", options: {}, place: async () => null };
   const { id: kidId } = await office.agents.hiring.takeOn({ ...kid, parent: bob.id, task: "Look" });
   await office.agents.launch(kidId);
   await Promise.all([ann.id, bob.id, kidId].map(office.ready));
 
-  const [one, , three] = office.standins.all;
-  const chosen = one!.choose(["Use this server?"], ["Yes", "No"]);
+  const three = await office.standins.run(3);
+  const chosen = one.choose(["Use this server?"], ["Yes", "No"]);
   await office.until(() => office.of("terminal-menu").length === 1);
-  void three!.hook("PermissionRequest", { tool_name: "Bash", tool_input: { command: "make" } });
+  void three.hook("PermissionRequest", { tool_name: "Bash", tool_input: { command: "make" } });
   await office.until(() => office.of("permission").length === 1);
   tasks[ann.id] = [{ kind: "approve", run: "r" }];
   office.agents.attention.refresh();
@@ -64,7 +66,7 @@ test("what programs, subagents and tasks ask is one list, one number and one not
   expect([badge, await waits()]).toEqual([1, ["ann approve"]]);
 
   // A subagent inside its program.
-  void one!.hook("PermissionRequest", { agent_id: "scout", tool_name: "Bash", tool_input: { command: "make" } });
+  void one.hook("PermissionRequest", { agent_id: "scout", tool_name: "Bash", tool_input: { command: "make" } });
   await office.until(async () => (await waits()).length === 2);
   expect([badge, await waits()]).toEqual([1, ["ann scout permission", "ann approve"]]);
 });

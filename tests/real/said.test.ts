@@ -82,6 +82,22 @@ test("what it asks stays when a message comes", async () => {
   expect(existsSync(join(cwd, "made.txt"))).toBe(true);
 });
 
+test("a shell command isn't said as words when a prompt comes up under it", async () => {
+  const before = (await heard()).cards.length;
+  await send(bash("touch asked.txt"));
+  await soon(screen).toMatch(/Waiting for permission|Do you want to proceed/);
+  const isSent = await send("!touch shell.txt").then(
+    () => true,
+    () => false,
+  );
+  await soon(async () => (await heard()).cards.length).toBe(before + 1);
+  await decide((await heard()).cards.at(-1)!, "allow");
+  await soon(() => existsSync(join(cwd, "asked.txt"))).toBe(true);
+  if (isSent) await soon(() => existsSync(join(cwd, "shell.txt"))).toBe(true);
+  await atRest();
+  expect(model.requests.filter(({ body }) => body.includes("!touch shell"))).toEqual([]);
+});
+
 test("it waits for the person as long as one of several questions does", async () => {
   const before = (await heard()).cards.length;
   await send('call Read {"file_path":"/etc/hosts"}\ncall Read {"file_path":"/etc/hostname"}\nthen\nsay read');

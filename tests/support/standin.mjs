@@ -130,11 +130,15 @@ const saidBefore = () => lines.filter((line) => line.startsWith("❯ ")).length 
 function draw() {
   const { columns = 100, rows = 30 } = process.stdout;
   const rule = "─".repeat(columns);
-  let below = [rule, ...box.split("\n").map((line, n) => (n ? `  ${line}` : `❯\u00a0${line}`)), rule];
+  const isShell = box.startsWith("!");
+  const boxed = (isShell ? box.slice(1) : box).split("\n");
+  let below = [rule, ...boxed.map((line, n) => (n ? `  ${line}` : `${isShell ? "!" : "❯"}\u00a0${line}`)), rule];
   // An empty box shows a hint, in grey but for the letter under the cursor.
   const hint = queue.length ? "Press up to edit queued messages" : saidBefore() ? "run the tests" : "";
   if (!box) below[1] += hint;
-  below.push(`  ${footers[mode]} · ${working ? "esc to interrupt" : "? for shortcuts"}`);
+  below.push(
+    isShell ? "  ! for shell mode" : `  ${footers[mode]} · ${working ? "esc to interrupt" : "? for shortcuts"}`,
+  );
   if (working) below.unshift("✽ Effecting… ", "");
   if (menu) {
     const choice = (label, n) => ` ${n === menu.at ? "❯" : " "} ${menu.plain ? "" : `${n + 1}. `}${label}`;
@@ -259,6 +263,7 @@ function interrupt() {
   lines.push("  ⎿  Interrupted · What should Claude do instead?");
   // What led to nothing yet goes back into the box.
   if (!stopped.said && queue.length === 0) box = stopped.text + box;
+  else userSays("[Request interrupted by user]");
   stopped.stop?.();
   draw();
   next();

@@ -282,6 +282,8 @@ export interface ScreenReader {
   readBox(io: ScreenIo): Promise<string>;
   /** Empties the input box; false when something stays that nothing may be typed behind. */
   clearBox(io: ScreenIo): Promise<boolean>;
+  /** What begins with the mark of a shell command stands there, and would be said as words. */
+  saysShellMark(screen: Screen): boolean;
   /** The input box holds that text, as far as it shows it: a long one may be folded. */
   holdsText(screen: Screen, text: string): boolean;
   /** The last line the program drew, for a program that ended during its launch. */

@@ -19,7 +19,7 @@ import type { Control } from "./control";
 import { ProgramGone } from "./keyboard";
 import type { Pastes } from "./pastes";
 import { takeRefusedBack } from "./refused";
-import { due, type GiveBack, inOrder, isEntered } from "./said";
+import { apart, due, type GiveBack, inOrder, isEntered } from "./said";
 import { type Delivery, isAside, type Typed, type TypedText, tryType } from "./typing";
 import type { Unheard } from "./unheard";
 
@@ -65,17 +65,13 @@ export interface Chat {
   command(asker: Asker, agent: Agent, line: string): Promise<void>;
 }
 
+interface ChatDeps extends Pick<AgentsParts, "providerOf" | "chats" | "push" | "unsent"> {
+  control: Control;
+  pastes: Pastes;
+}
+
 export function createChat(
-  {
-    providerOf,
-    chats,
-    unsent,
-    control,
-    pastes,
-  }: Pick<AgentsParts, "providerOf" | "chats" | "unsent"> & {
-    control: Control;
-    pastes: Pastes;
-  },
+  { providerOf, chats, push, unsent, control, pastes }: ChatDeps,
   roster: Roster,
   unheard: Unheard,
 ): Chat {
@@ -143,6 +139,13 @@ export function createChat(
     }
   }
 
+  /** What can't be said any more goes back alone: the message before it was said. */
+  async function sayBehind(commands: readonly string[], say: (text: string) => Promise<boolean>, giveBack: GiveBack) {
+    for (const [at, command] of commands.entries()) {
+      if (!(await say(command).catch(() => false))) return giveBack(commands.slice(at), "stop");
+    }
+  }
+
   function sayAgain(agent: Agent) {
     if (!waiting(agent.journal.said).length) return;
     agent.inTurn(() => sayUnheard(agent)).catch(() => agent.stint?.later(AGAIN_MS, () => sayAgain(agent)));
@@ -167,7 +170,9 @@ export function createChat(
   return {
     send(asker, agent, raw, giveBack, now = false) {
       roster.touch(agent);
-      const text = pastes.apart(sayable(raw).trim());
+      const whole = sayable(raw).trim();
+      const [first = "", ...commands] = apart(agent.journal.said, whole);
+      const text = pastes.apart(first);
       const keepDraft = keeper(asker, agent);
       const what: TypedText = { id: randomUUID(), text, keepDraft, giveBack };
       const stopped = now && text ? stopFor(agent, what, giveBack) : undefined;
@@ -187,12 +192,15 @@ export function createChat(
         const say = (text: string) => sendNow(agent, { id: randomUUID(), text, keepDraft }, since);
         await sayDue(agent, say);
         typed = await sendNow(agent, what, since);
+        // Its row stood for all of them, and each gets one of its own.
+        if (commands.length) push("chat-unsaid", agent.record.id, whole, "refused");
         // What a stopped turn had added to it comes back by itself.
-        if (!typed) return giveBack([text], "stop");
+        if (!typed) return giveBack([text, ...commands], "stop");
         if (agent.stint) takeRefusedBack(agent.stint, providerOf(agent.record));
         // The turn was stopped for this message.
         await sayDue(agent, say);
         if (clears) chats.clearNow(agent.record.id);
+        await sayBehind(commands, say, giveBack);
       });
       outgoing.set(agent, [...(outgoing.get(agent) ?? []), what]);
       return typing.finally(() => {

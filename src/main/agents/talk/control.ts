@@ -2,8 +2,6 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
-import type { ChatItem } from "../../../shared/chat";
-import { unwrapPasted } from "../../../shared/pasted";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -18,6 +16,7 @@ import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
 import { toldTo } from "./said";
+import { hasBegun, unanswered } from "./saidIn";
 import { allArrive } from "./taken";
 import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
 
@@ -59,12 +58,6 @@ function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
 
-/** A conversation names a message when it is queued, and again when it begins a turn. */
-function beganTurn(items: readonly ChatItem[], message: string): boolean {
-  const isIts = (text: string) => unspaced(unwrapPasted(text)) === unspaced(message);
-  return items.findLast((item) => (item.kind === "user" || item.kind === "queue") && isIts(item.text))?.kind === "user";
-}
-
 interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
   push: Push;
   turns: Pick<Turns, "cutOff">;
@@ -100,15 +93,6 @@ export function createControl(
     }
     if (isOver()) interrupt.giveBack = undefined;
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
-  }
-
-  /** What was said since the last answer, as its conversation has it; what a stop left in there stays. */
-  async function unanswered({ record }: Agent): Promise<string[]> {
-    const items = await providerOf(record).transcript.readAll(record);
-    const isOver = (item: ChatItem) =>
-      item.kind === "assistant" || item.kind === "tool" || (item.kind === "note" && item.event === "interrupted");
-    const answer = items.findLastIndex(isOver);
-    return items.slice(answer + 1).flatMap((item) => (item.kind === "user" ? unspaced(item.text) : []));
   }
 
   /** Messages that waited may push the program's word of it off the screen. */
@@ -157,7 +141,7 @@ export function createControl(
             (texts) => texts.length && stands(texts.join("\n")),
           );
           // Of a long text the box shows only the end.
-          const open = fits.length > 1 ? await unanswered(agent) : [];
+          const open = fits.length > 1 ? unanswered(await provider.transcript.readAll(agent.record)) : [];
           const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
           // Something else was said between them.
           const apart = told.filter((text) => unspaced(shown).includes(unspaced(text)));
@@ -213,8 +197,12 @@ export function createControl(
             if (!(await ui.clearBox(io))) return;
             await io.sleep(LOOK_MS);
           }
-          // Once more before it shows, the key would bring back what was said long ago.
-          const isDrawn = () => keys.unqueueStep(io.screen(), true) !== key;
+          // Once more before it shows, the key would bring back what was said long ago. From a queue that a new turn has
+          // just emptied it brings what was said last, and takes a moment: left there, that would be taken for a draft.
+          const isDrawn = () => {
+            const next = keys.unqueueStep(io.screen(), true);
+            return next !== key && (next !== null || key === keys.clearInput || ui.anyMenu(io.screen()));
+          };
           for (let waited = 0; waited < UNQUEUE_MS && !isDrawn(); waited += LOOK_MS / 4) await io.sleep(LOOK_MS / 4);
         }
       };
@@ -243,7 +231,7 @@ export function createControl(
       if (taken.length || !shown.length) return taken;
       // From a queue that a new turn has just emptied, the key brings back what that turn began with.
       const items = await transcript.readAll(record);
-      return shown.filter((text) => !beganTurn(items, text));
+      return shown.filter((text) => !hasBegun(items, text));
     },
     cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {

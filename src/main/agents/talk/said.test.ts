@@ -1,6 +1,18 @@
 import { expect, test } from "vitest";
 import { type KeptSaid, waiting } from "../../../shared/said";
-import { createJournal, due, inBox, isEntered, refusable, type Said, type Told, tell, toldTo, wentBack } from "./said";
+import {
+  apart,
+  createJournal,
+  due,
+  inBox,
+  isEntered,
+  refusable,
+  type Said,
+  type Told,
+  tell,
+  toldTo,
+  wentBack,
+} from "./said";
 
 const enter = { at: 1, sessionId: "s", bytes: 0, rested: true };
 const giveBack = () => {};
@@ -82,4 +94,21 @@ test("the conversation goes on from the last stop or rewind", () => {
   const stops = after(...says("a"), ...says("b"), ...says("c"), stopped(2, "a"), stopped(3, "b", "c"));
   expect(wentBack(stops)).toEqual({ texts: ["b", "c"], at: 3 });
   expect(wentBack(tell(stops, rewound("long ago", 4)))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
+});
+
+test.each<[string, string, string[]]>([
+  ["what came back together", "do this\nand that\n!ls\n/compact", ["do this\nand that", "!ls", "/compact"]],
+  ["a part of it", "and that\n!ls", ["and that", "!ls"]],
+  ["what the person wrote to it", "what does this do?\n!ls", ["what does this do?\n!ls"]],
+  ["a command that has run since", "and that\n!pwd", ["and that\n!pwd"]],
+])("%s goes out as it was said", (_what, text, parts) => {
+  const texts = ["do this", "!pwd", "!ls", "and that", "/compact"];
+  const back: Told = { fate: "returned", texts };
+  const said = after(...texts.flatMap((one) => says(one)), back, ...says("again", "!pwd"));
+  expect(apart(said, text)).toEqual(parts);
+  // Nor does it matter that the program ends, or that it ended before they were taken back.
+  expect(apart(tell(said, { fate: "ended", texts: [] }), text)).toEqual(parts);
+  const left = after({ fate: "ended", texts: texts.filter((one) => one !== "!pwd") });
+  const taken = waiting(left).map(({ id }): Told => ({ fate: "back", id }));
+  expect(apart(taken.reduce(tell, left), text)).toEqual(parts);
 });

@@ -3,8 +3,9 @@
 
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
-import { isCommand } from "../../../shared/queue";
+import { isCommand, together } from "../../../shared/queue";
 import { type Fate, isInProgram, type KeptSaid, shellCommands, waiting } from "../../../shared/said";
+import { withoutUnseen } from "../../../shared/unseen";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 
@@ -41,8 +42,10 @@ export type Told =
   | { fate: "stopped"; texts: readonly string[]; at: number; item?: string }
   /** What was stopped stays in the conversation after all. */
   | { fate: "stays" }
-  /** It was said again, or the person has it. */
+  /** It was said again. */
   | { fate: "done"; id: string }
+  /** It waited, and the person has it now. */
+  | { fate: "back"; id: string }
   /** The program has ended, and the next one is told that first. */
   | { fate: "ended"; texts: readonly string[] }
   /** A new conversation begins, for which nothing of it was meant. */
@@ -92,9 +95,16 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return change(({ fate }) => fate === "stopped", { fate: "kept" });
     case "done":
       return said.filter(({ id }) => id !== told.id);
+    case "back":
+      return change(({ id }) => id === told.id, { fate: "returned" });
     case "ended":
-      // What is missed somebody is still saying: its last Enter may have reached that program after all.
-      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate === "missed")];
+      return [
+        ...inMessageBox(said).map((one): Said => ({ ...one, fate: "returned", stop: undefined })),
+        ...waiting(said),
+        ...waits(told.texts),
+        // Somebody is still saying it: its last Enter may have reached that program after all.
+        ...said.filter(({ fate }) => fate === "missed"),
+      ];
     case "renewed":
       return [];
   }
@@ -142,6 +152,32 @@ export const inOrder = (said: readonly Said[], texts: readonly string[]): string
   const placeOf = (text: string) => said.findLastIndex(isSame(text));
   return texts.toSorted((a, b) => placeOf(a) - placeOf(b));
 };
+
+/** What the person got back and didn't say again. */
+const inMessageBox = (said: readonly Said[]): Said[] =>
+  said.filter((one) => isBack(one) && !isOffices(one.text) && said.findLast(isSame(one.text)) === one);
+
+/**
+ * What is said by itself of a text that the person sends. Messages and commands that came back together stand in it as
+ * they were; there a command would be words.
+ */
+export function apart(said: readonly Said[], whole: string): string[] {
+  const has = inMessageBox(said).toReversed();
+  const partsOf = (text: string): string[] => {
+    for (const one of has) {
+      const its = withoutUnseen(one.text);
+      if (text === its) return [one.text];
+      const before = text.endsWith(`\n${its}`) ? partsOf(text.slice(0, -its.length - 1)) : [];
+      if (before.length) return [...before, one.text];
+    }
+    return [];
+  };
+  const parts = partsOf(withoutUnseen(whole));
+  const commands = parts.filter(isCommand);
+  const messages = parts.filter((text) => !isCommand(text));
+  if (!commands.length) return [whole];
+  return messages.length ? [together(messages), ...commands] : commands;
+}
 
 /** What the office had said and the agent hears again, with what the person says next. */
 export const due = (said: readonly Said[]): Said[] => said.filter((one) => isBack(one) && isOffices(one.text));

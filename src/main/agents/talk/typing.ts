@@ -2,12 +2,13 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../../shared/words";
-import { steadyNow } from "../../base/clock";
+import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import type { RunningAgent } from "../crew/roster";
 import type { Interrupt, Stint } from "../program/stint";
-import { enterOf, type GiveBack, inBox } from "./said";
+import { enterOf, type GiveBack, inBox, toldTo } from "./said";
+import { isIn, unanswered } from "./saidIn";
 import { becameOf, isTaken } from "./taken";
 
 /**
@@ -55,6 +56,8 @@ const INTERRUPT_SETTLE_MS = 400;
 const APART_MS = 100;
 /** A stopped program puts the prompt back with the next picture that it draws. */
 const PUT_BACK_MS = 100;
+/** How late it may be for that. */
+const COMES_BACK_MS = 4_000;
 /** An interrupt of which the program shows nothing for so long had nothing to stop. */
 const UNHEARD_MS = 3_000;
 /** How long a side question may take to close before Esc is pressed again: one too many would stop the turn. */
@@ -75,6 +78,7 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, what: Type
     // Nothing is said to a program that may do more than the person allowed.
     if (stint.mode.due) return "later";
     if (stint.interrupt && !hasSettled(stint, stint.interrupt, { screen: ui, keys })) return "later";
+    if (stint.interrupt && (await isStillToCome(agent, stint.interrupt, provider))) return "later";
     if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
     stint.btw.inTheWay = !isOwn && ui.btwOverlay(io.screen()) !== null;
     if (stint.btw.inTheWay || (!isOwn && steadyNow() - stint.typedAt < TYPING_MS)) return "later";
@@ -159,6 +163,7 @@ async function submit(
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
+  if (ui.saysShellMark(io.screen())) return "later";
   if (what.isStopped) {
     // It would stand before what is said next.
     await shows(WAKES_MS);
@@ -252,6 +257,26 @@ export function hasSettled(stint: Stint, interrupt: Interrupt, provider: Driven)
   if (!interrupt.done && !tookInterrupt(stint, interrupt, provider)) return false;
   interrupt.tookAt ??= now;
   return now - interrupt.at >= INTERRUPT_SETTLE_MS && now - interrupt.tookAt >= PUT_BACK_MS;
+}
+
+/**
+ * A busy program may take its time to put back what was stopped, and would put it before what is typed meanwhile. It does
+ * so with all that had no answer.
+ */
+async function isStillToCome(
+  { stint, record }: RunningAgent,
+  { at, before, giveBack }: Interrupt,
+  { screen: ui, transcript }: AgentProvider,
+): Promise<boolean> {
+  const now = stint.screen();
+  if (!giveBack || !ui.looksWorking(before) || ui.looksWorking(now) || ui.typedText(now)) return false;
+  if (steadyNow() - at > COMES_BACK_MS) return false;
+  const items = await transcript.readAll(record);
+  const last = toldTo(stint.journal.said).at(-1);
+  // Of a shell command the conversation has no word before that is done.
+  const done = items.filter(({ kind }) => kind === "shell");
+  const isRunning = last?.text.startsWith("!") && !isIn(done, last.text, onTheClock(last.enter.at));
+  return isRunning || unanswered(items).length > 0;
 }
 
 /** It has stopped the turn, or found none. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
-import { isIn, withTheirWords } from "./unheard";
+import { isIn } from "./saidIn";
+import { withTheirWords } from "./unheard";
 
 const at = 5_000;
 const said = { id: "1", at };

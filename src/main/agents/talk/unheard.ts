@@ -4,7 +4,6 @@
 import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
 import type { ChatItem } from "../../../shared/chat";
-import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
 import { waiting } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
@@ -17,10 +16,9 @@ import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { giveBackTo, NOBODY } from "./giveBack";
 import { due, toldTo, wentBack } from "./said";
+import { isIn } from "./saidIn";
 import { takenOut } from "./wentBack";
 
-/** How much earlier than its Enter a message may be stamped. */
-const CLOCK_MS = 1_000;
 /** How long before its end a busy program may have been told something that it never recorded. */
 const UNRECORDED_MS = 10_000;
 /** More of them don't wait in a queue. */
@@ -43,21 +41,6 @@ export interface Unheard {
   said(agent: Agent, id: string): void;
   /** The person takes back what they said, and gets it. */
   takeBack(agent: Agent): string[];
-}
-
-/** Whether a conversation has that message, said at that time or later. */
-export function isIn(items: readonly ChatItem[], message: string, at: number): boolean {
-  const words = (text: string) => unspaced(unwrapPasted(text));
-  const its = words(message);
-  const isSaid = (item: ChatItem) => {
-    if (item.kind === "shell") return words(`!${item.command}`) === its;
-    if (item.kind === "command") return words(`${item.name}${item.args}`) === its;
-    // An answer may well hold a short one, too.
-    if (item.kind === "assistant" || !("text" in item)) return false;
-    // The queue keeps shell commands without their mark.
-    return words(item.text).includes(its) || (item.kind === "queue" && `!${words(item.text)}` === its);
-  };
-  return items.some((item) => item.at >= at - CLOCK_MS && isSaid(item));
 }
 
 /** The conversation without what the person took back out of the program's queue. */
@@ -89,8 +72,8 @@ export function createUnheard(
 ): Unheard {
   const looks = shared<void>(0);
 
-  function said({ record, journal }: Agent, id: string) {
-    journal.tell({ fate: "done", id });
+  function waitsNoMore({ record, journal }: Agent, fate: "done" | "back", id: string) {
+    journal.tell({ fate, id });
     push("chat-reset", record.id, record.sessionId);
   }
 
@@ -125,6 +108,7 @@ export function createUnheard(
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
       const back = giveBack ?? giveBackTo({ push, unsent }, NOBODY, record);
+      journal.tell({ fate: "returned", texts: [text] });
       back([text], isStopped ? "stop" : "refused");
       return [];
     });
@@ -222,10 +206,10 @@ export function createUnheard(
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },
-    said,
+    said: (agent, id) => waitsNoMore(agent, "done", id),
     takeBack(agent) {
       const theirs = waiting(agent.journal.said).filter(({ text }) => !isOffices(text));
-      for (const { id } of theirs) said(agent, id);
+      for (const { id } of theirs) waitsNoMore(agent, "back", id);
       return theirs.map(({ text }) => text);
     },
   };

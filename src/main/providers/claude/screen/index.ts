@@ -17,6 +17,7 @@ import {
   looksWorking,
   readMode,
   retrying,
+  saysShellMark,
   talkText,
   typedText,
 } from "./input";
@@ -62,6 +63,7 @@ export const claudeScreen: ScreenReader = {
   readBox,
   clearBox,
   holdsText,
+  saysShellMark,
   lastLine,
   talkText,
 };

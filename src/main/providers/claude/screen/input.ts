@@ -15,6 +15,13 @@ function showsArguments({ cursor }: Screen, line: string, row: number): boolean 
   );
 }
 
+/** Written below a prompt, a "!" turns the box into none for shell commands: it stands there as a word. */
+export function saysShellMark(screen: Screen): boolean {
+  const lines = linesOf(screen);
+  const box = inputBox(lines);
+  return box !== null && !box.shell && /^❯\s+!/.test(lines[box.top + 1]!);
+}
+
 /** What stands in the box, all its lines; with `own` only what was typed, without what the program adds in grey. */
 function textIn(screen: Screen, own: boolean): string {
   const lines = linesOf(screen);

@@ -356,6 +356,11 @@ describe("Claude Code's screens", () => {
     );
     expect([ui.promptWaits(screen), ui.anyMenu(screen), ui.inputReady(screen)]).toEqual([waits, false, true]);
   });
+  test("the mark of a shell command that stands there as a word", () => {
+    const box = (row: string, hint: string) => shown(`${"─".repeat(94)}\n${row}\n${"─".repeat(94)}\n  ${hint}`);
+    const says = [box("❯ !ls", "⏸ manual mode on"), box("! ls", "! for shell mode"), box("❯ look", "ok")];
+    expect(says.map(ui.saysShellMark)).toEqual([true, false, false]);
+  });
   test.each([
     ["    ✻ Answering…", "esc to close", null],
     ["    It is ann.", "c to copy · f to fork · esc to close", "It is ann."],
