@@ -17,8 +17,8 @@ import { createTracking } from "./tracking";
 
 export const FOLDER = "/work/shop";
 
-/** Agents are known by their names. */
-export function testTodos(names = ["rue", "fen"]) {
+/** Agents are known by their names. `ready`: all runs have been read. */
+export function testTodos(names = ["rue", "fen"], ready = Promise.resolve()) {
   const dir = mkdtempSync(join(tmpdir(), "todos-"));
   const pushed: string[] = [];
   const noted: string[] = [];
@@ -44,7 +44,7 @@ export function testTodos(names = ["rue", "fen"]) {
     pause: async () => office.meanwhile(),
   });
   const maxLists = () => office.maxLists;
-  const shared = { boards, actors, messages, finished, maxLists };
+  const shared = { boards, actors, messages, finished, maxLists, ready };
   return {
     ...{ office, pushed, noted, tidied, items, records, boards, finished, actors, messages },
     ...createPersonsTodos(boards, actors, (id) => turns.get(id)?.activity === "thinking"),

@@ -102,6 +102,7 @@ export function startTracking(app: TrackingNeeds): void {
     maxLists: () => prefs.get().todoListLimit,
     turnOf: app.agents.turnOf,
     hasSteps: (id) => workflows.tasks.currentStep(id) !== undefined,
+    ready: workflows.core.ready,
     activeAt: (id) => {
       const agent = records.byId(id);
       return agent ? (agent.activeAt ?? 0) : Number.POSITIVE_INFINITY;

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../shared/chat";
 import { formatDelivery } from "../../shared/mail";
@@ -115,6 +116,24 @@ test("an answered question leaves no task, but one that somebody named, or whose
   await todos.turnEnded("rue", { interrupted: false });
   await todos.finished.settled();
   expect(await todos.tasks()).toBe("2 done turn, 3 done turn");
+});
+
+test("after a start it waits until the runs have been read: a long log takes its time", async () => {
+  let known = () => {};
+  const todos = testTodos(
+    undefined,
+    new Promise((resolve) => {
+      known = resolve;
+    }),
+  );
+  await todos.trackRequest("rue", ASKED);
+  todos.office.hasSteps = true;
+  const cut = Promise.all([todos.cutOff("rue"), todos.sweep(FOLDER)]);
+  await nextTurn();
+  todos.office.hasSteps = false;
+  known();
+  await cut;
+  expect(await todos.tasks()).toBe("1 doing stale");
 });
 
 test("a request whose plan waits for the person stays in hand until its run has no steps left", async () => {

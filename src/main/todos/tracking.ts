@@ -33,6 +33,8 @@ interface TrackingDeps {
   turnOf(agentId: string): Pick<TurnNow, "activity" | "since" | "background"> | undefined;
   /** Its workflow run has steps left: the end of a turn doesn't end the work, which may wait for the person. */
   hasSteps(agentId: string): boolean;
+  /** Settles when that is told at once: before, it would take all runs there ever were to be read. */
+  ready: Promise<void>;
   /** When it last did something; also known of the time before the app's start. */
   activeAt(agentId: string): number;
   /** So many lists may agents make; 0 is no limit. */
@@ -64,7 +66,7 @@ const LONG_REQUEST = 120;
 const LATE_NOTE = "Closed: its turn had ended";
 
 export function createTracking(deps: TrackingDeps): Tracking {
-  const { boards, actors, messages, finished, turnOf, hasSteps, activeAt, maxLists } = deps;
+  const { boards, actors, messages, finished, turnOf, hasSteps, ready, activeAt, maxLists } = deps;
   const startedAt = Date.now();
   /** When something was last said to each agent since then. */
   const toldAt = new Map<string, number>();
@@ -164,6 +166,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
     },
 
     async cutOff(agentId) {
+      await ready;
       const agent = actors.find(agentId);
       // What waits for the person isn't cut off when its agent goes to sleep.
       if (!agent || hasSteps(agentId)) return;
@@ -178,6 +181,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
     },
 
     async sweep(folder) {
+      await ready;
       const { count } = await changeIfNeeded(folder, (board) => {
         const holders = new Map(
           board.todos.flatMap(({ claimedBy }) => (claimedBy?.id ? [[claimedBy.id, claimedBy]] : [])),

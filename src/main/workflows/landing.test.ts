@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import { taskWaits } from "../../shared/workflows/waits";
 import { flow, PLAN, standing, testAnswers, testEngine } from "./fixture";
@@ -360,8 +360,9 @@ test("the person lets the commit go that they read about, not a later one", () =
 test("while workflows are off, no landing waits for the person: nothing holds it, and nothing asks", async () => {
   let isOn = true;
   const { engine } = testEngine({ workflow: flow([{ id: "merge", kind: "merge" }]), enabled: () => isOn });
-  const waits = createTaskWaits(engine, createHeldMerges(), () => {});
-  await engine.core.ready;
+  const told = vi.fn();
+  const waits = createTaskWaits(engine, createHeldMerges(), told);
+  await vi.waitUntil(() => told.mock.calls.length > 0);
   const run = engine.tasks.begin("fox", "Door");
   expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
   isOn = false;

@@ -166,3 +166,25 @@ test("a page that asks for changes has the same summary as one that asks for all
   const { spend, ...rest } = (await all())!;
   expect(held).toMatchObject({ ...rest, spend });
 });
+
+test("years of tasks come in parts, which add up to the same", async () => {
+  vi.useRealTimers();
+  const { engine, ask } = office(work("build"));
+  const runs = Array.from({ length: 30 }, (_, at) => ({ t: at, run: `r${at}` }));
+  const who = { agent: "bob", name: "bob", project: "/project", title: "A task" };
+  // They go on side by side.
+  engine.core.append(
+    ...runs.map((run) => ({ k: "begin" as const, ...run, ...who })),
+    ...Array.from({ length: 3_000 }, (_, n) => ({ k: "item" as const, ...runs[n % 30]!, title: `${n}` })),
+    ...runs.slice(2).map((run) => ({ k: "done" as const, ...run })),
+    { k: "drop", ...runs[1]! },
+  );
+  const next = async (since?: string) => (await ask["workflows:summary"]!(window, since, true)) as WorkflowSummary;
+  let held = await next();
+  expect(held.more).toBe(true);
+  while (held.more) held = summaryAfter(held, await next(held.version));
+  expect(held).toEqual(await ask["workflows:summary"]!(window));
+  expect(await next(held.version)).toBeNull();
+  // A log that was put in the place of another may be shorter.
+  expect(await next("99999|0|")).toEqual(await next());
+});

@@ -26,8 +26,8 @@ export interface RunLog {
   open(): ReadonlySet<string>;
   /** How many events the log has. */
   version(): number;
-  /** The runs that later events are about, dropped ones too; undefined for a version that never was. */
-  changedSince(version: number): string[] | undefined;
+  /** The runs that later events are about, or those until a version, dropped ones too; undefined for one that never was. */
+  changedSince(version: number, until?: number): string[] | undefined;
   /** The id of the run that the commit is attached to, whosever it is. */
   runWith(sha: string): string | undefined;
   /** The runs whose work is in that commit, which may be a copy. */
@@ -70,7 +70,7 @@ export function createRunLog(file: string): RunLog {
     openRun: (agentId) => mine(agentId).find(({ status }) => status === "open"),
     open: () => now().open,
     version: () => now().version(),
-    changedSince: (version) => now().changedSince(version),
+    changedSince: (version, until) => now().changedSince(version, until),
     runWith: (sha) => now().runWith(sha),
     workIn: (commit) => {
       const fold = now();

@@ -1,5 +1,6 @@
 import { perRun } from "../../shared/workflows/perRun";
 import { isOfBranch, type TaskWait, taskWaits, waitsOf } from "../../shared/workflows/waits";
+import { inPieces } from "../base/pieces";
 import type { Workflows } from "./engine";
 import type { HeldMerges } from "./heldMerges";
 
@@ -13,17 +14,22 @@ export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: ()
     known.clear();
     if (ready) tell();
   };
-  void workflows.core.ready.then(() => {
+  const { core } = workflows;
+  /** Each run is looked at once; years of them would take their time. */
+  async function begin() {
+    await core.ready;
+    await inPieces(core.runs(), (run) => ofRun(run, core.ctx(run)));
     ready = true;
     changed();
-  });
+  }
+  void begin();
   return {
     changed,
     of(agentId: string): readonly TaskWait[] {
       const waits = known.get(agentId);
       if (waits || !ready) return waits ?? [];
-      const all = taskWaits(workflows.core.mine(agentId), workflows.core.ctx, held.of(agentId), ofRun);
-      const now = workflows.core.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
+      const all = taskWaits(core.mine(agentId), core.ctx, held.of(agentId), ofRun);
+      const now = core.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
       known.set(agentId, now);
       return now;
     },

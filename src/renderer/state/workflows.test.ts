@@ -60,6 +60,18 @@ test("keeps what didn't change, and asks only for the rest", async () => {
   expect(useWorkflows.getState().runs).toEqual([]);
 });
 
+test("what comes in parts shows once all of it is there", async () => {
+  const rest: WorkflowChanges = { ...whole, version: "2", since: "1", runs: [run("c")], dropped: [] };
+  answer = () => (asked.length === 1 ? { ...whole, more: true } : rest);
+  const shown: string[] = [];
+  const unsubscribe = useWorkflows.subscribe(({ runs }) => void shown.push(runs.map(({ id }) => id).join("")));
+  const stop = followWorkflows();
+  await settle();
+  expect([asked, shown]).toEqual([[undefined, "1"], ["abc"]]);
+  unsubscribe();
+  stop();
+});
+
 test("asks again after a failure, and when the connection is back", async () => {
   answer = () => {
     throw new Error("lost");

@@ -54,9 +54,12 @@ export const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 
 async function askSummary(): Promise<void> {
   const held = useWorkflows.getState();
-  const answer = await qm.workflows.summary(held.version || undefined, true);
-  if (!answer || useWorkflows.getState() !== held) return;
-  const next = summaryAfter(held, answer);
+  let next: WorkflowSummary = held;
+  do {
+    const answer = await qm.workflows.summary(next.version || undefined, true);
+    if (!answer || useWorkflows.getState() !== held) return;
+    next = summaryAfter(next, answer);
+  } while (next.more);
   useWorkflows.setState({ ...next, byAgent: grouped(next.runs, ({ agent }) => agent, held.byAgent) });
 }
 

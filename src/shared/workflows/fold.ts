@@ -20,8 +20,11 @@ export interface RunFold {
   open: ReadonlySet<string>;
   /** How many events there were. */
   version(): number;
-  /** The runs that the events after that version are about, dropped ones too; undefined for one that never was. */
-  changedSince(version: number): string[] | undefined;
+  /**
+   * The runs that the events after that version are about, or those up to a later one, dropped ones too; undefined for a
+   * version that never was.
+   */
+  changedSince(version: number, until?: number): string[] | undefined;
   /** The id of the run that the commit is attached to. */
   runWith(sha: string): string | undefined;
   /** The ids of all runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
@@ -106,8 +109,8 @@ export function createFold(): RunFold {
     ofAgent,
     open,
     version: () => touched.length,
-    changedSince: (version) =>
-      version >= 0 && version <= touched.length ? [...new Set(touched.slice(version))] : undefined,
+    changedSince: (version, until) =>
+      version >= 0 && version <= touched.length ? [...new Set(touched.slice(version, until))] : undefined,
     runWith: (sha) => commits.get(sha)?.run,
     workIn({ sha, subject, made }) {
       const copied = (madeAt.get(made) ?? []).filter((other) => bare(other.subject) === bare(subject));

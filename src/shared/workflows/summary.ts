@@ -9,6 +9,8 @@ export interface WorkflowSummary {
   spend: Record<string, RunSpend>;
   /** The runs whose check commands the person hasn't approved. */
   unapproved: string[];
+  /** This is what a part of the log tells: the rest comes to who asks with this version. */
+  more?: true;
 }
 
 /** The same for who holds an earlier version: only the runs that changed since. */
@@ -26,7 +28,8 @@ export function summaryAfter(held: WorkflowSummary, answer: WorkflowSummary | Wo
   if (!("since" in answer)) return answer;
   const { since: _, dropped, runs, spend, ...now } = answer;
   const changed = new Map(runs.map((run) => [run.id, run]));
-  const kept = held.runs.filter(({ id }) => !dropped.includes(id)).map((run) => changed.get(run.id) ?? run);
+  const gone = new Set(dropped);
+  const kept = held.runs.filter(({ id }) => !gone.has(id)).map((run) => changed.get(run.id) ?? run);
   for (const { id } of kept) changed.delete(id);
   return { ...now, runs: [...kept, ...changed.values()], spend: Object.assign(held.spend, spend) };
 }
