@@ -98,6 +98,12 @@ describe("a message that didn't go out", () => {
       back("stopped");
       write("stopped");
       expect(take()!.words).toBe("stopped");
+      // The same, typed once more.
+      back("stopped");
+      write("something else");
+      take();
+      write("stopped");
+      expect(take()!.words).toBe("stopped");
     }
     quote("said");
     add("taken back");
