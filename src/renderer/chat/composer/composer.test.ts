@@ -99,6 +99,7 @@ describe("a message that didn't go out", () => {
       write("stopped");
       expect(take()!.words).toBe("stopped");
       // The same, typed once more.
+      write("a draft");
       back("stopped");
       write("something else");
       take();
