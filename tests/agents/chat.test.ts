@@ -123,6 +123,11 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();
 
+  // That it has made room in the middle of a turn may never be told.
+  for (const name of ["UserPromptSubmit", "PreCompact", "Stop"]) await next.hook(name);
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff, "it has finished").toBeUndefined();
+
   await next.hook("UserPromptSubmit", { prompt: "once more" });
   await office.until(async () => (await listed()).activity === "thinking");
   await office.agents.requests["chat:interrupt"]!({ id: "window" } as never, id);

@@ -117,6 +117,20 @@ describe("prompts", () => {
     expect(told()).toEqual(["idle", "permission", "thinking", "permission", "thinking"]);
   });
 
+  test("a menu leaves the agent as it was: its subagents' work isn't its own", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    await program.hook("SubagentStart", { agent_id: "a1" });
+    program.choose(["Which model?"], ["One", "Two"]);
+    await office.until(() => office.of("terminal-menu").length === 1);
+    await office.ask("menu:answer", id, 0);
+    const told = () => office.of("agent-event").flatMap(([event]) => (event.type === "activity" ? event.activity : []));
+    await office.until(() => told().includes("permission") && told().at(-1) !== "permission");
+    expect(told().at(-1)).toBe("idle");
+  });
+
   test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {
     office = await openOffice();
     const parent = await hire();

@@ -4,7 +4,7 @@ import type { AgentEvent } from "../../shared/events";
 import { fillChats } from "../chat/parts";
 import { select } from "../state/agentActions";
 import { agentOf, changeAgent, forgetAgents, settleSelection, takeAgents, useTeam } from "../state/agents";
-import { watchAttention } from "../state/attention";
+import { look, watchAttention } from "../state/attention";
 import { follow } from "../state/follow";
 import { dropHeld, hold } from "../state/held";
 import { forgetIdentity, loadIdentity, takeIdentity } from "../state/identity";
@@ -167,6 +167,7 @@ export function startWindow(): () => void {
     [document, "contextmenu", onContextMenu],
     [document, "visibilitychange", markAway],
     [window, "focus", markAway],
+    [window, "focus", look],
     [window, "blur", markAway],
   ];
   for (const [target, name, listener] of listeners) target.addEventListener(name, listener as EventListener);

@@ -43,14 +43,15 @@ export const useAttention = create<Attention>(calm);
 
 let tracker = createDoneTracker();
 
-function look(): void {
+export function look(): void {
   const { all, selected } = useTeam.getState();
   const folder = folderNow();
   const { world } = useWorld.getState();
   tracker.observe(all.map(({ id, repoPath }) => ({ id, repoPath, ended: world.get(id)?.ended ?? 0 })));
   if (folder) tracker.opened(folder);
-  // A window that lies behind others may have any agent selected.
-  if (selected && tracker.selected(selected) && globalThis.document?.hasFocus()) qm.tellSeen([selected]);
+  // A window without a project remembers an agent, but shows none; and one that lies behind others may have any selected.
+  const shown = all.some(({ id, repoPath }) => id === selected && repoPath === folder);
+  if (selected && shown && globalThis.document?.hasFocus() && tracker.selected(selected)) qm.tellSeen([selected]);
 
   const asks: Attention["asks"] = {};
   for (const { agentId, kind } of useWaits.getState()) asks[agentId] ??= waitWord(kind);

@@ -71,6 +71,8 @@ describe("the fold", () => {
       event({ type: "activity", activity: "delegating", detail: "tests", mode: "plan" }),
       event({ type: "activity", activity: "implementing", tool: "Edit", subagentId: "x", mode: "auto" }),
       event({ type: "activity", activity: "implementing", tool: "Bash", subagentId: "x" }),
+      // A window that opens has all of them told of it again.
+      event({ type: "subagent-start", subagentId: "x", subagentType: "explore" }),
     ]).get("ann")!;
     expect([state.activity, state.detail, state.mode, state.files]).toEqual(["delegating", "tests", "plan", 1]);
     expect(state.interns.get("x")).toMatchObject({ type: "explore", activity: "implementing" });

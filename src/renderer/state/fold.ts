@@ -129,7 +129,8 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
       state = foldActivity(state, interns, event);
       break;
     case "subagent-start":
-      interns.set(event.subagentId, { type: event.subagentType, activity: "thinking" });
+      if (!interns.has(event.subagentId))
+        interns.set(event.subagentId, { type: event.subagentType, activity: "thinking" });
       break;
     case "subagent-stop":
       interns.delete(event.subagentId);

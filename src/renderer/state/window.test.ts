@@ -7,6 +7,7 @@ import { connect } from "../ui/qm";
 import { useToasts } from "../ui/toasts";
 import { askToRemove, hireCrew, openMessage, remove, select, tellAgent } from "./agentActions";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
+import { look, watchAttention } from "./attention";
 import { dropHeld, hold, holdCard, needsOf } from "./held";
 import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
@@ -18,6 +19,7 @@ import { foldNow, missedEvents, queueEvent, seedWorld, stopWorld, useWorld } fro
 
 type Answer = (...args: never[]) => unknown;
 let asked: unknown[][];
+let told: unknown[][];
 let answers: Record<string, Answer>;
 let memory: Map<string, string>;
 
@@ -46,6 +48,7 @@ const show = (active: string, items = [project("/a"), project("/b")]) => setWork
 beforeEach(() => {
   vi.useFakeTimers();
   asked = [];
+  told = [];
   answers = {};
   memory = new Map();
   vi.stubGlobal("localStorage", {
@@ -58,7 +61,7 @@ beforeEach(() => {
       asked.push([channel, ...args]);
       return answers[channel]?.(...(args as never[]));
     },
-    tell: () => {},
+    tell: (channel, args) => void told.push([channel, ...args]),
     hear: () => () => {},
     pathOf: async () => "",
   });
@@ -133,6 +136,31 @@ test("each project gets back the agent that was left selected in it", () => {
   forgetAgents();
   setAgents([agent("x"), agent("z", "/b")]);
   expect(useTeam.getState().selected).toBe("z");
+  stop();
+});
+
+test("that an agent has finished is news until a window shows it to the person", () => {
+  let inFront = true;
+  vi.stubGlobal("document", { hasFocus: () => inFront });
+  memory.set("qm.selected", "x");
+  const stop = watchAttention();
+  const finish = () => {
+    for (const activity of ["thinking", "idle"] as const)
+      foldNow({ type: "activity", agentId: "x", sessionId: "s-x", activity });
+  };
+  // The window still asks for its project.
+  setWorkspaces({ active: null, items: [project("/a")] });
+  setAgents([agent("x")]);
+  finish();
+  expect([useTeam.getState().selected, told]).toEqual(["x", []]);
+  show("/a");
+  expect(told.splice(0)).toEqual([["agents:seen", ["x"]]]);
+  inFront = false;
+  finish();
+  expect(told).toEqual([]);
+  inFront = true;
+  look();
+  expect(told).toEqual([["agents:seen", ["x"]]]);
   stop();
 });
 

@@ -10,7 +10,7 @@ import { typeable } from "../../../shared/typed";
 import { steadyNow } from "../../base/clock";
 import type { AgentProvider, ScreenIo, ScreenMenu } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
-import { type Agent, activityEvent, becomes, doing, seemsAtRest, stillDelegates } from "../agent";
+import { type Agent, activityEvent, becomes, seemsAtRest, stillDelegates } from "../agent";
 import type { RunningAgent } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { byHand } from "../modes";
@@ -162,7 +162,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         if (turn.activity !== "permission" || covered) return;
         becomes(agent, rested ? rested.activity : "thinking");
         if (rested) turn.background = stillDelegates(agent);
-        push("agent-event", activityEvent(agent, doing(turn)));
+        // What its subagents go on with the windows know by themselves.
+        push("agent-event", activityEvent(agent, turn.activity ?? "idle"));
       }
       if (what !== "offer" || !menu) return;
       // Whoever is at work in the terminal sees it there, and shouldn't see it redrawn.

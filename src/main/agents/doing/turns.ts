@@ -109,7 +109,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     const { turn, record } = agent;
     const hadWork = hasWork(agent);
     // Who only makes room in a conversation leaves what was cut off there as it is.
-    const compacts = [turn.activity, activity].includes("compacting");
+    const compacts = !background && [turn.activity, activity].includes("compacting");
     roster.touch(agent);
     if (!record.started) {
       record.started = true;
