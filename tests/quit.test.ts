@@ -69,7 +69,7 @@ test("killed, it takes the agents' programs along and loses nothing", async () =
   const again = await startApp(home, env);
   expect((await again.ask((qm) => qm.listAgents())).map(({ id }) => id)).toEqual([agent.id]);
   expect((await standins.run(2)).cwd).toBe(agent.cwd);
-  expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"] }]);
+  expect(await again.ask((qm) => qm.takeUnsent())).toEqual([{ agent: agent.id, boxed: ["half a message"], back: [] }]);
   expect(await again.ask((qm, id) => qm.code.unsaved(id, "new.txt"), agent.id)).toMatchObject({ text: "more" });
   await again.quit();
 });

@@ -48,6 +48,8 @@ const hears = async (name: string, count: number) => {
   await expect.poll(async () => (await heard(name)).length, { timeout: 20_000 }).toBeGreaterThanOrEqual(count);
   return (await heard(name)).map(([, ...args]) => args as unknown[]);
 };
+/** What came back to the message boxes, each with an id of its own. */
+const back = async (count: number) => (await hears("onComposerPrefill", count)).map((args) => args.slice(0, 3));
 const send = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
 const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt);
 const atRest = () =>
@@ -147,7 +149,7 @@ test("queued messages are taken back, and a stopped turn gives way to another", 
   await expect
     .poll(() => prompts().slice(before), { timeout: 20_000 })
     .toEqual(["wait 6000", "wait 60000", "say something else"]);
-  expect(await hears("onComposerPrefill", 1)).toEqual([[id, "wait 60000", "stop"]]);
+  expect(await back(3)).toEqual([...taken.map((text) => [id, text, "queue"]), [id, "wait 60000", "stop"]]);
   await atRest();
 });
 
@@ -176,7 +178,7 @@ test("messages that began a turn together come back together when it is stopped"
   await expect.poll(() => prompts().length, { timeout: 20_000 }).toBe(before + 2);
   const texts = (await heard("onComposerPrefill")).length;
   await app.ask((qm, id) => qm.chatInterrupt(id, "say both"), id);
-  expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, "wait 60000\nsay both", "stop"]);
+  expect((await back(texts + 1)).at(-1)).toEqual([id, "wait 60000\nsay both", "stop"]);
   await atRest();
 });
 
@@ -223,7 +225,7 @@ test("the conversation goes back to before a message, and from there to before a
   const goBack = async (text: string, place: number) => {
     const texts = (await heard("onComposerPrefill")).length;
     await confirm(text, place, /^Restore conversation/);
-    expect((await hears("onComposerPrefill", texts + 1)).at(-1)).toEqual([id, text, "rewind"]);
+    expect((await back(texts + 1)).at(-1)).toEqual([id, text, "rewind"]);
   };
   // Who thinks better of it finds the message box, not the list again.
   await confirm("say again", 1, /^Never mind/);

@@ -144,6 +144,8 @@ test("a stopped message that had no answer comes back to the box, and goes along
   await soon(draft).toBe("wait 5000");
   await atRest();
 
+  // Nobody has read it sooner.
+  await page().waitForTimeout(600);
   await page().keyboard.press("Enter");
   await soon(() => prompts().filter((text) => text === "wait 5000").length).toBe(2);
   await say("say both of it");

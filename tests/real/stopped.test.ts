@@ -24,6 +24,12 @@ async function say(text: string, how = "Enter") {
   else await page().getByRole("button", { name: how }).click();
 }
 
+/** What is said next waits behind it: said sooner, it may begin the same turn. */
+async function turnOf(text: string) {
+  await say(text);
+  await soon(() => prompts().at(-1)).toBe(text);
+}
+
 async function killAndStart() {
   app.process.kill("SIGKILL");
   await exitOf(app.process);
@@ -80,7 +86,7 @@ test.each([
   ["Take back", 300],
 ])("what is behind a “%s” isn't lost when the app is killed %i ms later", async (how, ms) => {
   const text = `wait 20000 ${how} ${ms}`;
-  if (how === "Take back") await say("wait 20000");
+  if (how === "Take back") await turnOf("wait 20000");
   await say(text);
   await page().waitForTimeout(how === "Take back" ? 1_000 : 300);
   if (how === "Send now") await say("say this", how);
@@ -97,7 +103,7 @@ test.each([
   ["Take back", 700],
 ])("a “%s” brings its message to the box of a window that is loaded anew %i ms later", async (how, ms) => {
   const text = `wait 20000 ${how}, loaded ${ms}`;
-  if (how === "Take back") await say("wait 30000");
+  if (how === "Take back") await turnOf("wait 30000");
   await say(text);
   await page().waitForTimeout(how === "Take back" ? 1_000 : 300);
   await page().getByRole("button", { name: how }).last().click();

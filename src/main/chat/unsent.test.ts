@@ -66,8 +66,10 @@ test("what goes back to a message box is kept until it stands there, whatever be
   unsent.keep("1", "ann", { boxed: [], leaving });
   unsent.sending("ann", "said", Promise.resolve());
   unsent.sending("ann", "refused", Promise.reject(new Error("A menu shows.")));
-  await unsent.take("1");
-  await expect.poll(() => told.at(-1)?.slice(0, 3)).toEqual(["ann", "refused", "refused"]);
+  const before = told.length;
+  // It may be loaded twice until then.
+  await Promise.all([unsent.take("1"), unsent.take("1")]);
+  await expect.poll(() => told.slice(before).map((one) => one.slice(0, 3))).toEqual([["ann", "refused", "refused"]]);
   unsent.isBack(told.at(-1)![3]!);
   unsent.keep("1", "ann", { boxed: ["a draft"], leaving: [] });
 

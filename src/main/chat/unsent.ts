@@ -108,9 +108,12 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
 
   /** The page that was sending it would have put it back. */
   async function backIfRefused(id: string, { agent, leaving }: Entry): Promise<void> {
-    for (const { text } of leaving)
-      if ((await sends.get(keyOf(agent, text))) === false)
+    for (const { text } of leaving) {
+      const key = keyOf(agent, text);
+      // Pages that were loaded one after the other wait for the same.
+      if ((await sends.get(key)) === false && sends.delete(key))
         giveBack({ id }, { id: agent, repoPath: "" }, text, "refused");
+    }
   }
 
   return {

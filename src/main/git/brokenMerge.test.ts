@@ -136,8 +136,11 @@ describe("a merge that breaks off leaves the checkout as it was", () => {
       repo.commit("mine", { mine: "x" });
       const lock = join(repo.dir, ".git", name);
       writeFileSync(lock, "");
+      const began = performance.now();
       const merged = mergeInto(repo.dir, "qm/scout", "main").catch((error: Error) => error.message);
       expect(await merged).toMatch(/^The merge did not go through, and main is unchanged: Another git command holds /);
+      // Once, not again each time it looks whether there is something to take back.
+      expect(performance.now() - began).toBeLessThan(20_000);
       rmSync(lock);
       expect(repo.git("status", "--porcelain")).toBe("");
       // Left behind, it would make the next commit a merge without the branch's changes.

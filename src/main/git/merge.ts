@@ -277,9 +277,12 @@ async function attempt(
   return null;
 }
 
-/** Git has written all of it, and stumbled then: over settings of submodules that came along, as it tells what changed. */
+/**
+ * Git has written all of it, and stumbled then: over settings of submodules that came along, as it tells what changed. To
+ * write the index as a tree would wait for a lock that another git holds.
+ */
 const isStaged = async (top: string, { tree, files }: Merged): Promise<boolean> =>
-  files.length > 0 && (await git(top, "write-tree").catch(() => "")) === tree;
+  files.length > 0 && (await stagedIn(top, tree).catch(() => [""])).length === 0;
 
 /**
  * Whether a merge that failed had changed anything. If not, what is staged now is somebody's who was quicker.

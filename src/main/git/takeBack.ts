@@ -18,8 +18,9 @@ export const NO_SIDEWAYS = ["-c", "merge.autoStash=false", "-c", "submodule.recu
 export const differing = (top: string, ...what: string[]): Promise<string[]> =>
   gitNames(top, ["-c", "diff.autoRefreshIndex=false", "diff", "--name-only", "-z", "--no-renames", ...what, "--"]);
 
-/** As in `differences`, git reads no settings of submodules. */
-export const stagedIn = (top: string): Promise<string[]> => differing(top, "--cached", "--ignore-submodules=none");
+/** What is staged beside the last commit, or beside a tree. As in `differences`, git reads no settings of submodules. */
+export const stagedIn = (top: string, ...tree: string[]): Promise<string[]> =>
+  differing(top, "--cached", "--ignore-submodules=none", ...tree);
 
 /** Git forgets a merge that was under way. Left behind, the next commit would count as this one. */
 export async function forgetMerge(top: string): Promise<void> {

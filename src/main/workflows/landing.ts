@@ -26,7 +26,10 @@ interface LandingOptions {
   by?: LandingKind;
   /** It is about that task alone, not about what lies below. */
   task?: Run;
-  /** The newest commits of other tasks whose work goes along; `head` may be one of them. */
+  /**
+   * The newest commits of other tasks whose work goes along, and of what lies beside the agent's branch; `head` may be one
+   * of them.
+   */
   also?: readonly string[];
 }
 
@@ -63,6 +66,7 @@ export interface Landing {
 const SNAPSHOT = /^chore\([^)]*\): work in progress$/;
 const SKIPPED_HOLD = "Pushed without the hold: git push --no-verify.";
 const ASIDE_HELD = "The review was set aside.";
+const BESIDE_HELD = "It takes along commits that the agent's branch doesn't have.";
 
 const PLAN_BLOCKS = {
   none: "No plan was approved for this task.",
@@ -242,6 +246,13 @@ export function createLanding(
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
+  /** It is of the very task that answers for the head, or of none: nobody has let it, whatever they said of the branch. */
+  function isBeside(agentId: string, head: string, commit: string, { by, also }: LandingOptions): boolean {
+    const task = by && !also?.includes(head) ? taskOf(agentId, by, head) : undefined;
+    const run = core.byId(core.runWith(commit) ?? "");
+    return !!task && mergeRequired(task) && (!run || run.id === task.id || run.above?.includes(agentId) === true);
+  }
+
   const landing: Landing = {
     mergeCheck,
 
@@ -253,6 +264,9 @@ export function createLanding(
       const others = also.filter((commit) => !isAllowed(commit)).flatMap((commit) => holdOf(agentId, commit, by));
       const held = new Set(isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options));
       for (const reason of others) held.add(reason);
+      if (held.size === 0 && also.some((commit) => !isAllowed(commit) && isBeside(agentId, head, commit, options))) {
+        held.add(BESIDE_HELD);
+      }
       return held.size > 0 ? [...held] : null;
     },
     allowLanding: (agentId, head, by, also = []) => void allowed.set(agentId, { heads: [head, ...also], by }),

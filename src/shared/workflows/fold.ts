@@ -129,8 +129,8 @@ export function createFold(): RunFold {
   };
 }
 
-/** Git takes such marks away from the subject of a commit that comes as a patch. */
-const bare = (subject: string) => subject.replace(/^(?:\s*(?:\[[^\]]*\]|re:|:))+\s*/i, "");
+/** Git takes such marks and wide spaces away from the subject of a commit that comes as a patch. */
+const bare = (subject: string) => subject.replace(/\s+/g, " ").replace(/^(?: ?(?:\[[^\]]*\]|re:|:))+ ?/i, "");
 
 /** Lists are copied; whatever else is in a run is replaced, never changed. */
 const copyOf = (run: Run): Run => ({

@@ -192,13 +192,13 @@ export function createChat(
         const say = (text: string) => sendNow(agent, { id: randomUUID(), text, keepDraft }, since);
         await sayDue(agent, say);
         typed = await sendNow(agent, what, since);
+        // What a stopped turn had added to it comes back by itself.
+        if (!typed) return giveBack([whole], "stop");
         // Its row stood for all of them, and each gets one of its own.
         if (commands.length) push("chat-unsaid", agent.record.id, whole, "refused");
-        // What a stopped turn had added to it comes back by itself.
-        if (!typed) return giveBack([text, ...commands], "stop");
         if (agent.stint) takeRefusedBack(agent.stint, providerOf(agent.record));
-        // The turn was stopped for this message.
-        await sayDue(agent, say);
+        // The turn was stopped for this message. What can't be said now stays due: the person must not get theirs back.
+        await sayDue(agent, say).catch(() => {});
         if (clears) chats.clearNow(agent.record.id);
         await sayBehind(commands, say, giveBack);
       });
@@ -208,6 +208,7 @@ export function createChat(
         if (others.length) outgoing.set(agent, others);
         else outgoing.delete(agent);
         stopped?.(typed);
+        if (!typed && text) agent.journal.tell({ fate: "unsaid", text });
       });
     },
     stop(agent, giveBack, restore) {

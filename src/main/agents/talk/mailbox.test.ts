@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { MailMessage, Owed } from "../../../shared/agents";
 import { withoutSigns } from "../../../shared/pasted";
 import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
+import { createPastes, type Pastes } from "./pastes";
 import type { Delivery } from "./typing";
 
 let agents: Addressee[];
@@ -35,9 +36,12 @@ beforeEach(() => {
   time = 0;
   kept = new Map();
   off = new Set();
+  pasted = undefined;
   mailbox = start();
 });
 
+/** What the person pasted since the app was started. */
+let pasted: Pastes | undefined;
 const start = () =>
   createMailbox({
     agents: () => agents,
@@ -49,7 +53,7 @@ const start = () =>
     calledOff: (run) => off.has(run),
     owed: (id) => kept.get(id) ?? [],
     keep: (id, owed) => void kept.set(id, owed),
-    apart: withoutSigns,
+    apart: (text) => pasted?.apart(text) ?? withoutSigns(text),
     now: () => time,
   });
 
@@ -227,6 +231,17 @@ test("what the person and the office have to say outlasts the app until it was t
   mailbox.turnEnded("bob");
   expect(typed.map(([, text]) => text)).toEqual(["Go on.", ...Array(2).fill("[Quillmoor] Your plan was approved.")]);
   expect(kept.get("bob")).toEqual([]);
+});
+
+test("what the office says again after a start is heard once, though nobody knows any more what was pasted there", async () => {
+  const log = ["Error: no such door", "  at open", "  at knock"].join("\n");
+  for (const isPasted of [true, false]) {
+    pasted = createPastes();
+    if (isPasted) pasted.add(log);
+    mailbox = start();
+    mailbox.fromOffice("bob", `Sent back:\nplease mend this\n${log}`);
+  }
+  expect(kept.get("bob")).toHaveLength(1);
 });
 
 test("a turn that is over before its text is known to be typed was that text's", async () => {

@@ -191,7 +191,8 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
   function queue(id: string, letter: Letter): boolean {
     const box = boxOf(id);
     // The office says some things again after each start; an agent that sleeps through them hears them once.
-    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => text() === letter.text())) return false;
+    const words = unspaced(letter.text());
+    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) tell(letter.message, "queued");
     if (isKept(letter)) keepOwed(id);

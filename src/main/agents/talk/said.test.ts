@@ -112,3 +112,13 @@ test.each<[string, string, string[]]>([
   const taken = waiting(left).map(({ id }): Told => ({ fate: "back", id }));
   expect(apart(taken.reduce(tell, left), text)).toEqual(parts);
 });
+
+test("what was refused or stopped before it was said goes out again as it was, too", () => {
+  const ran = says("1", "!ls");
+  const tried = [typed("2", "!ls"), entered("2"), { fate: "missed", id: "2" }] as const;
+  const unsaid = ["look", "!ls"].map((text): Told => ({ fate: "unsaid", text }));
+  const said = after(...ran, ...tried, ...unsaid);
+  expect([inBox(said), toldTo(said).length]).toEqual(["!ls", 1]);
+  expect(apart(said, "look\n!ls")).toEqual(["look", "!ls"]);
+  expect(due(tell(said, { fate: "unsaid", text: OFFICE }))).toEqual([]);
+});

@@ -46,6 +46,8 @@ export type Told =
   | { fate: "done"; id: string }
   /** It waited, and the person has it now. */
   | { fate: "back"; id: string }
+  /** The program didn't get it, and the person has it again. */
+  | { fate: "unsaid"; text: string }
   /** The program has ended, and the next one is told that first. */
   | { fate: "ended"; texts: readonly string[] }
   /** A new conversation begins, for which nothing of it was meant. */
@@ -97,6 +99,12 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return said.filter(({ id }) => id !== told.id);
     case "back":
       return change(({ id }) => id === told.id, { fate: "returned" });
+    case "unsaid": {
+      if (isOffices(told.text)) return said;
+      // An attempt to say it may have left it in the program's box.
+      const end = inBox(said) === undefined ? said.length : said.length - 1;
+      return said.toSpliced(end, 0, { id: randomUUID(), text: told.text, fate: "returned" });
+    }
     case "ended":
       return [
         ...inMessageBox(said).map((one): Said => ({ ...one, fate: "returned", stop: undefined })),
@@ -153,9 +161,11 @@ export const inOrder = (said: readonly Said[], texts: readonly string[]): string
   return texts.toSorted((a, b) => placeOf(a) - placeOf(b));
 };
 
-/** What the person got back and didn't say again. */
-const inMessageBox = (said: readonly Said[]): Said[] =>
-  said.filter((one) => isBack(one) && !isOffices(one.text) && said.findLast(isSame(one.text)) === one);
+/** What the person got back and didn't say again, as far as the program has that. */
+function inMessageBox(said: readonly Said[]): Said[] {
+  const known = said.filter(({ fate }) => fate !== "typed" && fate !== "missed");
+  return known.filter((one) => isBack(one) && !isOffices(one.text) && known.findLast(isSame(one.text)) === one);
+}
 
 /**
  * What is said by itself of a text that the person sends. Messages and commands that came back together stand in it as

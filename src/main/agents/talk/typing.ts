@@ -163,7 +163,7 @@ async function submit(
   // A prompt may have come up since: Enter would answer it. Some texts give the box another look, and are no prompt.
   const held = read();
   if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return heldUp(io, ui);
-  if (ui.saysShellMark(io.screen())) return "later";
+  if (text.startsWith("!") && ui.saysShellMark(io.screen())) return "later";
   if (what.isStopped) {
     // It would stand before what is said next.
     await shows(WAKES_MS);

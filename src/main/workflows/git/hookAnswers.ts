@@ -182,10 +182,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return held;
   }
 
+  /** Those that may be somebody's base. Of tags there may be thousands. */
+  const otherBranches = ({ branch }: AgentRecord, payload: Payload): Move[] =>
+    movesIn(payload).filter(({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(branch ?? ""));
+
   /** Why the bases of other agents must not take up their work yet. */
   async function holdOthers(agent: AgentRecord, payload: Payload): Promise<string | null> {
-    const { id, branch, parent } = agent;
-    const asked = movesIn(payload).filter(({ ref, to }) => to && ref !== headRef(branch ?? ""));
+    const { id, parent } = agent;
+    const asked = otherBranches(agent, payload);
     if (parent || asked.length === 0 || (await isIdle(agent))) return null;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return null;
@@ -193,8 +197,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const found = await leaving.merged(agent, place.checkout.top, moves, "merge");
     const also = found.filter(({ run }) => run.agent !== id).map(({ commit }) => commit);
     const reason = also[0] ? holdLanding(agent, also[0], "merge", also) : null;
-    const moved = reason && moves.find(({ ref, to }) => to && ref.startsWith(headRef("")));
-    if (moved && !place.own) await takeBack(payload, place.gitDir, moved, also[0]!);
+    if (reason && !place.own) await takeBack(payload, place.gitDir, moves[0]!, also[0]!);
     return reason;
   }
 
@@ -234,10 +237,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const tips = pushed.map(({ to }) => to!);
-    const isIts = async () => (await takesOut(top, tips, head!)) || leaving.madeBy(agent, top, tips);
-    const own = task && head && (!branch || (await isIts())) ? head : undefined;
+    const beside = task && (await leaving.beside(agent, top, tips, task));
+    const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
-    const also = others.map(({ commit }) => commit);
+    const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];
     const asked = own ?? also.at(-1);
     const reason = asked && holdLanding(agent, asked, "pr", also);
     if (reason) return reason;
@@ -248,9 +251,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 
   /** That an agent merged work says nothing of what the person wants: its push still waits for them. */
   async function noteMerged(agent: AgentRecord, payload: Payload): Promise<void> {
-    const moves = movesIn(payload).filter(
-      ({ ref, to }) => to && ref.startsWith(headRef("")) && ref !== headRef(agent.branch ?? ""),
-    );
+    const moves = otherBranches(agent, payload);
     if (agent.parent || moves.length === 0 || (await isIdle(agent))) return;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return;

@@ -119,7 +119,7 @@ test.each([
   expect(await asCub(`${commit("more")} && ${land}`)).toMatch(/^Quillmoor: .* is held\. Not yet: '/);
   expect(held.list()).toMatchObject([{ agentId: "fox", head: head() }]);
   project.git("reset", "-q", "--hard");
-  engine.landing.allowLanding("fox", head());
+  engine.landing.allowLanding("fox", head(), undefined, held.of("fox")!.also);
   expect(await asCub(land)).toBe("");
 });
 

@@ -2,6 +2,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { isUnsent } from "../../../shared/workflows/along";
 import type { LandingKind } from "../../../shared/workflows/definition";
+import type { Commit } from "../../../shared/workflows/fold";
 import type { Run } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git, lines } from "../../git/git";
@@ -9,7 +10,7 @@ import { gitFolders } from "../../git/gitFiles";
 import { branchHead, revision, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import { commitsIn } from "./commitLog";
-import { headRef, type Move, pastHeads, sent } from "./moves";
+import { headRef, headsMade, type Move, sent } from "./moves";
 
 interface LeavingDeps {
   workflows: Workflows;
@@ -22,6 +23,12 @@ interface LeavingDeps {
 export interface Leaving {
   run: Run;
   commit: string;
+}
+
+/** The base as git finds it there; none where the project has nothing checked out yet. */
+async function baseAt(top: string, repo: string, base: string | null): Promise<string[]> {
+  const name = await standingBase(repo, base).catch(() => base);
+  return name ? [await revision(top, name)] : [];
 }
 
 export function createLeaving({ workflows: { core }, byId, attachCommits }: LeavingDeps) {
@@ -101,8 +108,8 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const held = runs.map(async (run) => {
         const owner = byId(run.agent);
         // Who works in the project's own folder has none, and commits to what is checked out there.
-        const name = await standingBase(agent.repoPath, owner?.base ?? agent.base);
-        const base = await inBase(await revision(top, name));
+        const [name] = await baseAt(top, agent.repoPath, owner?.base ?? agent.base);
+        const base = name ? await inBase(name) : new Set<string>();
         if (taken.get(run.id)!.some((sha) => !base.has(sha))) return true;
         // What the person took to the base is theirs. What an agent left there goes out with the base, and by nothing of its own.
         const isLeftThere = run.stands === "base" || owner?.branch === null;
@@ -113,16 +120,22 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
     },
 
     /**
-     * Whether a push takes along what lies on the agent's branch no more, or not yet: what it has put elsewhere, and what
-     * others did for it. No task knows of that.
+     * The newest commit that a push takes along of what the agent's branch has no more, or not yet: what it has put
+     * elsewhere, and what others did for it. The word on its task, which answers for the branch, doesn't cover that.
      */
-    async madeBy({ id, repoPath, branch, base }: AgentRecord, top: string, tips: readonly string[]): Promise<boolean> {
-      if (!branch) return false;
-      const known = [...(await sent(top)), await revision(top, await standingBase(repoPath, base))];
-      const [past, commits] = await Promise.all([pastHeads(top, branch), commitsIn(top, [...tips, "--not", ...known])]);
-      return (commits ?? []).some(
-        (commit) => past.includes(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id)),
-      );
+    async beside(agent: AgentRecord, top: string, tips: readonly string[], task: Run): Promise<string | undefined> {
+      const { id, repoPath, branch, base } = agent;
+      const head = branch && (await branchHead(top, branch));
+      if (!head || tips.every((tip) => tip === head)) return undefined;
+      const known = [...(await sent(top)), head, ...(await baseAt(top, repoPath, base))];
+      const range = ["--ignore-missing", ...tips, "--not", ...known];
+      const [made, commits] = await Promise.all([headsMade(top, branch), commitsIn(top, range)]);
+      const isIts = (commit: Commit) => {
+        const run = core.byId(core.runWith(commit.sha) ?? "");
+        if (run?.agent === id) return run.id === task.id && isUnsent(run);
+        return made.has(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id));
+      };
+      return commits?.findLast(isIts)?.sha;
     },
 
     /** What those moves bring into the bases of the agents that made it. */

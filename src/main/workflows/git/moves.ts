@@ -82,6 +82,15 @@ export async function filesBetween(folder: string, from: string, to: string): Pr
 export const pastHeads = async (folder: string, branch: string): Promise<string[]> =>
   lines(await git(folder, "log", "-g", "--no-show-signature", "--format=%H", headRef(branch), "--").catch(() => ""));
 
+/** The same without those that others made: where the branch began, and what it was only moved to. */
+export async function headsMade(folder: string, branch: string): Promise<ReadonlySet<string>> {
+  const log = ["log", "-g", "--no-show-signature", "--format=%H %gs", headRef(branch), "--"];
+  const heads = lines(await git(folder, ...log).catch(() => "")).map((line) => line.split(/ (.*)/, 2));
+  const isMoved = ([head, how = ""]: string[]) =>
+    /^(?:(?:branch|reset): |(?:merge|pull|fetch)\b.*: fast-forward$)/i.test(how) || how.endsWith(` onto ${head}`);
+  return new Set(heads.flatMap((entry) => (isMoved(entry) ? [] : entry[0]!)));
+}
+
 /**
  * What the remotes have, for git's lists of commits. One that leads back to this repository, by which an agent gets the
  * person's work, took nothing out of it.

@@ -156,7 +156,7 @@ test.each([
   ],
   [
     "came as a patch",
-    `${commit()} && git commit -q --amend -m '[ui] Door' && ${patch}`,
+    `${commit()} && git commit -q --amend -m '[ui] The  door' && ${patch}`,
     "cd ../side && git push origin side",
   ],
   [
@@ -174,6 +174,55 @@ test.each([
   expect(reasons).toEqual([expect.stringMatching(/"Pull request" has not been approved\.$/)]);
   engine.landing.allowLanding("fox", head, "pr", also);
   expect(await type(push)).toBe("");
+});
+
+test.each([
+  [
+    "it has put aside",
+    `${commit()} && git branch aside && git reset -q --hard main`,
+    "cd ../side && git push origin aside",
+  ],
+  [
+    "a subagent made",
+    `git worktree add -q -b qm/cub ../cub && ${subagent} ${commit()}`,
+    `${subagent} git push origin HEAD`,
+  ],
+])("the word on an agent's branch is for what lies there, not for what %s", async (_, make, push) => {
+  const { engine, agent, held, type, attachCommits } = await agentWithGit({ workflow: PUSH });
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type(`git worktree add -q ../side -b side main && ${make}`)).toBe("");
+  expect(await type(commit("hinge"))).toBe("");
+  await attachCommits(agent);
+  engine.reports.stepDone("fox");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(await type(push)).toMatch(/commits that the agent's branch doesn't have/);
+  // The person is still asked when the app looks again.
+  held.review(engine);
+  const { head, also } = held.of("fox")!;
+  engine.landing.allowLanding("fox", head, "pr", also);
+  expect(await type(push)).toBe("");
+  expect(await type("git push -q origin HEAD")).toBe("");
+});
+
+test("a branch of the person's is theirs, though the agent's once stood there", async () => {
+  const { engine, type, project } = await agentWithGit({ workflow: PUSH });
+  project.git("checkout", "-q", "-b", "theirs");
+  project.commit("Theirs", { "own.ts": "1\n" });
+  project.git("checkout", "-q", "main");
+  engine.tasks.begin("fox", "Door");
+  const looks = ["git merge -q theirs", "git reset -q --hard main", "git reset -q --hard theirs", "git rebase -q main"];
+  expect(await type([...looks, "git reset -q --hard main", commit()].join(" && "))).toBe("");
+  expect(await type("git worktree add -q ../side theirs && cd ../side && git push -q origin theirs")).toBe("");
+});
+
+test("work is held where its base is gone and the project has no commit checked out", async () => {
+  const { engine, type, project } = await agentWithGit({ workflow: PUSH });
+  engine.tasks.begin("fox", "Door");
+  const aside = `${commit()} && git branch aside && git reset -q --hard main`;
+  expect(await type(`git worktree add -q -b side ../side main && ${aside}`)).toBe("");
+  project.git("checkout", "-q", "--orphan", "fresh");
+  project.git("branch", "-q", "-D", "main");
+  expect(await type("cd ../side && git push origin aside")).toMatch(HELD);
 });
 
 test("work that was put aside doesn't go out with a later task's on the Run for that one", async () => {

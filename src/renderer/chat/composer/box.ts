@@ -179,6 +179,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   function clear() {
     held = "";
     heldIds.clear();
+    [came, cameAt] = ["", Number.NEGATIVE_INFINITY];
     term = undefined;
     undo.reset({ ...EMPTY, caret: 0 });
     set({ ...EMPTY, caret: 0, walk: FRESH });
@@ -263,11 +264,11 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       if (isEmpty(taken)) return undefined;
       for (const { preview } of last?.attachments ?? []) if (preview) release(preview);
       last = taken;
+      const at = cameAt;
       clear();
       const sent = words ? [words, ...now().sent] : now().sent;
       set({ quotes: [], attachments: [], sent });
       if (back) {
-        const at = cameAt;
         putBack(back);
         cameAt = at;
       }

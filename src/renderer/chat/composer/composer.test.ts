@@ -98,6 +98,13 @@ describe("a message that didn't go out", () => {
       back("stopped");
       write("stopped");
       expect(take()!.words).toBe("stopped");
+      // The same, typed once more.
+      write("a draft");
+      back("stopped");
+      write("something else");
+      take();
+      write("stopped");
+      expect(take()!.words).toBe("stopped");
     }
     quote("said");
     add("taken back");
