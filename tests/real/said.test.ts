@@ -98,6 +98,27 @@ test("a shell command isn't said as words when a prompt comes up under it", asyn
   expect(model.requests.filter(({ body }) => body.includes("!touch shell"))).toEqual([]);
 });
 
+test("a message and a shell command that a prompt kept out go out again as two", async () => {
+  const before = (await heard()).cards.length;
+  await send(bash("touch kept.txt"));
+  await soon(async () => (await heard()).cards.length).toBe(before + 1);
+  await soon(screen).toContain("Do you want to proceed");
+  await page().locator(".chat:visible .cm-content").focus();
+  for (const text of ["say look", "!touch out.txt"]) {
+    await page().keyboard.insertText(text);
+    await page().keyboard.press("Enter");
+  }
+  await soon(draft).toBe("say look\n!touch out.txt");
+  await decide((await heard()).cards.at(-1)!, "allow");
+  await soon(() => existsSync(join(cwd, "kept.txt"))).toBe(true);
+  await atRest();
+  await page().locator(".chat:visible .cm-content").focus();
+  await page().keyboard.press("Enter");
+  await soon(() => existsSync(join(cwd, "out.txt"))).toBe(true);
+  expect(prompts()).toContain("say look");
+  await atRest();
+});
+
 test("it waits for the person as long as one of several questions does", async () => {
   const before = (await heard()).cards.length;
   await send('call Read {"file_path":"/etc/hosts"}\ncall Read {"file_path":"/etc/hostname"}\nthen\nsay read');
@@ -144,7 +165,7 @@ test("a stopped message that had no answer comes back to the box, and goes along
   await soon(draft).toBe("wait 5000");
   await atRest();
 
-  // Nobody has read it sooner.
+  // An Enter right behind its coming back would have been meant for what stood there before.
   await page().waitForTimeout(600);
   await page().keyboard.press("Enter");
   await soon(() => prompts().filter((text) => text === "wait 5000").length).toBe(2);
