@@ -112,6 +112,8 @@ test("a message and a shell command that a prompt kept out go out again as two",
   await decide((await heard()).cards.at(-1)!, "allow");
   await soon(() => existsSync(join(cwd, "kept.txt"))).toBe(true);
   await atRest();
+  // An Enter right behind their coming back would have been meant for something else.
+  await page().waitForTimeout(600);
   await page().locator(".chat:visible .cm-content").focus();
   await page().keyboard.press("Enter");
   await soon(() => existsSync(join(cwd, "out.txt"))).toBe(true);
