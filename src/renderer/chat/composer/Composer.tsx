@@ -393,7 +393,7 @@ export function Composer(props: ComposerProps) {
     const writes = () => (comes ? box.state.getState().text !== text : !isEmpty(box.parts()));
     const call = () => {
       const typed = takeKeys(agentId);
-      if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text, true);
+      if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
       if (typed?.here === false) return;
       const chat = (editor.current?.place() ?? line.current)?.closest(".chat");
       // The person steps from button to button there, or reads: coming into its tile picked it, or brought it.
