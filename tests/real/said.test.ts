@@ -196,6 +196,21 @@ test("a message that is stopped right behind its Enter comes back, whenever that
   expect(await page().locator(".msg.user", { hasText: "wait 6000" }).count()).toBe(0);
 });
 
+test("a stop that comes when the turn is over leaves no menu of the program's open", async () => {
+  await send("say hello");
+  for (const ms of [500, 600, 700]) {
+    await atRest();
+    const began = Date.now();
+    await app.ask((qm, id, text) => qm.chatSend(id, text, true), id, `say now ${ms}`);
+    await soon(() => prompts().at(-1)).toBe(`say now ${ms}`);
+    await page().waitForTimeout(Math.max(0, began + ms - Date.now()));
+    await app.ask((qm, id) => qm.chatInterrupt(id), id);
+    await page().waitForTimeout(200);
+    await send(`say next ${ms}`);
+    await soon(() => prompts().at(-1)).toContain(`say next ${ms}`);
+  }
+});
+
 test("a shell command from the program's own terminal that still waits when that ends is run by the next one", async () => {
   const type = async (keys: string) => {
     await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);

@@ -18,7 +18,7 @@ import type { Interrupt, Stint } from "../program/stint";
 import { toldTo } from "./said";
 import { hasBegun, unanswered } from "./saidIn";
 import { allArrive } from "./taken";
-import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
+import { hasSettled, leaveList, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
 const LOOK_MS = 200;
@@ -90,7 +90,8 @@ export function createControl(
       const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
       // What the person says next begins a turn.
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
-    }
+    } else if (isOpen() && ui.inRewind(stint.screen()))
+      await stint.keyboard.take((io) => leaveList(stint, io, provider));
     if (isOver()) interrupt.giveBack = undefined;
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
