@@ -2,7 +2,9 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import { auditSettled } from "../../../shared/workflows/landing";
+import { latestRound } from "../../../shared/workflows/run";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
+import { git, lines } from "../../git/git";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
@@ -21,8 +23,19 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
-  async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
-    const branch = own ?? (await checkedOutBranch(cwd));
+  /** The branch that is to be pushed: the agent's own, unless all of the task's work is on another one. */
+  async function toPush({ id, cwd, branch }: AgentRecord): Promise<string> {
+    const own = branch ?? (await checkedOutBranch(cwd));
+    const task = workflows.core.taskOf(id, "pr", (await branchHead(cwd, own)) ?? undefined);
+    const last = task?.stands === "away" && latestRound(task).commits.at(-1)?.sha;
+    if (!last) return own;
+    const having = ["for-each-ref", "--contains", last, "--sort=committerdate", "--format=%(refname:lstrip=2)"];
+    return lines(await git(cwd, ...having, "refs/heads").catch(() => ""))[0] ?? own;
+  }
+
+  async function tell(agent: AgentRecord): Promise<void> {
+    const { id, cwd, branch: own } = agent;
+    const branch = await toPush(agent);
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();

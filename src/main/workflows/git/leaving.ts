@@ -82,6 +82,14 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
   return {
     around,
 
+    /** Whether that commit is the work of a task of the agent's that has nothing on its branch, and is to be pushed. */
+    async isAllThere(agent: AgentRecord, commit: string): Promise<boolean> {
+      const run = core.byId(core.runWith(commit) ?? "");
+      if (run?.agent !== agent.id || !isUnsent(run) || endsBy(run) !== "pr") return false;
+      await attachCommits(agent);
+      return core.byId(run.id)?.stands === "away";
+    },
+
     /**
      * What a push takes to where no remote has it. Where a task of the agent's own answers for its branch, only what isn't
      * there as it is now.
@@ -132,7 +140,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const [made, commits] = await Promise.all([headsMade(top, branch), commitsIn(top, range)]);
       const isIts = (commit: Commit) => {
         const run = core.byId(core.runWith(commit.sha) ?? "");
-        if (run?.agent === id) return run.id === task.id && isUnsent(run);
+        if (run?.agent === id) return run.id === task.id && run.stands !== "away" && isUnsent(run);
         return made.has(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id));
       };
       return commits?.findLast(isIts)?.sha;
