@@ -235,9 +235,8 @@ test("a subagent's commits are a run of its own until they are merged into its a
       .runs()
       .map(({ agent: by, rounds }) => [by, ...(rounds[0]?.commits.map(({ subject }) => subject) ?? [])]);
   };
-  expect(await type(`git worktree add -q -b qm/cub ../cub && cd ../cub && ${paint("one")} && ${paint("two")}`)).toBe(
-    "",
-  );
+  const asCub = `export QM_AGENT_TOKEN=cub-token; cd ../cub && ${paint("one")} && ${paint("two")}`;
+  expect(await type(`git worktree add -q -b qm/cub ../cub && ${asCub}`)).toBe("");
   expect(await runs()).toEqual([["fox"], ["cub", "one", "two"]]);
   // Half of it stays with who made it as well: nothing else tells of the rest.
   expect(await type("git merge -q qm/cub~1")).toBe("");
