@@ -80,7 +80,7 @@ moving() {
     # A rebase leaves the branch first, and moves it at its end: held only there, the folder would stay in the midst of it.
     'ref: '*) [ "$qm_rebased" ] && qm_moves="${qm_input% *} ${qm_branch#ref: }" ;;
     # What is committed on no branch is work as well.
-    *) qm_moves=$qm_input ;;
+    *) qm_moves=$qm_input qm_wanted='^HEAD$' ;;
   esac
 }
 
@@ -139,6 +139,7 @@ case $qm_name-$1 in
     ;;
   reference-transaction-prepared)
     qm_moves=
+    qm_wanted=^refs/heads/
     case $qm_input in
       *' refs/heads/'*) qm_moves=$qm_input ;;
       # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
@@ -147,7 +148,7 @@ case $qm_name-$1 in
       *' HEAD'*) moving ;;
     esac
     if [ -n "$qm_moves" ]; then
-      ask git-ref "$(qm_input=$qm_moves && branches '^(refs/heads/|HEAD$)')"
+      ask git-ref "$(qm_input=$qm_moves && branches "$qm_wanted")"
       hold 'this change to a branch'
     fi
     ;;

@@ -41,9 +41,10 @@ export function createMade({ workflows: { core, commits }, attachCommits }: Made
   async function isCopy(agent: AgentRecord, { top, gitDir, head }: Where, made: Commit): Promise<boolean> {
     const source = (await readFile(join(gitDir, "CHERRY_PICK_HEAD"), "utf8").catch(() => "")).trim();
     if (!source) return false;
-    await attachCommits(agent);
+    const isThere = head !== null && (await isPartOf(top, source, head));
+    if (isThere && core.runWith(source) === undefined) await attachCommits(agent);
     const isKnown = core.workIn(made).length > 0;
-    if (isKnown ? !head || !(await isPartOf(top, source, head)) : core.runWith(source) !== undefined) return false;
+    if (isKnown ? !isThere : core.runWith(source) !== undefined) return false;
     const changed = await newWork(top, { ref: "", from: source, to: made.sha }, [`${made.sha}^@`]);
     return changed?.length === 0;
   }
