@@ -24,11 +24,12 @@ export async function unmergedBeside(
 ): Promise<NonNullable<Unmerged["others"]>> {
   if (commits.length === 0) return [];
   const asked = new Set(commits);
-  const known = [await revision(repo, base), `--remotes=*/${base}`, ...(branch ? [`refs/heads/${branch}`] : [])];
+  const own = branch ? await branchHead(repo, branch) : null;
+  const known = [await revision(repo, base), `--remotes=*/${base}`, ...(own ? [own] : [])];
   const log = ["log", "--no-merges", "--no-show-signature", "--encoding=UTF-8", "--format=%H %S %s", "--branches"];
   const found = new Map<string, string[]>();
   for (const line of lines(await raw(repo, ...log, "--not", ...known, "--"))) {
-    const [, sha = "", on = "", subject = ""] = /^(\S+) refs\/heads\/(\S+) (.*)$/.exec(line) ?? [];
+    const [, sha = "", on = "", subject = ""] = /^(\S+) (?:refs\/heads\/)?(\S+) (.*)$/.exec(line) ?? [];
     if (asked.has(sha)) found.set(on, [...(found.get(on) ?? []), subject]);
   }
   return [...found].map(([on, subjects]) => ({ branch: on, subjects }));

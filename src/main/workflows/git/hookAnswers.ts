@@ -145,7 +145,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const work = await newWork(top, moved, known);
     if (work?.length === 0) return null;
     await deps.attachCommits(agent);
-    return holdLanding(agent, head, "merge");
+    const task = workflows.core.taskOf(agent.id, "merge", head);
+    const beside = task && (await leaving.beside(agent, top, [moved.to!], task));
+    return holdLanding(agent, head, "merge", beside ? [beside] : []);
   }
 
   const takeBack = (payload: Payload, gitDir: string, moved: Move, head: string) =>
@@ -218,13 +220,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const task = workflows.core.taskOf(id, "pr", head ?? undefined);
     const other = pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
     // Where all of its work lies elsewhere, that is what the person is asked about.
-    if (task && task.stands !== "away" && branch && place.own && other) {
+    const onBranch = task?.stands === "away" ? undefined : task;
+    if (onBranch && branch && place.own && other) {
       const foreign = branchOf(other.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const tips = pushed.map(({ to }) => to!);
-    const beside = task && (await leaving.beside(agent, top, tips, task));
+    const beside = onBranch && (await leaving.beside(agent, top, tips, onBranch));
     const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];

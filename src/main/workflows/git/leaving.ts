@@ -140,7 +140,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const [made, commits] = await Promise.all([headsMade(top, branch), commitsIn(top, range)]);
       const isIts = (commit: Commit) => {
         const run = core.byId(core.runWith(commit.sha) ?? "");
-        if (run?.agent === id) return run.id === task.id && run.stands !== "away" && isUnsent(run);
+        if (run?.agent === id) return run.id === task.id && isUnsent(run);
         return made.has(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id));
       };
       return commits?.findLast(isIts)?.sha;

@@ -2,6 +2,7 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { newRepo, repoAt } from "../../git/fixture";
+import { unmergedBeside } from "../../git/unmerged";
 import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
@@ -13,13 +14,14 @@ const PUSH = flow([
   { id: "build", kind: "work", name: "Build" },
   { id: "pr", kind: "pr", name: "Pull request", start: "run" },
 ]);
+const LAND = flow([{ id: "merge", kind: "merge" }]);
 const HELD = /^Quillmoor: this push is held\. Not yet: 'Door' goes along: 'Pull request' has not been approved\./;
 const commit = (what = "door") => `echo ${what} >> ${what}.ts && git add ${what}.ts && git commit -qm ${what}`;
 const tree = "$(git commit-tree -p main -m door $(echo 1 > new.ts; git add new.ts; git write-tree; git rm -qf new.ts))";
 
 /** An agent with a task, and another worktree beside its own, on the branch "side". */
-async function beside() {
-  const made = await agentWithGit({ workflow: PUSH });
+async function beside(workflow = PUSH) {
+  const made = await agentWithGit({ workflow });
   made.project.git("worktree", "add", "-q", "-b", "side", join(made.home, "side"), "main");
   return { ...made, side: repoAt(join(made.home, "side")) };
 }
@@ -73,13 +75,16 @@ test.each([
 });
 
 test("the word on an agent's branch isn't for what it commits elsewhere, but for what it takes there from it", async () => {
-  const { engine, agent, type, attachCommits, held } = await beside();
+  const { engine, agent, type, attachCommits, held, project } = await beside();
   const run = engine.tasks.begin("fox", "Door");
   expect(await type(`${commit()} && cd ../side && ${commit("hinge")}`)).toBe("");
   await attachCommits(agent);
   engine.reports.stepDone("fox");
   await new Promise((resolve) => setTimeout(resolve, 1_100));
   engine.decisions.approveStep(run, "pr", "approved");
+  const left = { branch: "qm/fox", base: "main", subjects: ["door"] };
+  const all = engine.core.byId(run)!.rounds.flatMap(({ commits }) => commits.map(({ sha }) => sha));
+  expect(await unmergedBeside(project.dir, left, all)).toEqual([{ branch: "side", subjects: ["hinge"] }]);
   const push = "cd ../side && git push -q origin side";
   expect(await type(push)).toMatch(
     /commits that the agent's branch doesn't have, the last of them 'hinge'\. The person/,
@@ -93,6 +98,17 @@ test("the word on an agent's branch isn't for what it commits elsewhere, but for
   // Merged into its branch, it is more than they saw there.
   engine.landing.allowLanding("fox", "");
   expect(await type("git merge -q side && git push -q origin HEAD")).toMatch(/'Pull request' has not been approved/);
+});
+
+test("the word on an agent's merge isn't for what it commits elsewhere", async () => {
+  const { engine, type, head, held, project } = await beside(LAND);
+  engine.tasks.begin("fox", "Door");
+  expect(await type(`${commit()} && cd ../side && ${commit("hinge")}`)).toBe("");
+  engine.landing.allowLanding("fox", head(), "merge");
+  const merge = `git -C ${project.dir} merge -q side`;
+  expect(await type(merge)).toMatch(/is held\. Not yet: 'Door' goes along: 'Land' has not been approved\./);
+  engine.landing.allowLanding("fox", head(), "merge", held.of("fox")!.also);
+  expect(await type(merge)).toBe("");
 });
 
 test("what others committed stays theirs, whatever an agent does with it", async () => {
