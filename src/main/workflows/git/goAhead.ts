@@ -23,19 +23,21 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
-  /** The branch that is to be pushed: the agent's own, unless all of the task's work is on another one. */
-  async function toPush({ id, cwd, branch }: AgentRecord): Promise<string> {
+  /** The branches on which there may be something to push: the agent's own, and where its latest task has all its work. */
+  async function toPush({ id, cwd, branch }: AgentRecord): Promise<string[]> {
+    const { mine, taskOf } = workflows.core;
     const own = branch ?? (await checkedOutBranch(cwd));
-    const task = workflows.core.taskOf(id, "pr", (await branchHead(cwd, own)) ?? undefined);
-    const last = task?.stands === "away" && latestRound(task).commits.at(-1)?.sha;
-    if (!last) return own;
+    const [latest] = mine(id);
+    const last = latest?.stands === "away" && !latest.landed && latestRound(latest).commits.at(-1)?.sha;
+    if (!last) return [own];
     const having = ["for-each-ref", "--contains", last, "--sort=committerdate", "--format=%(refname:lstrip=2)"];
-    return lines(await git(cwd, ...having, "refs/heads").catch(() => ""))[0] ?? own;
+    const [there] = lines(await git(cwd, ...having, "refs/heads").catch(() => ""));
+    if (!there) return [own];
+    const isNothing = taskOf(id, "pr", (await branchHead(cwd, own)) ?? undefined)?.id === latest.id;
+    return isNothing ? [there] : [own, there];
   }
 
-  async function tell(agent: AgentRecord): Promise<void> {
-    const { id, cwd, branch: own } = agent;
-    const branch = await toPush(agent);
+  async function tell({ id, cwd, branch: own }: AgentRecord, branch: string): Promise<void> {
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
@@ -75,7 +77,11 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
     const agent = byId(agentId);
     if (!agent) return;
     await attachCommits(agent);
-    await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
+    try {
+      for (const branch of await toPush(agent)) await tell(agent, branch);
+    } catch (error) {
+      console.error("the go-ahead to push:", error);
+    }
   }
 
   return {

@@ -219,15 +219,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (merged) return merged;
     const task = workflows.core.taskOf(id, "pr", head ?? undefined);
     const other = pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
-    // Where all of its work lies elsewhere, that is what the person is asked about.
-    const onBranch = task?.stands === "away" ? undefined : task;
-    if (onBranch && branch && place.own && other) {
+    // Where all work of its latest task lies elsewhere, the person is asked about that.
+    if (task && branch && place.own && other && workflows.core.mine(id)[0]?.stands !== "away") {
       const foreign = branchOf(other.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
     const tips = pushed.map(({ to }) => to!);
-    const beside = onBranch && (await leaving.beside(agent, top, tips, onBranch));
+    const beside = task && task.stands !== "away" && (await leaving.beside(agent, top, tips, task));
     const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];
