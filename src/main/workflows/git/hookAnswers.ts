@@ -218,15 +218,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
     const task = workflows.core.taskOf(id, "pr", head ?? undefined);
+    const tips = pushed.map(({ to }) => to!);
+    const beside = task && task.stands !== "away" && (await leaving.beside(agent, top, tips, task));
     const other = pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
-    // Where all work of its latest task lies elsewhere, the person is asked about that.
-    if (task && branch && place.own && other && workflows.core.mine(id)[0]?.stands !== "away") {
+    if (beside && place.own && other && workflows.landing.landingHold(id, beside, { by: "pr", also: [beside] })) {
       const foreign = branchOf(other.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    const tips = pushed.map(({ to }) => to!);
-    const beside = task && task.stands !== "away" && (await leaving.beside(agent, top, tips, task));
     const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];

@@ -42,8 +42,13 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   expect(held.list()).toEqual([
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
-  expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
+  expect(await type("git push -q origin HEAD~1:refs/heads/old")).toBe("");
   expect(await type("git push -q origin origin/main:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
+  const beside =
+    "git worktree add -q -b side ../side main && cd ../side && echo 2 > side.ts && git add . && git commit -qm side";
+  expect(await type(`${beside} && cd - && git push origin side`)).toMatch(
+    /^Quillmoor: .* side holds commits the audit/,
+  );
 
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");

@@ -124,6 +124,7 @@ test("what others committed stays theirs, whatever an agent does with it", async
   others.git("push", "-q", origin, "HEAD:refs/pull/1/head");
   for (const command of [
     "git push -q origin side",
+    "cd - && git push -q origin side:too",
     "git merge -q --no-edit main && git push -q origin side",
     "git reset -q --hard HEAD~1 && git rebase -q main && git push -qf origin side",
     "git branch kept && git reset -q --hard HEAD~1 && git branch -D kept && git reset -q --hard HEAD@{1} && git push -q origin side:kept",
