@@ -2,6 +2,7 @@ import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, u
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
+import { intoSight } from "../../ui/focus";
 import { IconButton } from "../../ui/Icons";
 import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
@@ -86,9 +87,6 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
 }
 
 const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
-
-/** In a low window the column is longer than its place. */
-const intoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "nearest" });
 
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
