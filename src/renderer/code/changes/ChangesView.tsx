@@ -1,4 +1,5 @@
 import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { errText } from "../../../bridge/errors";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
@@ -8,6 +9,7 @@ import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
 import { Said } from "../../ui/Said";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { useErrors } from "../useErrors";
@@ -146,7 +148,15 @@ export function ChangesView(props: ChangesViewProps) {
   const act: Act = async (word, request) => {
     setNotice("");
     const late = setTimeout(() => setSlow(true), SLOW_MS);
-    const done = await run(async () => [await request()]);
+    const done = await run(async () => {
+      try {
+        return [await request()];
+      } catch (error) {
+        // A hook may take minutes, and the person has turned to something else by then.
+        if (!root.current?.checkVisibility()) toast(`${agentName}'s Code tab:\n${errText(error)}`);
+        throw error;
+      }
+    });
     clearTimeout(late);
     setSlow(false);
     if (done) setNotice(done[0] ? `${word}: ${done[0]}` : word);
