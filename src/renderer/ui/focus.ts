@@ -17,6 +17,9 @@ export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => 
   ...[...inside.querySelectorAll(".wall-host")].flatMap(({ shadowRoot }) => findAll(shadowRoot!, selector)),
 ];
 
+/** As a `ref`: what is new there, or takes over from another one, is in sight. */
+export const intoSight = (element: Element | null): void => element?.scrollIntoView({ block: "nearest" });
+
 /** Gives the keyboard to what a press opens, before the next key: on a busy computer that comes sooner than a picture. */
 export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
   flushSync(open);
