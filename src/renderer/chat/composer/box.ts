@@ -89,7 +89,7 @@ export interface Box {
   putBack(parts: Parts): void;
   /**
    * A message that was stopped, refused or taken back: the one sent last comes back as it was written, any other as its
-   * text. What only `waited` was said after what had begun a turn.
+   * text. What only `waited` comes behind the draft.
    */
   comeBack(text: string, waited?: boolean): void;
   /** Words go on a new line after the draft, and the person goes on writing there. */
@@ -125,15 +125,12 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   const undo = new UndoStack<Written & { caret: number }>({ ...EMPTY, caret: 0 });
   let term: string | undefined;
   let last: Parts | undefined;
-  /** What came back, as long as it stands at the start, in the order in which it was said. */
-  let front: { words: string; waited: boolean; at: number }[] = [];
-  const wordsOf = (some: typeof front) => lines(...some.map(({ words }) => words));
-  const held = () => withoutSigns(wordsOf(front));
+  /** What refused sends put back at the start: the next one belongs behind it. */
+  let held = "";
   /** The quotes and attachments that came back with it. */
   const heldIds = new Set<string>();
-  /** What came back last, and may not have been seen yet, and when. */
-  let came = "";
-  let cameAt = Number.NEGATIVE_INFINITY;
+  /** What came back, and when: it may not have been seen yet. */
+  let came: { words: string; at: number }[] = [];
   const coming = new Set<Promise<void>>();
   let ids = 0;
   const newId = () => `${Date.now()}-${ids++}`;
@@ -164,26 +161,35 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const words = bare === text ? part() : bare.trim();
     return { words, quotes, attachments };
   }
-  const isUnseen = (at = cameAt) => performance.now() - at < UNSEEN_MS;
+  const unseen = () => came.filter(({ at }) => performance.now() - at < UNSEEN_MS);
+  /** Where that stands which came back a moment ago; what the person has changed they have seen. */
+  function news(): [from: number, to: number][] {
+    const text = `\n${now().text}\n`;
+    const found: [number, number][] = [];
+    for (const { words } of unseen()) {
+      let from = text.indexOf(`\n${words}\n`);
+      while (found.some(([taken]) => taken === from)) from = text.indexOf(`\n${words}\n`, from + 1);
+      if (words && from >= 0) found.push([from, from + words.length]);
+    }
+    return found.sort(([one], [other]) => one - other);
+  }
   /** What the person wrote beside what came back a moment ago, and that; nothing when they may mean both. */
   function apart(): [own: Parts, back: Parts] | undefined {
     const { text, quotes, attachments } = now();
-    if (!isUnseen()) return undefined;
-    // It stands behind what came back earlier, and a command behind all.
-    const from = came ? `\n${text}\n`.indexOf(`\n${came}\n`) : 0;
-    if (from < 0) return undefined;
-    const to = from + came.length;
+    const [late, places] = [unseen(), news()];
+    if (!late.length || (!places.length && late.some(({ words }) => words))) return undefined;
+    const around = [...places, [text.length]].map(([to], i) => part(places[i - 1]?.[1], to));
     const of = (words: string, areBack: boolean): Parts => ({
       words,
       quotes: quotes.filter(({ id }) => heldIds.has(id) === areBack),
       attachments: attachments.filter(({ id }) => heldIds.has(id) === areBack),
     });
-    return [of(lines(part(0, from), part(to)), false), of(part(from, to), true)];
+    return [of(lines(...around), false), of(lines(...places.map(([from, to]) => part(from, to))), true)];
   }
   function clear() {
-    front = [];
+    held = "";
     heldIds.clear();
-    [came, cameAt] = ["", Number.NEGATIVE_INFINITY];
+    came = [];
     term = undefined;
     undo.reset({ ...EMPTY, caret: 0 });
     set({ ...EMPTY, caret: 0, walk: FRESH });
@@ -201,33 +207,32 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     set({ walk: FRESH });
     write(lines(walk.draft, text === withoutSigns(coming) ? "" : partAsMessage(now())));
   }
-  /** Forgets what the person has changed since it came back. */
-  function checkFront() {
+  function checkHeld() {
     const { text } = now();
-    if (text !== held() && !text.startsWith(`${held()}\n`)) front = [];
+    if (text !== held && !text.startsWith(`${held}\n`)) held = "";
   }
   function putBack({ words, quotes, attachments }: Parts, waited = false) {
     endWalk(words);
     const { text: before, caret } = now();
-    checkFront();
-    const since = before.slice(held().length).replace(/^\n/, "");
-    const place = waited ? -1 : front.findIndex((one) => one.waited);
-    front = front.toSpliced(place < 0 ? front.length : place, 0, { words, waited, at: performance.now() });
+    checkHeld();
+    const since = before.slice(held.length).replace(/^\n/, "");
+    const own = waited ? since.trimEnd() : since;
+    const from = before.length - since.length;
+    const [first, draft] = [partAsMessage(now(), 0, held.length), partAsMessage(now(), from, from + own.length)];
+    const all = waited ? lines(first, draft, words) : lines(first, words, draft);
+    if (!waited) held = withoutSigns(lines(first, words));
     for (const { id } of [...quotes, ...attachments]) heldIds.add(id);
-    const isNews = ({ at }: (typeof front)[number]) => isUnseen(at);
-    came = withoutSigns(wordsOf(front.slice(front.findIndex(isNews), front.findLastIndex(isNews) + 1)));
-    cameAt = performance.now();
+    came = [...unseen(), { words: withoutSigns(words), at: performance.now() }];
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
       attachments: [...attachments, ...box.attachments],
       // It was not sent after all.
       sent: words ? box.sent.toSpliced(box.sent.indexOf(words) >>> 0, 1) : box.sent,
     }));
-    const all = lines(wordsOf(front), partAsMessage(now(), before.length - since.length));
     const text = withoutSigns(all);
     // The caret stays with what the person is writing.
-    const end = text.endsWith(since) ? text.length : since.length;
-    write(all, since.trim() ? end - Math.min(since.length, before.length - caret) : text.length);
+    const start = `\n${text}\n`.indexOf(`\n${own}\n`);
+    write(all, own.trim() ? start + Math.max(0, Math.min(own.length, caret - from)) : text.length);
   }
 
   return {
@@ -236,12 +241,12 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     typed(text, kind, caret) {
       term = undefined;
       const { text: before } = now();
-      const isLast = came && `\n${before}`.endsWith(`\n${came}`);
+      const isLast = news().some(([, to]) => to === before.length);
       const more = isLast && text.startsWith(before) ? text.slice(before.length) : "";
       // They had begun the next message when this one came back under their hands.
-      const isNext = /^[\p{L}\p{N}!/]/u.test(more) && isUnseen();
+      const isNext = /^[\p{L}\p{N}!/]/u.test(more);
       // Who changes it has seen it, or writes the same again.
-      if (!more && before === came) cameAt = Number.NEGATIVE_INFINITY;
+      if (!more && apart()?.[0].words === "") came = [];
       if (!isNext) return edit(text, kind, caret);
       const whole = withoutSigns(lines(before, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
@@ -273,13 +278,13 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       if (isEmpty(taken)) return undefined;
       for (const { preview } of last?.attachments ?? []) if (preview) release(preview);
       last = taken;
-      const at = cameAt;
+      const late = unseen().at(-1);
       clear();
       const sent = words ? [words, ...now().sent] : now().sent;
       set({ quotes: [], attachments: [], sent });
       if (back) {
         putBack(back);
-        cameAt = at;
+        came[0]!.at = late!.at;
       }
       return taken;
     },
@@ -301,8 +306,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     },
     replace(text) {
       set({ walk: FRESH });
-      checkFront();
-      write(lines(partAsMessage(now(), 0, held().length), text));
+      checkHeld();
+      write(lines(partAsMessage(now(), 0, held.length), text));
     },
 
     awaits(files) {

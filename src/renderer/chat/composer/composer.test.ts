@@ -65,14 +65,14 @@ describe("a message that didn't go out", () => {
     expect(text()).toBe("taken back\n!ls");
   });
 
-  test("or was taken back leaves what is being typed as it was, in the order in which all was said", () => {
-    const { write, take, comeBack, text, state } = box();
+  test("or was taken back leaves what is being typed as it was", () => {
+    const { write, edit, take, comeBack, text, state } = box();
     write("and th");
     comeBack("the second", true);
     comeBack("the third", true);
     comeBack("the first");
-    expect([text(), state.getState().caret]).toEqual(["the first\nthe second\nthe third\nand th", text().length]);
-    write(`${text()}en`);
+    expect([text(), state.getState().caret]).toEqual(["the first\nand th\nthe second\nthe third", 16]);
+    edit(text().replace("and th", "and then"), "type", 18);
     expect(take()!.words).toBe("and then");
     seen();
     comeBack("the fourth", true);
