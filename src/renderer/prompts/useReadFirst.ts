@@ -33,14 +33,22 @@ function answerOnce(): void {
  * animation, for that starts anew whenever the element is shown. `shown` changes with what the prompt says.
  */
 export function useReadFirst(shown: string) {
-  const since = useRef(0);
+  const seen = useRef({ at: Number.POSITIVE_INFINITY });
   const begin = () => {
-    since.current = performance.now();
+    const now = { at: Number.POSITIVE_INFINITY };
+    seen.current = now;
+    // On a busy computer it is painted long after it was made.
+    requestAnimationFrame(() =>
+      setTimeout(() => {
+        now.at = performance.now();
+      }),
+    );
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words have to be read again
   useLayoutEffect(begin, [shown]);
 
-  const isRead = () => performance.now() - since.current >= READ_MS;
+  /** Also a press is heard late there. */
+  const isRead = (event: SyntheticEvent) => Math.min(performance.now(), event.timeStamp) - seen.current.at >= READ_MS;
   const keepAway = (event: SyntheticEvent) => {
     event.preventDefault();
     event.stopPropagation();
@@ -50,7 +58,7 @@ export function useReadFirst(shown: string) {
       if (event.target === event.currentTarget) begin();
     },
     onClickCapture: (event: MouseEvent) => {
-      if (!isRead()) keepAway(event);
+      if (!isRead(event)) keepAway(event);
       else if ((event.target as Element).closest(".answers, .send")) answerOnce();
     },
     onKeyDownCapture: (event: KeyboardEvent) => {
@@ -58,7 +66,7 @@ export function useReadFirst(shown: string) {
       const held = event.repeat && ANSWERS.test(event.key) && (event.key === "Enter" || !typingIn(event.target));
       const types = typingIn(event.target) && event.key !== "Enter";
       const harmless = types || event.key === "Tab" || event.key === "Escape" || WRITES.test(event.key);
-      if (held || (!isRead() && !harmless)) keepAway(event);
+      if (held || (!isRead(event) && !harmless)) keepAway(event);
     },
   };
 }
