@@ -100,6 +100,23 @@ test("the word on an agent's branch isn't for what it commits elsewhere, but for
   expect(await type("git merge -q side && git push -q origin HEAD")).toMatch(/'Pull request' has not been approved/);
 });
 
+test("nor do they follow a branch that has gone out", async () => {
+  const { engine, agent, type, attachCommits } = await beside();
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type(`${commit()} && cd ../side && ${commit("hinge")}`)).toBe("");
+  await attachCommits(agent);
+  engine.reports.stepDone("fox");
+  await new Promise((resolve) => setTimeout(resolve, 1_100));
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(await type("git push -q origin HEAD")).toBe("");
+  expect(engine.core.byId(run)?.landed).toMatchObject({ how: "checked" });
+  const push = "cd ../side && git push -q origin side";
+  expect(await type(push)).toMatch(/the last of them 'hinge'/);
+  engine.tasks.begin("fox", "Window");
+  expect(await type(commit("window"))).toBe("");
+  expect(await type(push)).toMatch(/'hinge'|not been approved/);
+});
+
 test("the word on an agent's merge isn't for what it commits elsewhere", async () => {
   const { engine, type, head, held, project } = await beside(LAND);
   engine.tasks.begin("fox", "Door");
