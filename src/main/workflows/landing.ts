@@ -255,7 +255,12 @@ export function createLanding(
   function isBeside(agentId: string, head: string, commit: string, { by, also }: LandingOptions): boolean {
     const task = by && !also?.includes(head) ? taskOf(agentId, by, head) : undefined;
     const run = core.byId(core.runWith(commit) ?? "");
-    return !!task && mergeRequired(task) && (!run || run.id === task.id || run.above?.includes(agentId) === true);
+    const isLeftover = ({ agent, landed }: Run) => agent === agentId && landed !== undefined;
+    return (
+      !!task &&
+      mergeRequired(task) &&
+      (!run || run.id === task.id || isLeftover(run) || run.above?.includes(agentId) === true)
+    );
   }
 
   const landing: Landing = {

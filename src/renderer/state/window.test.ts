@@ -238,13 +238,16 @@ test("what nobody has merged is named before its agent goes, with the way back t
   answers["procs:list"] = () => [];
   answers["subagents:list"] = () => [];
   const subjects = ["Round once", "Test it", "Add a form", "First try"];
-  answers["agent:unmerged"] = () => ({ branch: "qm/fox", base: "main", subjects });
+  const others = [{ branch: "side", subjects: ["Hinge"] }];
+  answers["agent:unmerged"] = () => ({ branch: "qm/fox", base: "main", subjects, others });
   const ask = vi.fn(async () => false);
   await askToRemove("x", ask);
   const which = '4 commits aren\'t merged into main: "Round once", "Test it", "Add a form" and 1 more.';
   const body = expect.stringMatching(/They stay on the branch qm\/fox; to go on .* hire an agent under the same name/);
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ body }));
   expect(ask).toHaveBeenCalledWith(expect.objectContaining({ body: expect.stringContaining(which) }));
+  const there = '1 commit isn\'t merged into main: "Hinge". It stays on the branch side.';
+  expect(ask).toHaveBeenCalledWith(expect.objectContaining({ body: expect.stringContaining(there) }));
   expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
 });
 

@@ -135,12 +135,14 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const { id, repoPath, branch, base } = agent;
       const head = branch && (await branchHead(top, branch));
       if (!head || tips.every((tip) => tip === head)) return undefined;
-      const known = [...(await sent(top)), head, ...(await baseAt(top, repoPath, base))];
+      const landed = core.mine(id).flatMap((run) => run.landed?.head ?? []);
+      const known = [...(await sent(top)), head, ...(await baseAt(top, repoPath, base)), ...landed];
       const range = ["--ignore-missing", ...tips, "--not", ...known];
       const [made, commits] = await Promise.all([headsMade(top, branch), commitsIn(top, range)]);
       const isIts = (commit: Commit) => {
         const run = core.byId(core.runWith(commit.sha) ?? "");
-        if (run?.agent === id) return run.id === task.id && isUnsent(run);
+        // What had landed is left out above: this wasn't there then.
+        if (run?.agent === id) return run.id === task.id || run.landed !== undefined;
         return made.has(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id));
       };
       return commits?.findLast(isIts)?.sha;

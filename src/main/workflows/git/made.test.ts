@@ -74,14 +74,21 @@ test.each([
     expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
 });
 
-test("the word on an agent's branch isn't for what it commits elsewhere, but for what it takes there from it", async () => {
-  const { engine, agent, type, attachCommits, held, project } = await beside();
+/** The person has let its push go, and it has committed in both. */
+async function approved() {
+  const made = await beside();
+  const { engine, type, agent, attachCommits } = made;
   const run = engine.tasks.begin("fox", "Door");
   expect(await type(`${commit()} && cd ../side && ${commit("hinge")}`)).toBe("");
   await attachCommits(agent);
   engine.reports.stepDone("fox");
   await new Promise((resolve) => setTimeout(resolve, 1_100));
   engine.decisions.approveStep(run, "pr", "approved");
+  return { ...made, run };
+}
+
+test("the word on an agent's branch isn't for what it commits elsewhere, but for what it takes there from it", async () => {
+  const { engine, type, held, project, run } = await approved();
   const left = { branch: "qm/fox", base: "main", subjects: ["door"] };
   const all = engine.core.byId(run)!.rounds.flatMap(({ commits }) => commits.map(({ sha }) => sha));
   expect(await unmergedBeside(project.dir, left, all)).toEqual([{ branch: "side", subjects: ["hinge"] }]);
@@ -98,6 +105,17 @@ test("the word on an agent's branch isn't for what it commits elsewhere, but for
   // Merged into its branch, it is more than they saw there.
   engine.landing.allowLanding("fox", "");
   expect(await type("git merge -q side && git push -q origin HEAD")).toMatch(/'Pull request' has not been approved/);
+});
+
+test("what an agent committed elsewhere doesn't follow its branch out", async () => {
+  const { engine, type, run } = await approved();
+  expect(await type("git push -q origin HEAD")).toBe("");
+  expect(engine.core.byId(run)?.landed).toMatchObject({ how: "checked" });
+  const push = "cd ../side && git push -q origin side";
+  expect(await type(push)).toMatch(/the last of them 'hinge'/);
+  engine.tasks.begin("fox", "Window");
+  expect(await type(commit("window"))).toBe("");
+  expect(await type(push)).toMatch(/'hinge'|not been approved/);
 });
 
 test("the word on an agent's merge isn't for what it commits elsewhere", async () => {
