@@ -552,11 +552,14 @@ test("a half-typed commit message waits while the person is elsewhere", async ()
   expect(await message.inputValue()).toBe("Round on");
   await message.press("End");
   await page.keyboard.type("ce");
+  // In a large repository the look at what is left takes a while.
+  const look = await holdAnswer(page, "code:status");
   await page.keyboard.press("Enter");
   await page.getByText("Committed", { exact: true }).waitFor();
   await page.getByRole("tab", { name: "Files", exact: true }).click();
   await page.getByRole("tab", { name: "Changes", exact: true }).click();
   expect(await message.inputValue()).toBe("");
+  await look();
 });
 
 test("what is not text can be read but not typed into, and an archive isn't shown", async () => {

@@ -136,7 +136,7 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
   }
 });
 
-test("with six side by side a question shows all its options", async () => {
+test("with six side by side a question is whole", async () => {
   page = await stage.open("grid/question");
   const inSight = (row: Element) => {
     const { left, width, bottom } = row.getBoundingClientRect();
@@ -145,6 +145,7 @@ test("with six side by side a question shows all its options", async () => {
   const options = tile("agent-2").locator(".questions .row");
   for (const name of ["Once, at the end", "Per line", "Never"])
     await until(() => options.filter({ hasText: name }).evaluate(inSight), 10_000, name);
+  expect(await tile("agent-2").getByRole("button", { name: "Review" }).evaluate(inSight)).toBe(true);
 });
 
 test("the grid's bar keeps the keyboard while tiles come, and what is typed there is a message", async () => {

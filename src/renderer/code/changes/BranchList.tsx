@@ -216,7 +216,8 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
       <CommitBox
         agentId={agentId}
         label="Commit all"
-        onCommit={(message) => act("Committed", () => qm.code.commit(agentId, message))}
+        act={act}
+        commit={(message) => qm.code.commit(agentId, message)}
       />
       <div className="ways">
         <button

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from "react";
 import { drop, keep, recall } from "../../ui/memory";
+import type { Act } from "./act";
 
 interface CommitBoxProps {
   agentId: string;
@@ -8,14 +9,14 @@ interface CommitBoxProps {
   primary?: boolean;
   disabled?: boolean;
   hint?: string;
-  /** Whether the commit was made: only then the message goes. */
-  onCommit(message: string): Promise<boolean>;
+  act: Act;
+  commit(message: string): Promise<void>;
 }
 
 /** A message and the button that commits with it. What is half written there waits until the person comes back. */
 export const CommitBox = (props: CommitBoxProps) => <Box key={`${props.agentId} ${props.repo ?? ""}`} {...props} />;
 
-function Box({ agentId, repo = "", label, primary, disabled, hint, onCommit }: CommitBoxProps) {
+function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }: CommitBoxProps) {
   const kept = `qm.commit.${agentId} ${repo}`.trimEnd();
   const [message, setMessage] = useState(() => recall(kept) ?? "");
   const [busy, setBusy] = useState(false);
@@ -24,11 +25,12 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, onCommit }: C
   const submit = async () => {
     if (off) return;
     setBusy(true);
-    // What was typed meanwhile is the next message.
-    if (await onCommit(message)) {
+    await act("Committed", async () => {
+      await commit(message);
+      // What was typed meanwhile is the next message.
       setMessage((now) => (now === message ? "" : now));
       if (recall(kept) === message) drop(kept);
-    }
+    });
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {

@@ -238,7 +238,8 @@ export function UncommittedList(props: UncommittedListProps) {
                 ? "Only the staged files are committed."
                 : "Nothing is staged, so Commit all takes every change above, new files included."
         }
-        onCommit={(message) => act("Committed", () => commit(message))}
+        act={act}
+        commit={commit}
       />
     </>
   );
