@@ -73,7 +73,7 @@ test("a message leaves the box at once; a refused one comes back before what was
 
   await refuse("");
   // Right after it came back, Enter would send what was written since alone.
-  await page.waitForTimeout(1000);
+  await read(page);
   await page.keyboard.press("Enter");
   await soon(box).toBe("");
   await soon(sent).toBe("first\nline two\nand another");
@@ -451,7 +451,7 @@ test("what was refused isn't held against the message once the prompt is answere
   expect(await box()).toBe("hello");
 
   // Right after it came back, Enter would send nothing.
-  await page.waitForTimeout(600);
+  await read(page);
   // The agent's program ends before it has the message.
   await page.evaluate(() => (window as unknown as Held).live.hold());
   await page.keyboard.press("Enter");
