@@ -123,9 +123,12 @@ export function createUnheard(
    */
   async function begunInVain({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
     if (stoppingAt === undefined) return [];
-    const items = await providerOf(record).transcript.readAll(record);
-    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+    const { transcript } = providerOf(record);
     const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
+    // Of most conversations only the end has to be read, when all programs end together.
+    if (!(await transcript.toldSince(record, { at: since })).length) return [];
+    const items = await transcript.readAll(record);
+    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
     const begun = talk.slice(talk.findLastIndex(({ kind, at }) => kind !== "user" || at < since) + 1);
     if (!begun[0]) return [];
     const words = (text: string) => unspaced(unwrapPasted(text));
