@@ -231,7 +231,7 @@ test("a shell command from the program's own terminal that still waits when that
     await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);
     await page().waitForTimeout(200);
   };
-  await send("wait 6000");
+  await send("wait 30000");
   await soon(activity).toBe("thinking");
   await type("!");
   await type("touch by-hand.txt");

@@ -22,7 +22,7 @@ import { takenOut } from "./wentBack";
 
 /** How long before its end a busy program may have been told something that it never recorded. */
 const UNRECORDED_MS = 10_000;
-/** A turn that began so shortly before its program was ended is one that nobody has seen begin. */
+/** What waited, and began a turn so shortly before its program was ended, nobody has seen begin. */
 const JUST_BEGUN_MS = 1_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
@@ -123,15 +123,24 @@ export function createUnheard(
    */
   async function begunInVain({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
     if (stoppingAt === undefined) return [];
-    const items = await providerOf(record).transcript.readAll(record);
-    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+    const { transcript } = providerOf(record);
     const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
-    const begun = talk.slice(talk.findLastIndex(({ kind, at }) => kind !== "user" || at < since) + 1);
-    if (!begun[0]) return [];
+    // Of most conversations only the end has to be read, when all programs end together.
+    if (!(await transcript.toldSince(record, { at: since })).length) return [];
+    const items = await transcript.readAll(record);
+    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
     const words = (text: string) => unspaced(unwrapPasted(text));
-    const said = begun.map((item) =>
-      toldTo(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text)),
-    );
+    const toldOf = (item: ChatItem) =>
+      toldTo(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
+    const queue = items.filter(({ kind }) => kind === "queue");
+    const hasWaited = (one = { text: "", enter: { at: 0 } }) =>
+      one.text !== "" && isIn(queue, one.text, onTheClock(one.enter.at));
+    // A turn that the person saw under way is cut off, as they wanted.
+    const isLate = (item: ChatItem) =>
+      item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || hasWaited(toldOf(item)));
+    const begun = talk.slice(talk.findLastIndex((item) => !isLate(item)) + 1);
+    if (!begun[0]) return [];
+    const said = begun.map(toldOf);
     // What was said in the terminal, or put together by the program, stays where it is.
     const isOut = said.every((one) => one !== undefined) && (await goBefore(record, items, begun[0].id));
     return isOut ? said.flatMap((one) => one?.text ?? []) : [GO_ON];
