@@ -136,6 +136,7 @@ describe("prompts", () => {
   test("a subagent's menu, which no window shows, is a question on its agent's card", async () => {
     office = await openOffice();
     const parent = await hire();
+    await ready(parent.id);
     const newcomer = { folder: office.project, name: "", provider: "claude", options: {}, place: async () => null };
     const { id } = await office.agents.hiring.takeOn({ ...newcomer, parent: parent.id, task: "Look" });
     await office.agents.launch(id);

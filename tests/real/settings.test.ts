@@ -47,7 +47,7 @@ async function open({ settings = {}, env: more, config = {}, project = {}, part 
   office = await openOffice({}, (deps) => {
     deps.binFor = () => program;
     deps.environment = async () => ({ ...env, ...more, CLAUDE_CODE_MAX_RETRIES: "0" });
-    const assign = (agent: object) => Object.assign(agent, { configDir });
+    const assign = (agent: object) => Object.assign(agent, { account: "own", configDir });
     deps.accounts = { ...deps.accounts, assign, envFor: () => ({}) };
   });
   env = claudeHome(root, model.url, [office.project], settings);
@@ -392,6 +392,11 @@ test("where hooks are switched off for the person's own, the conversation tells 
   expect(activity()).toBe("permission");
   await office.ask("menu:answer", id, 0, menuKey(menu!));
   await office.until(() => activity() === "idle");
+  // What a clone asks first comes before its conversation is known.
+  const clone = await office.ask("clone-agent", id);
+  await office.ready(clone.id);
+  await office.ask("chat:send", clone.id, 'call Bash {"command":"touch cloned.txt","description":"Make a file"}');
+  await office.until(() => office.of("terminal-menu").at(-1)?.[0] === clone.id);
 
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
   const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];

@@ -11,6 +11,7 @@ import type { Agent } from "./agent";
 import { isRunning, type Roster, type RunningAgent } from "./crew/roster";
 import type { AgentsParts } from "./deps";
 import type { Stint } from "./program/stint";
+import { ProgramGone } from "./talk/keyboard";
 
 /** How long a busy program may take to show what the person did. */
 const BY_HAND_MS = 10_000;
@@ -27,8 +28,8 @@ export interface Modes {
    * Where the app's keys `led` is nobody's choice: by now another mode may be.
    */
   shows(agent: Agent, mode: string, led?: string): void;
-  /** Presses the keys that lead to a mode of the person's choice. Where it isn't reached, they `take` that `back`. */
-  press(agent: Agent, io: ScreenIo, mode: string, takeBack: () => void): Promise<boolean>;
+  /** Leads its program to the mode of the person's choice by keys; false when it isn't reached. */
+  press(agent: RunningAgent, mode: string): Promise<boolean>;
   /** Presses the key for its program's next mode. */
   cycle(agent: Agent, io: ScreenIo): Promise<void>;
   /**
@@ -117,8 +118,10 @@ export function createModes(
     stint.mode.leadsTo = leadsTo;
     try {
       const source = eventsOf(provider);
-      for (const end = steadyNow() + HOLD_MS; source?.mayAsk(record.id) && steadyNow() < end; ) await io.sleep(LOOK_MS);
-      if (source?.hasPending(record.id) || ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+      const asks = () => source?.hasPending(record.id) || ui.anyMenu(io.screen());
+      const end = steadyNow() + HOLD_MS;
+      while (!asks() && source?.mayAsk(record.id) && steadyNow() < end) await io.sleep(LOOK_MS);
+      if (asks()) throw new Refusal("Answer the open menu first.");
       return await press(ui);
     } finally {
       stint.mode.leadsTo = undefined;
@@ -166,7 +169,20 @@ export function createModes(
       }
       if (now.due) leadOn(agent);
     },
-    press: async (agent, io, mode, takeBack) => isRunning(agent) && reach(agent, io, mode, takeBack),
+    async press(agent, mode) {
+      const { stint } = agent;
+      // Ahead of the keys: until they are through the app may end, and its program may call a tool.
+      const takeBack = modes.choose(agent, mode);
+      stint.mode.leadsTo = mode;
+      try {
+        return await stint.keyboard.take((io) => reach(agent, io, mode, takeBack));
+      } catch (error) {
+        // The next program begins in it.
+        if (error instanceof ProgramGone) return true;
+        takeBack();
+        throw error;
+      }
+    },
     async cycle(agent, io) {
       if (!isRunning(agent)) return;
       const { nextMode } = await io.bound();

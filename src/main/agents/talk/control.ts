@@ -10,12 +10,12 @@ import type { AgentProvider, ScreenIo } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, isBusy } from "../agent";
 import type { Permissions } from "../asks/permissions";
+import { isRunning } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
-import { ProgramGone } from "./keyboard";
 import { toldTo } from "./said";
 import { hasBegun, unanswered } from "./saidIn";
 import { allArrive } from "./taken";
@@ -237,24 +237,13 @@ export function createControl(
     },
     cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {
+      if (!isRunning(agent)) throw new Refusal("That agent is not running.");
       const { stint, record } = agent;
-      if (!stint) throw new Refusal("That agent is not running.");
       const provider = providerOf(record);
       const { screen: ui, label } = provider;
-      // At once: before the keys lead there the app may end, and its program may call a tool.
-      const takeBack = modes.choose(agent, mode);
-      const press = async (io: ScreenIo) => {
-        if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
-        return provider.liveModes.includes(mode) && (await modes.press(agent, io, mode, takeBack));
-      };
-      const switched = await stint.keyboard.take(press).catch((error) => {
-        // The next program begins in it.
-        if (error instanceof ProgramGone) return true;
-        takeBack();
-        throw error;
-      });
-      if (switched) return;
-      takeBack();
+      if (provider.liveModes.includes(mode)) {
+        if (await modes.press(agent, mode)) return;
+      } else if (ui.anyMenu(stint.screen())) throw new Refusal("Answer the open menu first.");
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }

@@ -102,9 +102,11 @@ export async function becameOf(
     if (await isTaken(stint, record, provider, entered)) return "taken";
     if (stands()) return "stands";
     const waited = steadyNow() - since;
-    if (waited >= TOLD_MS && provider.screen.anyMenu(stint.screen())) return "menu";
-    // One that hangs has it before it, and a fork's conversation may not be known yet.
-    const mayTell = stint.lastOutput > enter.at && !record.forkOf;
+    // A fork's conversation may not be known yet: what it asks may be about this.
+    const isKnown = !record.forkOf;
+    if (waited >= TOLD_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";
+    // One that hangs has it before it.
+    const mayTell = isKnown && stint.lastOutput > enter.at;
     if (waited >= SWALLOWED_MS)
       return mayTell && !(await isSilent(stint, record, provider, entered)) ? "swallowed" : "taken";
     await pause(LOOK_MS);
