@@ -15,7 +15,7 @@ const TRUST: Words = {
   yes: /Yes, I trust this (?:folder|repository)/,
   path: [
     [/Accessing workspace:/, /Quick safety check/],
-    [/^\s*Trust this repository\?/, /^[\s│]*Opened from /],
+    [/^\s*Trust this repository\?/, /^[\s│]*Opened from(?: |$)/],
     [/^\s*Trust this (?:folder|repository)\?/],
   ],
 };

@@ -240,6 +240,11 @@ const expected: Record<string, object> = {
       highlighted: "no",
     },
   },
+  "narrow: trust, a path that begins on a line of its own": {
+    menu: true,
+    offered: any,
+    trust: { path: "/home/ann/Work/My App", highlighted: "no" },
+  },
   "narrow: trust, path cut": { menu: true, offered: any, trust: { path: "", highlighted: "no" } },
   "narrow: added folder, Enter came too soon": {
     menu: true,
