@@ -118,6 +118,7 @@ export function startWorkflows(app: Needs) {
   office.offer({ hook: git.hook });
 
   services.answer({
+    ready: () => workflows.core.ready,
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
     taskWaits: taskWaits.of,
