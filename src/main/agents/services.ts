@@ -65,6 +65,8 @@ type PromptAddition = (
 
 /** What one service alone can answer. Until it is there, the answers stand as below. */
 interface AgentQuestions {
+  /** Settles when all that has to be read first has been: asked before that, a long log would be read at one stroke. */
+  ready(): Promise<void>;
   /** A workflow run of the agent is open. */
   inRun(id: string): boolean;
   /** That run was ended before its time, or is gone. */
@@ -114,6 +116,7 @@ export function createServices(): OwnServices {
   const launches: LaunchAddition[] = [];
   const prompts: PromptAddition[] = [];
   const ask: AgentQuestions = {
+    ready: async () => {},
     inRun: () => false,
     calledOff: () => false,
     commitsOf: () => [],
@@ -157,7 +160,10 @@ export function createServices(): OwnServices {
       }
       Object.assign(ask, answers);
     },
-    launchParts: (agent, facts) => gather(launches.map((add) => () => add(agent, facts))),
+    async launchParts(agent, facts) {
+      await ask.ready();
+      return gather(launches.map((add) => () => add(agent, facts)));
+    },
     async promptContext(agentId, prompt, origin) {
       const decided = await gather([() => ask.decided(agentId, prompt, origin)]);
       const words = decided.concat(await gather(prompts.map((add) => () => add(agentId, prompt, origin))));

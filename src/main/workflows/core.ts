@@ -3,6 +3,7 @@ import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
+import { perRun } from "../../shared/workflows/perRun";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
@@ -16,6 +17,7 @@ import {
   stepsLeft,
   waitsToBegin,
 } from "../../shared/workflows/steps";
+import { inPieces } from "../base/pieces";
 import type { AskReply } from "../providers/askedModels";
 import { createRunLog, type RunLog } from "./runLog";
 
@@ -55,7 +57,7 @@ export interface Core extends RunLog {
   newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
-  states(run: Run, head?: string): StepView[];
+  states(run: Run, head?: string): readonly StepView[];
   lanes(run: Run): Lane[];
   /** What is to be done first for work that was added to the run. */
   nextAdded(run: Run): NextStep | undefined;
@@ -73,14 +75,21 @@ export interface Core extends RunLog {
 /** How one run of a check's command ended. */
 export type CommandResult = Pick<CheckRecord, "exit" | "timedOut" | "tail" | "ms">;
 
+const statesOf = perRun((run, ctx) => stepStates(run, ctx));
+
 export function createCore(file: string, deps: WorkflowsDeps): Core {
   const ctx: Core["ctx"] = ({ workflow }, head) => ({
     auditOn: deps.dial() !== "economy",
     approved: !workflow || deps.approved(workflow),
     ...(head && { head }),
   });
-  const states: Core["states"] = (run, head) => stepStates(run, ctx(run, head));
+  const states: Core["states"] = (run, head) => (head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run)));
   const log = createRunLog(file);
+  /** Whoever looks through all tasks of an agent finds them worked out: years of them would take their time. */
+  async function begin() {
+    await log.ready;
+    await inPieces(log.runs(), (run) => states(run));
+  }
   const nextAdded: Core["nextAdded"] = (run) => {
     const lane = openLane(run, ctx(run));
     const step = lane && stepOf(run.workflow, lane.step.id);
@@ -88,6 +97,7 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
   };
   return {
     ...log,
+    ready: begin(),
     nextAdded,
     append(...events) {
       log.append(...events);

@@ -40,10 +40,9 @@ export function joinAgents({ workflows, services, byId, skills, prefs, list }: J
   const turnOver = ({ id, owed = [] }: AgentRecord) =>
     workflows.decisions.turnOver(id, (run) => !owed.some((note) => note.run === run));
   services.on("turnEnded", turnOver);
-  services.addToLaunch(async (agent) => {
-    // Asked before that, a long log would be read at one stroke.
-    await workflows.core.ready;
+  services.addToLaunch((agent) => {
     turnOver(agent);
+    return undefined;
   });
 
   services.addToPrompt((agentId) => {

@@ -119,6 +119,7 @@ export function startWorkflows(app: Needs) {
   office.offer({ hook: git.hook });
 
   services.answer({
+    ready: () => workflows.core.ready,
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
     commitsOf: (id) => workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap(shasOf)),

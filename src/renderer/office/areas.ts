@@ -7,7 +7,7 @@ import { unmade } from "../chat/cards/tools/verbs";
 import type { ToolRow, ToolRun } from "../chat/row";
 import { todoPath } from "../state/todos";
 import { toolOf } from "./calls";
-import { shortOf, whisperOf } from "./callWords";
+import { hasFailed, shortOf, whisperOf } from "./callWords";
 import { type Area, areaOf, said, taskNumber } from "./tools";
 
 export interface AreaRow {
@@ -56,11 +56,15 @@ function summaryOf(area: Area, runs: readonly ToolRun[]): string {
 
 /** What was done, then what the agent wants to do, or wanted. */
 function accountOf(area: Area, runs: readonly ToolRun[]): string {
-  const made = runs.filter((run) => !unmade(run));
-  const others = runs.filter(unmade).map((run) => {
-    const { bold, rest } = whisperOf(run);
-    return `${bold[0]!.toLowerCase()}${bold.slice(1)} ${rest}`.trim();
-  });
+  const isMade = (run: ToolRun) => !unmade(run) && !hasFailed(run);
+  const made = runs.filter(isMade);
+  const others = runs
+    .filter((run) => !isMade(run))
+    .map((run) => {
+      const { bold, rest, why } = whisperOf(run);
+      const tried = `${bold[0]!.toLowerCase()}${bold.slice(1)} ${rest}`.trim();
+      return hasFailed(run) && runs.length === 1 ? `${tried} · ${why}` : tried;
+    });
   return [...(made.length ? [summaryOf(area, made)] : []), ...distinct(others)].join(" · ");
 }
 

@@ -24,18 +24,19 @@ export function shortOf(run: ToolRun): string {
   return typeof words === "string" ? words : words(run.input);
 }
 
+/** A refused picture is the person's answer, not a failure. */
+export const hasFailed = (run: ToolRun): boolean =>
+  run.result?.isError === true && !unmade(run) && !isCallOf("app_ui_screenshot", run.name);
+
 export function whisperOf(run: ToolRun): CallWords {
   const tool = toolOf(run);
-  const { input, result } = run;
-  const [bold, rest = "", why = ""] = wordsFor(tool)?.tells(input, run) ?? [humanize(tool)];
-  const how = unmade(run);
+  const [bold, rest = "", why = ""] = wordsFor(tool)?.tells(run.input, run) ?? [humanize(tool)];
+  const failed = hasFailed(run) && clipped(`failed: ${run.result!.text.trim().split("\n", 1)[0]!.trim()}`, 140);
+  const how = failed ? "unfinished" : unmade(run);
   // What is done to a task stands behind its number.
-  if (how && bold.startsWith("todo#")) return { bold: toldAs(humanize(shortOf(run)), how), rest: bold, why: "" };
-  if (how) return { bold: toldAs(bold, how), rest, why };
-  // A refused picture is the person's answer, not a failure.
-  if (!result?.isError || isCallOf("app_ui_screenshot", run.name)) return { bold, rest, why };
-  const tried = bold.startsWith("todo#") ? bold : toldAs(bold, "unfinished");
-  return { bold: tried, rest, why: clipped(`failed: ${result.text.trim().split("\n", 1)[0]!.trim()}`, 140) };
+  if (how && bold.startsWith("todo#"))
+    return { bold: toldAs(humanize(shortOf(run)), how), rest: bold, why: failed || "" };
+  return { bold: toldAs(bold, how), rest, why: failed || why };
 }
 
 /** The task that a todo call touched. */

@@ -50,7 +50,17 @@ test.each<[string, ToolRow[], string[]]>([
   [
     "a failed step",
     [call("step_done", { step: "build" }, "!Not yet.\nRun the tests.")],
-    ["Workflow: step reported · failed: Not yet.", "1 failed"],
+    ["Workflow: wanted to report step build · failed: Not yet.", "1 failed"],
+  ],
+  [
+    "a refused task, and one that was added",
+    [call("todo_add", { title: "Free the port" }, "!No label."), call("todo_add", { title: "Tea" }, "Added todo#7.")],
+    ["Todos: “Tea” added · wanted to add Free the port", "1 failed"],
+  ],
+  [
+    "a task that is gone",
+    [call("todo_done", { id: 7 }, "!gone")],
+    ["Todos: wanted to finish todo#7 · failed: gone", "1 failed"],
   ],
   [
     "a refused picture",
