@@ -44,7 +44,7 @@ export function Foot(props: FootProps) {
     return () => talk.tell("");
   }, [hears, talk]);
   const foot = useRef<HTMLDivElement>(null);
-  const isPicked = chat.focusTick !== undefined;
+  const { isPicked } = chat;
   const mayTake = useCallback(() => givesWay(foot.current!.closest(".chat")!, box, isPicked), [box, isPicked]);
   return (
     <div ref={foot} className="chat-foot">
@@ -94,7 +94,7 @@ export function Foot(props: FootProps) {
         blocked={need !== undefined}
         mode={chat.mode}
         visible={visible}
-        focusTick={chat.focusTick}
+        isPicked={isPicked}
         info={chat.info}
         actions={chat.actions}
         limits={chat.limits}

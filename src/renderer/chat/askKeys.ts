@@ -3,9 +3,9 @@ import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
+import { covered } from "../ui/keyboard";
 import { typingIn, WRITES } from "../ui/shortcuts";
 import { type Box, isEmpty } from "./composer/box";
-import { covered } from "./keepKeyboard";
 
 const CARDS = ".need-panel, .gate";
 

@@ -4,10 +4,10 @@ import { agentsHere, useTeam } from "../state/agents";
 import { setGridShown } from "../state/layout";
 import { folderNow, useFolder, useProjects } from "../state/projects";
 import { isShell } from "../text/terminal/shells";
+import { holdKeys } from "../ui/keyboard";
 import { keepSlot, recall, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { holdKeys } from "../ui/typeAhead";
 import { type GridSlot, pruneViews, readOld, readSlot, setView, shellsIn } from "./slots";
 import { keepOnly, mapTiles, remove, type Tree, tilesOf } from "./tiling";
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import { openAndFocus } from "../ui/focus";
+import { openAndFocus } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
 import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 

@@ -1,5 +1,3 @@
-import { flushSync } from "react-dom";
-
 /** What has the keyboard, also behind a wall: the page itself names only the wall. */
 export function focusedElement(): Element | null {
   let focused = document.activeElement;
@@ -16,9 +14,3 @@ export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => 
   ...inside.querySelectorAll<HTMLElement>(selector),
   ...[...inside.querySelectorAll(".wall-host")].flatMap(({ shadowRoot }) => findAll(shadowRoot!, selector)),
 ];
-
-/** Gives the keyboard to what a press opens, before the next key: on a busy computer that comes sooner than a picture. */
-export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
-  flushSync(open);
-  find()?.focus();
-}
