@@ -13,6 +13,9 @@ const CARDS = ".need-panel, .gate";
 const allCardsIn = (chat: Element): HTMLElement[] =>
   [...chat.querySelectorAll(".chat-foot")].flatMap((foot) => findAll(foot, CARDS));
 
+/** Neither written in nor a card. */
+export const isBetween = (focused: Element) => !typingIn(focused) && !focused.closest(CARDS);
+
 const isInSight = (card: HTMLElement) => card.checkVisibility();
 
 /** The cards that are in sight, what to answer first ahead. */
@@ -70,15 +73,6 @@ export function nameKeys(chat: Element, isPicked: boolean): void {
   const inUse = document.activeElement?.closest(".chat") ?? (isPicked ? chat : null);
   const named = all.find((card) => card.contains(focused)) ?? (inUse === chat && all.find(isInSight));
   for (const card of all) card.toggleAttribute("data-later", card !== named);
-}
-
-/** Whether a card that comes may take the keyboard: from the empty message box beside it, or where nobody types. */
-export function givesWay(chat: Element, box: Box, isPicked: boolean): boolean {
-  const focused = focusedElement();
-  if (!focused || covered(chat)) return false;
-  if (!chat.contains(document.activeElement)) return isPicked && focused === document.body;
-  if (focused.closest(".composer")) return isEmpty(box.parts());
-  return !typingIn(focused) && !focused.closest(CARDS);
 }
 
 /** After a card the next one may come, and takes keys that aren't typed anywhere: the conversation keeps them until then. */

@@ -93,6 +93,8 @@ export interface Place {
   write(text: string): void;
   /** Begins a message with the letter that is being pressed. */
   begin?(): void;
+  /** Whether what has the keyboard there leaves it to a card that comes. */
+  givesWay?(focused: Element): boolean;
 }
 
 interface Shown {
@@ -150,6 +152,19 @@ export function turnTo(name?: string, comes = false): void {
     if (all.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
       one.place.current.focus(comes && !typed);
   });
+}
+
+/** Whether a card that came by itself may take the keyboard. */
+export function isFree(card: Element): boolean {
+  const focused = focusedElement();
+  const root = card.getRootNode();
+  const around = root instanceof ShadowRoot ? root.host : card;
+  const beside = [...all].find((one) => viewOf(one)?.contains(around));
+  if (!beside) return !typingIn(focused);
+  const view = viewOf(beside)!;
+  if (!focused || covered(view)) return false;
+  if (!view.contains(document.activeElement)) return beside.picked && focused === document.body;
+  return beside.place.current.givesWay!(focused);
 }
 
 /** Something came by itself: whoever types elsewhere, or chooses in a menu, goes on there. */

@@ -9,7 +9,7 @@ import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
-import { cardsIn, toCard, toMessage } from "../askKeys";
+import { cardsIn, isBetween, toCard, toMessage } from "../askKeys";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, namesOnly, serveChips } from "./attach";
@@ -392,6 +392,7 @@ export function Composer(props: ComposerProps) {
       },
       write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text, true)),
       begin: () => toMessage(view()!),
+      givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
     },
   );
   const latest = useRef(onError);
