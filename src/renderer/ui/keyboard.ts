@@ -64,6 +64,8 @@ export function holdKeys(name?: string, around: Element = document.body): Hold {
   };
 }
 
+const isHeldFor = (name: string) => [...allHeld].some((held) => held.name === name);
+
 /** What was typed for this one until now; `here` unless the person has gone on to something else. */
 export function takeKeys(name: string): { text: string; here: boolean } | undefined {
   const its = [...allHeld].filter((held) => held.name === name).map(remove);
@@ -119,8 +121,7 @@ function find(name?: string): Shown | undefined {
 
 function give({ name, isReady, place }: Shown, comes: boolean): void {
   if (!isReady) {
-    const isHeld = [...allHeld].some((held) => held.name === name);
-    if (!isHeld) holdKeys(name, place.current.view()?.closest("dialog") ?? undefined);
+    if (!isHeldFor(name)) holdKeys(name, place.current.view()?.closest("dialog") ?? undefined);
     return;
   }
   const typed = takeKeys(name);
@@ -219,13 +220,11 @@ function beginMessage(event: KeyboardEvent): void {
   if (box && !covered(viewOf(box))) box.place.current.begin!();
 }
 
-/** What changes when another element takes its keys; nothing until there is one. */
-type Field = unknown;
-
 interface Standing {
   shown: boolean;
   picked: boolean;
-  field: Field;
+  /** What takes its keys; nothing until it is there. */
+  field: unknown;
 }
 
 /** Makes a view a place to type in, by the name of what it shows. */
@@ -252,10 +251,9 @@ export function usePlace(name: string, { shown, picked, field }: Standing, place
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it comes into sight, or can be typed in from now on
   useLayoutEffect(() => {
-    const isHeld = [...allHeld].some((held) => held.name === name);
     const view = latest.current.view();
     const isFree = !view || !(typingIn(visible(focusedElement())) || isKeyboardBeside(view) || covered(view));
-    if (shown && (isHeld ? field : picked && isFree)) give(one.current, true);
+    if (shown && (isHeldFor(name) ? field : picked && isFree)) give(one.current, true);
   }, [name, shown, field]);
 }
 

@@ -47,7 +47,7 @@ async function attachEach(
     }
   }
   if (failed.length) onError(failed.join(" "));
-  keyboard.open(agentId);
+  keyboard.offer(agentId);
 }
 
 /** Puts the picture as it was drawn on in the attachment's place. */
