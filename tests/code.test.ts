@@ -147,6 +147,25 @@ test("a commit that a hook refused, after a while, shows what it has staged", as
   expect(await page.getByText("Still under way").count()).toBe(0);
 });
 
+test("who has turned to another view by then is told all the same what a hook refused", async () => {
+  page = await stage.open("code/pending");
+  const hook = await holdAnswer(page, "code:commit-staged");
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = async (channel, args) => {
+      const answer = await ask(channel, args);
+      if (channel === "code:commit-staged") throw new Error("1 error\nThe tests fail.");
+      return answer;
+    };
+  });
+  await page.getByRole("textbox", { name: "Commit message" }).fill("All");
+  await page.keyboard.press("Enter");
+  await page.getByText("Still under way").waitFor();
+  await page.getByRole("tab", { name: "Files" }).click();
+  await hook();
+  await page.getByRole("alert").filter({ hasText: "ann's Code tab" }).getByText("The tests fail.").waitFor();
+});
+
 test("where the branch that it is compared with has another history, another one can be chosen", async () => {
   page = await stage.open("code/unrelated");
   await page.getByText("does not come from main's history.").waitFor();

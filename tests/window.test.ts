@@ -555,3 +555,31 @@ test("the palette has a way on after a merge conflict", async () => {
     .poll(() => asked("chat:send"))
     .toEqual([["agent-0", "Merge main into your branch and solve the conflicts"]]);
 });
+
+test("in a low window the one row of an agent's tasks is the one that it is at, and the others come with the wheel", async () => {
+  page = await stage.open("window/three", "narrow");
+  await page.keyboard.press("Control+Alt+1");
+  const list = page.getByRole("list", { name: "Tasks" });
+  const shown = () =>
+    list.evaluate((all) => {
+      const { left, top, height } = all.getBoundingClientRect();
+      return document.elementFromPoint(left + 40, top + height / 2)?.closest("li")?.textContent;
+    });
+  await expect.poll(shown).toBe("Round once, at the end(in progress)");
+  for (const [id, status, next] of [
+    ["1", "completed", "Test with a discount(pending)"],
+    ["2", "in_progress", "Test with a discount(in progress)"],
+  ] as const) {
+    await page.evaluate(
+      (task) => {
+        const at = { agentId: "agent-0", sessionId: "session-0" };
+        (window as unknown as { stage: Stage }).stage.push("agent-event", { type: "task", ...at, ...task });
+      },
+      { id, status },
+    );
+    await expect.poll(shown).toBe(next);
+  }
+  await list.hover();
+  await page.mouse.wheel(0, 26);
+  await expect.poll(shown).toBe("Find where totals are rounded(completed)");
+});

@@ -202,6 +202,8 @@ export interface Unmerged {
   base: string;
   /** What each commit says of itself, the newest first. */
   subjects: string[];
+  /** The same of other branches on which it committed for its tasks. */
+  others?: Pick<Unmerged, "branch" | "subjects">[];
 }
 export type Removal = { ok: true } | ({ ok: false } & Losses);
 

@@ -1,4 +1,6 @@
+import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
+import { createRecords } from "../../src/main/agents/crew/records";
 import type { HireOptions } from "../../src/shared/agents";
 import { menuKey } from "../../src/shared/prompts";
 import { BUILT_IN_ROLES } from "../../src/shared/roles";
@@ -240,6 +242,36 @@ describe("prompts", () => {
     await office.ask("chat:set-mode", id, "dontAsk");
     const second = await office.standins.run(2);
     expect(second.option("--permission-mode")).toBe("dontAsk");
+  });
+
+  test("a mode holds from the press on, whatever ends its program or the app before that is there", async () => {
+    office = await openOffice();
+    const { id } = await hire({ permissionMode: "acceptEdits" });
+    await ready(id);
+    const program = await office.standins.run(1);
+    const kept = () => createRecords(join(office.home, "agents.json")).byId(id)?.chosenMode;
+    // What it shows is up to the test, whatever keys it gets.
+    const draw = (mode: string) => program.screen(`drawn\n────\n❯\u00a0\n────\n  ${mode} on`);
+    const press = async () => {
+      draw("⏵⏵ accept edits");
+      await office.until(async () => (await office.screen(id)).includes("drawn"));
+      const pressed = office.ask("chat:set-mode", id, "default");
+      await program.until(({ keys }) => keys.length > 0);
+      expect(kept()).toBe("default");
+      return { pressed };
+    };
+    const { pressed: missed } = await press();
+    draw("⏸ plan mode");
+    await program.until(({ keys }) => keys.length > 1);
+    draw("⏵⏵ accept edits");
+    await expect(missed).rejects.toThrow("did not switch");
+    expect(kept()).toBeUndefined();
+
+    program.keys.length = 0;
+    const { pressed } = await press();
+    await office.ask("agent:restart", id);
+    await pressed;
+    expect((await office.standins.run(2)).option("--permission-mode")).toBe("default");
   });
 
   test("the person has it plan by a command, though it asks less about others then", async () => {

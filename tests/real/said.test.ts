@@ -196,12 +196,42 @@ test("a message that is stopped right behind its Enter comes back, whenever that
   expect(await page().locator(".msg.user", { hasText: "wait 6000" }).count()).toBe(0);
 });
 
+test("a stop that comes when the turn is over leaves no menu of the program's open", async () => {
+  await send("say hello");
+  for (const ms of [500, 600, 700]) {
+    await atRest();
+    const began = Date.now();
+    await app.ask((qm, id, text) => qm.chatSend(id, text, true), id, `say now ${ms}`);
+    await soon(() => prompts().at(-1)).toBe(`say now ${ms}`);
+    await page().waitForTimeout(Math.max(0, began + ms - Date.now()));
+    await app.ask((qm, id) => qm.chatInterrupt(id), id);
+    await page().waitForTimeout(200);
+    await send(`say next ${ms}`);
+    await soon(() => prompts().at(-1)).toContain(`say next ${ms}`);
+  }
+  await atRest();
+});
+
+test("a message whose turn began just as the program was ended is said again to the next one", async () => {
+  const text = "wait 3000\nsay late";
+  const heard = () => prompts().filter((prompt) => prompt === text).length;
+  await send("wait 1500\nsay first");
+  await soon(activity).toBe("thinking");
+  await send(text);
+  await soon(heard).toBe(1);
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await soon(heard).toBe(2);
+  await soon(() => page().locator(".msg.assistant", { hasText: "late" }).count()).toBe(1);
+  await soon(async () => (await rows()).filter((row) => row.includes("say late")).length).toBe(1);
+  expect(model.requests.at(-1)!.body.split("say late")).toHaveLength(2);
+});
+
 test("a shell command from the program's own terminal that still waits when that ends is run by the next one", async () => {
   const type = async (keys: string) => {
     await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);
     await page().waitForTimeout(200);
   };
-  await send("wait 30000");
+  await send("wait 6000");
   await soon(activity).toBe("thinking");
   await type("!");
   await type("touch by-hand.txt");

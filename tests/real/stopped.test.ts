@@ -67,7 +67,8 @@ async function whereIs(text: string): Promise<string[]> {
 }
 
 test("a message that came back to the box is nowhere else after the app was killed", async () => {
-  await say("say hello");
+  // The window hears that it works, and a moment late that it doesn't any more.
+  await say("wait 700\nsay hello");
   await soon(activity).toBe("idle");
   await say("wait 20000 stopped");
   await soon(() => prompts().at(-1)).toBe("wait 20000 stopped");

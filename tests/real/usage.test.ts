@@ -86,37 +86,30 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   expect(paid).toEqual(tokens);
 });
 
-// Now and then the price of one request is still missing.
-const MISSING = { retry: 2 };
-
-test(
-  "the last requests before a clear cost money, too, also where it was said while the agent worked",
-  MISSING,
-  async () => {
-    const { id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
-    const paid = async () => {
-      const { by } = await app.ask((qm) => qm.usageReport(1));
-      const { usd = 0, tokens } = by.agent.find(({ key }) => key === id) ?? {};
-      return { usd, requests: tokens ? allTokens(tokens) / TOKENS : 0 };
-    };
-    await say(id, "one");
-    await expect.poll(async () => (await paid()).usd, { timeout: 20_000 }).toBeGreaterThan(0);
-    const { usd: price } = await paid();
-    for (const text of ["two", "three"]) {
-      const before = model.requests.length;
-      await app.ask((qm, id, text) => qm.chatSend(id, text), id, `wait 1500\nsay ${text}`);
-      await expect.poll(() => model.requests.length, { timeout: 30_000 }).toBeGreaterThan(before);
-      await app.ask((qm, id) => qm.chatSend(id, "/clear"), id);
-      await expect.poll(() => activity(id), { timeout: 30_000 }).toBe("idle");
-    }
-    await say(id, "four");
-    const costs = async () => {
-      const { usd, requests } = await paid();
-      return [requests, Math.round((usd / price) * 100) / 100];
-    };
-    await expect.poll(costs, { timeout: 30_000 }).toEqual([4, 4]);
-  },
-);
+test("the last requests before a clear cost money, too, also where it was said while the agent worked", async () => {
+  const { id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
+  const paid = async () => {
+    const { by } = await app.ask((qm) => qm.usageReport(1));
+    const { usd = 0, tokens } = by.agent.find(({ key }) => key === id) ?? {};
+    return { usd, requests: tokens ? allTokens(tokens) / TOKENS : 0 };
+  };
+  await say(id, "one");
+  await expect.poll(async () => (await paid()).usd, { timeout: 20_000 }).toBeGreaterThan(0);
+  const { usd: price } = await paid();
+  for (const text of ["two", "three"]) {
+    const before = model.requests.length;
+    await app.ask((qm, id, text) => qm.chatSend(id, text), id, `wait 1500\nsay ${text}`);
+    await expect.poll(() => model.requests.length, { timeout: 30_000 }).toBeGreaterThan(before);
+    await app.ask((qm, id) => qm.chatSend(id, "/clear"), id);
+    await expect.poll(() => activity(id), { timeout: 30_000 }).toBe("idle");
+  }
+  await say(id, "four");
+  const costs = async () => {
+    const { usd, requests } = await paid();
+    return [requests, Math.round((usd / price) * 100) / 100];
+  };
+  await expect.poll(costs, { timeout: 30_000 }).toEqual([4, 4]);
+});
 
 test("where its telemetry goes to an organisation, an agent's conversations tell its tokens", async () => {
   const before = { app, model };

@@ -240,6 +240,26 @@ test("refused work goes out with the next task's on a Run that covers both, from
   await does([shell("git branch -m qm/fox")]);
 });
 
+test("what an agent commits in another worktree waits for the person there, too", async () => {
+  await does([office("task_begin", { title: "Paint the shed" }), plan("Paint the shed."), office("plan_submit")]);
+  const shed = join(home, "shed");
+  const commit = `git worktree add -q -b shed ${shed} && cd ${shed} && echo red > shed.txt && git add . && git commit -qm Shed`;
+  const push = shell(`cd ${shed} && git push -q origin shed`);
+  await decides("approved", [shell(commit), office("step_done"), office("step_done"), push]);
+  expect(model.requests.at(-1)!.body).toContain("'Paint the shed' goes along: 'Pull request' has not been approved.");
+  expect(gitIn(origin, "branch", "--list", "shed")).toBe("");
+  const left = await app.ask((qm, id) => qm.unmergedWork(id), id);
+  expect(left?.others).toEqual([{ branch: "shed", subjects: ["Shed"] }]);
+
+  const { id: task } = await run();
+  await app.ask((qm, run) => qm.workflows.approveStep(run, "pr", "approved"), task);
+  await isAsked(/^The person approved the push of shed/);
+  expect(await app.ask((qm) => qm.landingHolds())).toEqual([]);
+  await does([push]);
+  expect(gitIn(origin, "log", "-1", "--format=%s", "shed")).toBe("Shed\n");
+  expect(await run()).toMatchObject({ status: "done", landed: { how: "checked" } });
+});
+
 test("a task of an older workflow is checked by the app and reviewed, and its agent merges it once the person lets it", async () => {
   const at = { t: Date.now(), run: "older" };
   const steps = [

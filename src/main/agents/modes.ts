@@ -27,12 +27,15 @@ export interface Modes {
    * Where the app's keys `led` is nobody's choice: by now another mode may be.
    */
   shows(agent: Agent, mode: string, led?: string): void;
-  /** Presses the keys that lead to a mode of the person's choice; false when it isn't reached. */
-  press(agent: Agent, io: ScreenIo, mode: string): Promise<boolean>;
+  /** Presses the keys that lead to a mode of the person's choice. Where it isn't reached, they `take` that `back`. */
+  press(agent: Agent, io: ScreenIo, mode: string, takeBack: () => void): Promise<boolean>;
   /** Presses the key for its program's next mode. */
   cycle(agent: Agent, io: ScreenIo): Promise<void>;
-  /** The mode of the person's choice, also for its next program. */
-  choose(agent: Agent, mode: string): void;
+  /**
+   * The mode of the person's choice, also for its next program. Gives the way back to the one before, as long as no other
+   * was chosen since.
+   */
+  choose(agent: Agent, mode: string): () => void;
   /** The same, for one that runs as soon as nothing is in the way. */
   lead(agent: Agent, mode: string): void;
   /**
@@ -124,13 +127,21 @@ export function createModes(
     }
   }
 
-  function reach(agent: RunningAgent, io: ScreenIo, mode: string, chosen = false): Promise<boolean> {
+  /** With `takeBack` it is the person's choice. */
+  function reach(agent: RunningAgent, io: ScreenIo, mode: string, takeBack?: () => void): Promise<boolean> {
     agent.stint.mode.hand = { at: 0, rewinds: false };
     return unasked(agent, io, mode, async (ui) => {
       const isThere = await ui.setMode(io, mode);
-      if (isThere && chosen) modes.choose(agent, mode);
+      if (!isThere) takeBack?.();
+      else if (takeBack) modes.choose(agent, mode);
       return isThere;
     });
+  }
+
+  function keep({ record }: Agent, mode: string | undefined) {
+    record.chosenMode = mode;
+    roster.persistNews();
+    services.tell("modeChosen", record);
   }
 
   const modes: Modes = {
@@ -155,7 +166,7 @@ export function createModes(
       }
       if (now.due) leadOn(agent);
     },
-    press: async (agent, io, mode) => isRunning(agent) && reach(agent, io, mode, true),
+    press: async (agent, io, mode, takeBack) => isRunning(agent) && reach(agent, io, mode, takeBack),
     async cycle(agent, io) {
       if (!isRunning(agent)) return;
       const { nextMode } = await io.bound();
@@ -168,10 +179,10 @@ export function createModes(
       });
     },
     choose(agent, mode) {
-      if (modeInfo(mode).id === allowedMode(agent)) return;
-      agent.record.chosenMode = mode;
-      roster.persistNews();
-      services.tell("modeChosen", agent.record);
+      const before = agent.record.chosenMode;
+      if (modeInfo(mode).id === allowedMode(agent)) return () => {};
+      keep(agent, mode);
+      return () => agent.record.chosenMode === mode && keep(agent, before);
     },
     lead(agent, mode) {
       modes.choose(agent, mode);

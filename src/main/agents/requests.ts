@@ -6,7 +6,7 @@ import { isCommand } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
-import { unmerged } from "../git/unmerged";
+import { unmerged, unmergedBeside } from "../git/unmerged";
 import type { Agent } from "./agent";
 import type { Attention } from "./asks/attention";
 import type { Menus } from "./asks/menus";
@@ -45,10 +45,11 @@ interface AgentServices {
   pastes: Pastes;
 }
 
-type RequestDeps = Pick<AgentsParts, "push" | "unsent" | "providerOf" | "shells">;
+type RequestDeps = Pick<AgentsParts, "push" | "unsent" | "providerOf" | "shells" | "services">;
 
 /** What a page may ask of the agents. Its arguments are only its word, so each is brought into its form first. */
-export function agentRequests(services: AgentServices, { push, unsent, providerOf, shells }: RequestDeps): Handlers {
+export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers {
+  const { push, unsent, providerOf, shells, services } = deps;
   const {
     attention,
     roster,
@@ -65,7 +66,7 @@ export function agentRequests(services: AgentServices, { push, unsent, providerO
     watch,
     processes,
     pastes,
-  } = services;
+  } = parts;
   const known = (id: string, refusal: string): Agent => {
     const agent = roster.byId(id);
     if (!agent) throw new Refusal(refusal);
@@ -121,7 +122,10 @@ export function agentRequests(services: AgentServices, { push, unsent, providerO
       remove(id, oneOf<RemovalMode>(mode, ["keep-worktree", "discard"]), false, seen),
     "agent:unmerged": async (_asker, id) => {
       const record = roster.byId(id)?.record;
-      return record?.branch ? unmerged(record.repoPath, record.branch, record.base) : null;
+      if (!record) return null;
+      const { repoPath, branch, base } = record;
+      const own = await unmerged(repoPath, branch ?? "", base);
+      return { ...own, others: await unmergedBeside(repoPath, own, services.ask.commitsOf(record.id)) };
     },
     "list-history": (_asker, folder, all) => lifecycle.history(String(folder), all === true),
     "agent:profile": (_asker, id) => profileOf(known(id, "That agent is not there any more."), { providerOf }, roster),

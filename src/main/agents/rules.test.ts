@@ -114,7 +114,7 @@ test.each([
   ["a clone, or one taken up again, with what was spent before", undefined, 5, true, 0],
   ["one that goes on", 5, 6, true, 1],
   ["one whose program was killed, and lost a part of its count", 5, 4, true, 0],
-])("costs are entered once: %s", (_what, seen, now, goesOn, usd) => expect(added(seen, now, goesOn)).toBe(usd));
+])("totals are counted once: %s", (_what, seen, now, goesOn, usd) => expect(added(seen, now, goesOn)).toBe(usd));
 
 test("a plan's lines are no work, also once the program goes on or counts anew", () => {
   const record = { planLines: { added: 40, removed: 2 } };

@@ -69,6 +69,8 @@ interface AgentQuestions {
   inRun(id: string): boolean;
   /** That run was ended before its time, or is gone. */
   calledOff(run: string): boolean;
+  /** What was committed for its tasks, wherever that lies. */
+  commitsOf(id: string): readonly string[];
   /** What its tasks wait for from the person. */
   taskWaits(id: string): readonly TaskWait[];
   /** Does what the message decides, before anything else is said of it; gives what the agent is told. */
@@ -114,6 +116,7 @@ export function createServices(): OwnServices {
   const ask: AgentQuestions = {
     inRun: () => false,
     calledOff: () => false,
+    commitsOf: () => [],
     taskWaits: () => [],
     decided: () => null,
     blockEdit: () => null,

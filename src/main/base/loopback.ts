@@ -4,6 +4,9 @@ import type { AddressInfo } from "node:net";
 
 /** Takes a free port that only this machine reaches. */
 export async function listenHere(server: Server): Promise<number> {
+  // Programs keep their connection for what comes next. One that rested for some seconds would be closed otherwise, and what
+  // is sent at that moment is lost: agents' telemetry, which comes about as often.
+  server.keepAliveTimeout = 0;
   await new Promise<void>((done, fail) => {
     server.once("error", fail);
     server.listen(0, "127.0.0.1", done);

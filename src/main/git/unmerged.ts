@@ -15,3 +15,22 @@ export async function unmerged(repo: string, branch: string, wanted: string | nu
   const { tree } = await tryMerge(repo, from, onto).catch(() => ({ tree: "" }));
   return tree === (await git(repo, "rev-parse", `${onto}^{tree}`)) ? none : { branch, base, subjects };
 }
+
+/** Those of the commits that are on other branches, and on neither that one nor its base. */
+export async function unmergedBeside(
+  repo: string,
+  { branch, base }: Unmerged,
+  commits: readonly string[],
+): Promise<NonNullable<Unmerged["others"]>> {
+  if (commits.length === 0) return [];
+  const asked = new Set(commits);
+  const own = branch ? await branchHead(repo, branch) : null;
+  const known = [await revision(repo, base), `--remotes=*/${base}`, ...(own ? [own] : [])];
+  const log = ["log", "--no-merges", "--no-show-signature", "--encoding=UTF-8", "--format=%H %S %s", "--branches"];
+  const found = new Map<string, string[]>();
+  for (const line of lines(await raw(repo, ...log, "--not", ...known, "--"))) {
+    const [, sha = "", on = "", subject = ""] = /^(\S+) (?:refs\/heads\/)?(\S+) (.*)$/.exec(line) ?? [];
+    if (asked.has(sha)) found.set(on, [...(found.get(on) ?? []), subject]);
+  }
+  return [...found].map(([on, subjects]) => ({ branch: on, subjects }));
+}

@@ -42,7 +42,7 @@ function office(seed: number) {
     codes: { of: () => [], keep() {} },
   });
   let head = "";
-  engine.decisions.branchAt("fox", head, false);
+  engine.decisions.branchAt("fox", []);
   const out = new Set<string>();
   const letOut = new Set<string>();
   const unasked: string[] = [];
@@ -88,12 +88,12 @@ function office(seed: number) {
     if (engine.gates.commitBlock("fox", "/work", [])) return;
     head = `c${++made}`;
     engine.commits.commit("fox", head, head);
-    engine.decisions.branchAt("fox", head, true);
+    engine.decisions.branchAt("fox", [head]);
   };
   /** The branch moves on to what somebody else made. */
   const takeUp = () => {
     head = `c${++made}`;
-    engine.decisions.branchAt("fox", head, true);
+    engine.decisions.branchAt("fox", [head]);
   };
   const begin = () =>
     engine.tasks.addition("fox", "More") ?? engine.tasks.begin("fox", "Task", { workflow: String(any(FLOWS.length)) });

@@ -22,11 +22,11 @@ export interface StepDecisions {
   /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
   turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
   /**
-   * The agent's branch stands at that commit, which is new to its tasks or not; "" when it has none of its own. A push that
-   * the person let out before is asked about again: a commit that was made earlier, or by somebody else, doesn't tell by
+   * The agent's branch has those commits over its base, the newest last. A push that the person let out before is asked about
+   * again where others have come than the person's: one that was made earlier, elsewhere or by somebody else, doesn't tell by
    * its time that it came since.
    */
-  branchAt(agentId: string, head: string, isNew: boolean): void;
+  branchAt(agentId: string, commits: readonly string[]): void;
   skipRefused(runId: string, step: string): string;
   deferRefused(runId: string, step: string): string;
   /** Of the agent's latest run, or of that one. */
@@ -71,8 +71,10 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       ? []
       : states(run).filter(({ kind, state }) => state === "running" && (isLanding(kind) || kind === "audit"));
 
-  /** Where each agent's branch stood when it was last looked at, which is done before each word of the person's. */
-  const heads = new Map<string, string>();
+  /** What each agent's branch ever had. It is looked at before each word of the person's. */
+  const seen = new Map<string, ReadonlySet<string>>();
+  const isPersons = (sha: string) =>
+    core.byId(core.runWith(sha) ?? "")?.rounds.some(({ commits }) => commits.some((c) => c.sha === sha && c.byPerson));
 
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
@@ -163,10 +165,11 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       }
     },
 
-    branchAt(agentId, head, isNew) {
-      const before = heads.get(agentId) ?? head;
-      heads.set(agentId, head);
-      const run = head && isNew && before !== head && core.taskOf(agentId, "pr", head);
+    branchAt(agentId, commits) {
+      const before = seen.get(agentId) ?? new Set(commits);
+      seen.set(agentId, new Set([...before, ...commits]));
+      const hasCome = commits.some((sha) => !before.has(sha) && !isPersons(sha));
+      const run = hasCome && core.taskOf(agentId, "pr", commits.at(-1));
       if (!run) return;
       // Also one that a new plan keeps back just now.
       for (const { id, kind, state } of states(run)) {

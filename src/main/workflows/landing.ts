@@ -66,7 +66,6 @@ export interface Landing {
 const SNAPSHOT = /^chore\([^)]*\): work in progress$/;
 const SKIPPED_HOLD = "Pushed without the hold: git push --no-verify.";
 const ASIDE_HELD = "The review was set aside.";
-const BESIDE_HELD = "It takes along commits that the agent's branch doesn't have.";
 
 const PLAN_BLOCKS = {
   none: "No plan was approved for this task.",
@@ -246,6 +245,12 @@ export function createLanding(
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
+  function besideHeld(commit: string): string {
+    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
+    const subject = commits.find(({ sha }) => sha === commit)?.subject;
+    return `It takes along commits that the agent's branch doesn't have${subject ? `, the last of them "${subject}"` : ""}.`;
+  }
+
   /** It is of the very task that answers for the head, or of none: nobody has let it, whatever they said of the branch. */
   function isBeside(agentId: string, head: string, commit: string, { by, also }: LandingOptions): boolean {
     const task = by && !also?.includes(head) ? taskOf(agentId, by, head) : undefined;
@@ -261,12 +266,14 @@ export function createLanding(
       const word = allowed.get(agentId);
       const isAllowed = (commit: string) =>
         word?.heads.includes(commit) === true && (!word.by || !by || word.by === by);
-      const others = also.filter((commit) => !isAllowed(commit)).flatMap((commit) => holdOf(agentId, commit, by));
-      const held = new Set(isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options));
-      for (const reason of others) held.add(reason);
-      if (held.size === 0 && also.some((commit) => !isAllowed(commit) && isBeside(agentId, head, commit, options))) {
-        held.add(BESIDE_HELD);
-      }
+      const own = isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options);
+      const others = also.filter((commit) => !isAllowed(commit));
+      // What the task says of its branch it doesn't say again of what lies beside that.
+      const task = own.length > 0 && by ? taskOf(agentId, by, head)?.id : undefined;
+      const along = others.filter((commit) => !task || core.runWith(commit) !== task);
+      const held = new Set([...own, ...along.flatMap((commit) => holdOf(agentId, commit, by))]);
+      const beside = held.size === 0 && others.find((commit) => isBeside(agentId, head, commit, options));
+      if (beside) held.add(besideHeld(beside));
       return held.size > 0 ? [...held] : null;
     },
     allowLanding: (agentId, head, by, also = []) => void allowed.set(agentId, { heads: [head, ...also], by }),
@@ -335,7 +342,7 @@ function mergeRequired(run: Run): boolean {
 /** That head has landed, and nothing is left to do with it. */
 const isThere = (run: Run, head: string) => run.landed?.head === head && !isToMerge(run);
 
-const commitsOf = ({ rounds }: Run) => rounds.flatMap(({ commits }) => commits);
+const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
 const ownCommits = (run: Run) => commitsOf(run).filter(({ subject }) => !SNAPSHOT.test(subject)).length;
 
 const isSentence = (text: string | false): text is string => text !== false;

@@ -7,6 +7,7 @@ import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workf
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
+import type { Round } from "../../shared/workflows/run";
 import { troubleOf } from "../../shared/workflows/trouble";
 import type { Agents } from "../agents";
 import { quietly, type Records } from "../agents/crew/records";
@@ -120,6 +121,7 @@ export function startWorkflows(app: Needs) {
   services.answer({
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
+    commitsOf: (id) => workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap(shasOf)),
     taskWaits: taskWaits.of,
     blockEdit: workflows.gates.editBlock,
     writesUnasked: workflows.gates.isOwnPlan,
@@ -201,6 +203,8 @@ export function startWorkflows(app: Needs) {
     goAhead,
   };
 }
+
+const shasOf = ({ commits }: Round) => commits.map(({ sha }) => sha);
 
 /** What the engine asks of the app. */
 function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tellWindows: () => void): WorkflowsDeps {

@@ -31,7 +31,7 @@ const REFUSED =
 export function goOnInBox(agentId: string, words: string): void {
   if (!words) return;
   const { box } = chatOf(agentId);
-  box.add(written(words), true);
+  box.add(written(words));
   toast("The card that you were writing on is gone. Your words stand in the message box.");
   // Before the next key; until the card has left the page, its own field has the keyboard.
   queueMicrotask(() => {
@@ -81,8 +81,7 @@ function comeBack(agentId: string, what: ComingBack): void {
   if (text.trim()) {
     // Only where the rewind was asked for does the person expect their draft to make room.
     if (reason === "rewind" && talk.rewound()) box.replace(text);
-    else if (reason === "queue") box.add(text);
-    else box.takeStopped(text);
+    else box.comeBack(text, reason === "queue");
     if (reason === "refused") talk.tell(REFUSED);
     offer(agentId);
   }

@@ -210,6 +210,23 @@ test("a message that was sent since the stop still shows the agent at work when 
   expect(talk.state.getState().eagerAt).toBe(0);
 });
 
+test("a message that is thought to wait shows the agent at work, too, until that says so or the message is taken back", async () => {
+  const isEager = () => talk.state.getState().eagerAt > 0;
+  await talk.send("!ls", true);
+  expect(isEager()).toBe(false);
+  await talk.send("one", true);
+  expect(isEager()).toBe(true);
+  talk.heardWorking();
+  talk.onItems("s", [user("2", "first")]);
+  talk.stop();
+  // The stopped one makes room for it.
+  talk.onUnsaid("first", "stop");
+  expect(isEager()).toBe(true);
+  qm.chatUnqueue.mockResolvedValueOnce(["one"]);
+  await talk.takeBack();
+  expect(isEager()).toBe(false);
+});
+
 test("a message that was thought to wait leaves with the stop that followed it; one sent since stays", async () => {
   await talk.send("go on", true);
   talk.stop();

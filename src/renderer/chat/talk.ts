@@ -6,6 +6,7 @@ import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { withoutSigns } from "../../shared/pasted";
+import { isCommand } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -294,16 +295,16 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
       const aside = /^\/btw\s+/i.exec(text)?.[0];
       const clears = !queued && /^\/clear$/i.test(pending.text);
+      // Its turn may be over, of which this page hears a moment later: this one begins the next, and can be stopped.
+      const isEager = queued ? !isCommand(text) : !text.startsWith("/");
       set(({ sent, items, eagerAt, btw }) => ({
         error: "",
         items: clears ? [] : items,
         sent: clears ? [] : aside ? sent : [...sent, pending],
         btw: aside ? { question: text.slice(aside.length), answer: null } : btw,
-        eagerAt: queued || text.startsWith("/") ? eagerAt : at,
+        eagerAt: isEager ? at : eagerAt,
       }));
-      if (!queued && !text.startsWith("/")) {
-        restIn(EAGER_MS, at);
-      }
+      if (isEager) restIn(EAGER_MS, at);
       let done = () => {};
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
@@ -337,9 +338,10 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       });
       const at = Number.POSITIVE_INFINITY;
       const changes = taken.map((text): ChatItem => ({ kind: "queue", id: "", op: "popAll", text, at }));
-      set(({ sent, unheard }) => ({
+      set(({ sent, unheard, eagerAt }) => ({
         sent: withoutTaken(sent, changes),
         unheard: unheard.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
+        eagerAt: taken.length ? 0 : eagerAt,
       }));
     },
     async rewind({ id, text }) {
@@ -403,6 +405,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           left.findLast((send) => isIt(send) && !send.queued) ??
           // Sent right before the stop, it may have been thought to wait.
           left.findLast((send) => isIt(send) && send.at <= stoppedAt);
+        // What waited begins a turn by itself.
+        const next = left.findLast((send) => send !== unsaved && !isCommand(send.text))?.at ?? 0;
         const saved = items.findLast((item) => item.kind === "user" && isIt(item))?.at;
         const from = unsaved ? Math.max(unsaved.at - EARLIER_MS, (saved ?? 0) + 1) : (saved ?? until);
         set({
@@ -410,8 +414,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
           // The same words can wait in the queue once more.
           sent: sent.filter((send) => !isIt(send) || (send !== unsaved && send.queued && left.includes(send))),
           // What was sent since begins a turn of its own.
-          eagerAt: eagerAt > (unsaved?.at ?? stoppedAt) ? eagerAt : 0,
+          eagerAt: eagerAt > (unsaved?.at ?? stoppedAt) ? eagerAt : next,
         });
+        restIn(EAGER_MS, next);
         return;
       }
       const words = wordsOf(text);

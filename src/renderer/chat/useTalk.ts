@@ -38,11 +38,13 @@ export function useTalk({ agentId, agentName, activity, visible }: Heard): UsedT
   useEffect(() => {
     if (visible) talk.open();
   }, [talk, visible]);
+  // Only once it begins to: what shows when a message is sent may be the end of the turn before.
   useEffect(() => {
-    if (!working || !state.eagerAt) return;
-    console.debug(`[qm] ${agentName} reported working ${Date.now() - state.eagerAt} ms after the message was sent`);
+    const { eagerAt } = talk.state.getState();
+    if (!working || !eagerAt) return;
+    console.debug(`[qm] ${agentName} reported working ${Date.now() - eagerAt} ms after the message was sent`);
     talk.heardWorking();
-  }, [talk, working, state.eagerAt, agentName]);
+  }, [talk, working, agentName]);
   useEffect(() => {
     if (!busy) talk.heardRest();
   }, [talk, busy]);

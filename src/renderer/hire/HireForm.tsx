@@ -76,6 +76,7 @@ export function HireForm(props: HireFormProps) {
     model: defaults.model,
     effort: "",
     mode: defaults.permissionMode,
+    ownMode: defaults.permissionMode,
     budget: "",
     instructions: "",
     chrome: false,
@@ -208,8 +209,7 @@ export function HireForm(props: HireFormProps) {
               onChange={({ target }) =>
                 setFields((before) => {
                   const chosen = roles.find(({ id }) => id === target.value);
-                  const last = roles.find(({ id }) => id === before.role);
-                  return applyRole(before, chosen, providers, roleModels, defaults.permissionMode, last);
+                  return applyRole(before, chosen, providers, roleModels);
                 })
               }
             >
@@ -277,7 +277,7 @@ export function HireForm(props: HireFormProps) {
             name="mode"
             value={mode.value}
             cards={modes.map((one) => ({ ...one, risky: isRisky(one.value) }))}
-            onChange={(value) => set({ mode: value })}
+            onChange={(value) => set({ mode: value, ownMode: value })}
           />
           <Labelled label="Extra instructions">
             <textarea

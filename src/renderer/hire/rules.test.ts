@@ -22,6 +22,7 @@ const fields: Fields = {
   model: "",
   effort: "",
   mode: "",
+  ownMode: "",
   budget: "",
   instructions: "",
   chrome: false,
@@ -32,26 +33,27 @@ const fields: Fields = {
 const role = (title: string) => BUILT_IN_ROLES.find((one) => one.title === title)!;
 
 test("a role brings its job and leaves what is the person's", () => {
-  const explorer = applyRole({ ...fields, budget: "3", inPlace: true }, role("Explorer"), [claude], {}, "");
+  const explorer = applyRole({ ...fields, budget: "3", inPlace: true }, role("Explorer"), [claude], {});
   expect(explorer).toMatchObject({ name: "scout", mode: "plan", budget: "3", inPlace: true });
-  expect(applyRole({ ...fields, name: "ann" }, role("Explorer"), [claude], {}, "").name).toBe("ann");
-  const blank = applyRole(explorer, undefined, [claude], {}, "");
+  expect(applyRole({ ...fields, name: "ann" }, role("Explorer"), [claude], {}).name).toBe("ann");
+  const blank = applyRole(explorer, undefined, [claude], {});
   expect(blank).toEqual({ ...explorer, role: "" });
-  // One that names no mode doesn't loosen what the person chose, and what the last role brought goes.
-  const fixer = (from: Fields, last?: Role) => applyRole(from, role("Bug fixer"), [claude], {}, "manual", last).mode;
-  expect([fixer({ ...fields, mode: "plan" }), fixer(explorer, role("Explorer"))]).toEqual(["plan", "manual"]);
-  expect(fixer({ ...explorer, mode: "acceptEdits" }, role("Explorer"))).toBe("acceptEdits");
+  // One that names no mode leaves the person's, also after one that named another.
+  const asks = { ...fields, mode: "manual", ownMode: "manual" };
+  const tester = applyRole(asks, role("Test writer"), [claude], {});
+  const fixer = applyRole(tester, role("Bug fixer"), [claude], {});
+  expect([tester.mode, fixer.mode]).toEqual(["acceptEdits", "manual"]);
 });
 
 test("the settings' model for a role wins unless the role names its own, on a program that is ready", () => {
   const settings = { Explorer: "agy|gemini" };
-  expect(applyRole(fields, role("Explorer"), [claude, agy], settings, "")).toMatchObject({
+  expect(applyRole(fields, role("Explorer"), [claude, agy], settings)).toMatchObject({
     provider: "agy",
     model: "gemini",
   });
-  expect(applyRole(fields, role("Explorer"), [claude], settings, "")).toMatchObject({ provider: "claude", model: "" });
+  expect(applyRole(fields, role("Explorer"), [claude], settings)).toMatchObject({ provider: "claude", model: "" });
   const own: Role = { ...role("Explorer"), options: { model: "opus", effort: "high" } };
-  expect(applyRole(fields, own, [claude], { Explorer: "sonnet" }, "")).toMatchObject({ model: "opus", effort: "high" });
+  expect(applyRole(fields, own, [claude], { Explorer: "sonnet" })).toMatchObject({ model: "opus", effort: "high" });
   expect([parsePick("other|x"), parsePick("|x"), parsePick("sonnet")].map((pick) => pick.model)).toEqual([
     "x",
     "|x",

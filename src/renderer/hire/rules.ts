@@ -14,6 +14,8 @@ export interface Fields {
   model: string;
   effort: string;
   mode: string;
+  /** The person's own choice of it, which holds again once a role that names another is gone. */
+  ownMode: string;
   budget: string;
   instructions: string;
   chrome: boolean;
@@ -49,15 +51,13 @@ export function parsePick(value: string): { provider: string; model: string } {
 
 /**
  * The fields once a role is chosen. How it works in the folder, its budget and its login stay the person's; so does the mode,
- * unless a role brings one. What the role `before` brought goes back to the `usualMode`.
+ * unless the role names one.
  */
 export function applyRole(
   fields: Fields,
   role: Role | undefined,
   programs: readonly ProviderSummary[],
   roleModels: Readonly<Record<string, string>>,
-  usualMode: string,
-  before?: Role,
 ): Fields {
   if (!role) return { ...fields, role: "" };
   const choice = roleModels[role.title];
@@ -73,7 +73,7 @@ export function applyRole(
     name: fields.name.trim() ? fields.name : (role.nameHint ?? ""),
     model: listed(program, wanted),
     effort: effortsFor(modelsOf(program), wanted).includes(effort) ? effort : "",
-    mode: options.permissionMode ?? (before?.options.permissionMode === fields.mode ? usualMode : fields.mode),
+    mode: options.permissionMode ?? fields.ownMode,
     instructions: options.instructions ?? "",
     chrome: options.chrome === true,
     remote: options.remote === true,

@@ -21,7 +21,7 @@ import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
 import { useWorld } from "../state/world";
-import { focusedElement } from "../ui/focus";
+import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
@@ -162,10 +162,12 @@ const Lost = ({ what, files }: { what: string; files: string }) => (
 function Tasks({ id }: { id: string }) {
   const tasks = useWorld(({ world }) => world.get(id)?.tasks);
   if (!tasks?.length) return null;
+  const first = (wanted: string) => tasks.find(({ status }) => status === wanted);
+  const present = first("in_progress") ?? first("pending");
   return (
     <ul className="tasks" aria-label="Tasks">
       {tasks.map((task) => (
-        <li key={task.id} data-status={task.status}>
+        <li key={task.id} ref={task === present ? intoSight : undefined} data-status={task.status}>
           <span className="tick" aria-hidden="true" />
           <span className="cut">{task.subject}</span>
           <span className="sr">({task.status.replace("_", " ")})</span>
@@ -231,7 +233,7 @@ export function SidePanel({ shown, form, width }: SidePanelProps) {
           <Dirty agent={current} />
           {!solo && <AgentLine agent={current} />}
           <DockedCard />
-          <Tasks id={current.id} />
+          <Tasks key={current.id} id={current.id} />
           <Tabs agent={current} noOffice={solo} />
         </>
       )}

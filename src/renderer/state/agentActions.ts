@@ -288,13 +288,18 @@ export function restart(id: string, ask: Ask): Promise<void> {
 /** So many commits are named. */
 const NAMED = 3;
 
-function leftBehind(name: string, { branch, base, subjects }: Unmerged): string {
-  const named = subjects.slice(0, NAMED).map((subject) => `"${subject}"`);
-  const more = subjects.length - named.length;
-  const are = subjects.length === 1 ? "commit isn't" : "commits aren't";
-  const which = listed([...named, ...(more > 0 ? [`${more} more`] : [])]);
+function leftBehind(name: string, { base, others = [], ...own }: Unmerged): string {
+  const stay = ({ branch, subjects }: Pick<Unmerged, "branch" | "subjects">) => {
+    const named = subjects.slice(0, NAMED).map((subject) => `"${subject}"`);
+    const more = subjects.length - named.length;
+    const [are, they] = subjects.length === 1 ? ["commit isn't", "It stays"] : ["commits aren't", "They stay"];
+    const which = listed([...named, ...(more > 0 ? [`${more} more`] : [])]);
+    return `${subjects.length} ${are} merged into ${base}: ${which}. ${they} on the branch ${branch}`;
+  };
   const goOn = `to go on with that, hire an agent under the same name, ${name}`;
-  return `${subjects.length} ${are} merged into ${base}: ${which}. They stay on the branch ${branch}; ${goOn}.`;
+  return [...(own.subjects.length > 0 ? [`${stay(own)}; ${goOn}.`] : []), ...others.map((on) => `${stay(on)}.`)].join(
+    " ",
+  );
 }
 
 /** Removes an agent, and asks first when that ends its work. */
@@ -309,7 +314,7 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
     const name = agentOf(id)?.name ?? "";
     const ends =
       works || stopped ? `${works ? "It is working, and its" : "Its"} terminal stops at once.${stopped}` : "";
-    const stays = left?.subjects.length ? leftBehind(name, left) : "";
+    const stays = left ? leftBehind(name, left) : "";
     if (ends || stays) {
       const sure = await ask({
         title: `Remove ${name}?`,

@@ -14,3 +14,6 @@ export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => 
   ...inside.querySelectorAll<HTMLElement>(selector),
   ...[...inside.querySelectorAll(".wall-host")].flatMap(({ shadowRoot }) => findAll(shadowRoot!, selector)),
 ];
+
+/** As a `ref`: what is new there, or takes over from another one, is in sight. */
+export const intoSight = (element: Element | null): void => element?.scrollIntoView({ block: "nearest" });

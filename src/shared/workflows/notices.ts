@@ -3,11 +3,16 @@ import type { WorkflowEntry } from "./entries";
 import { isOffHere, NONE, type WorkflowPrefs } from "./prefs";
 import type { Run } from "./run";
 
-export function noticesOf({ workflow, landed, stands }: Run, base = "its base branch"): string[] {
+export function noticesOf({ workflow, landed, stands, status, rounds }: Run, base = "its base branch"): string[] {
   const { name, missing } = workflow ?? {};
+  const isAway = stands === "away" && !landed && status !== "stopped";
+  const last = rounds.flatMap(({ commits }) => commits).at(-1);
   return [
     missing && `The project's workflow "${missing.id}" can't be read, so this follows ${name}. ${missing.why}`,
     stands === "base" && !landed && `Its work is in ${base} already: your next push of ${base} takes it along.`,
+    isAway &&
+      last &&
+      `Its work isn't on the agent's own branch. The last commit is "${last.subject}" (${last.sha.slice(0, 7)}).`,
   ].filter((notice) => typeof notice === "string");
 }
 

@@ -1,6 +1,6 @@
 // Which failed commands of an agent belong in its task's story.
 import type { TroubleKind } from "./events";
-import { latestRound, type Run } from "./run";
+import { latestRound, type Run, type RunTrouble } from "./run";
 import { entriesFor, type StepView } from "./steps";
 
 const GIT = /(^|[\s;&|(])git\s/;
@@ -60,8 +60,9 @@ export function whyFailed(error: string): string | undefined {
   return told.find((line) => WHY.test(line)) ?? told[0] ?? lines.find(Boolean);
 }
 
-/** What the app says itself, which has a card of its own. */
-const HELD = /Quillmoor: /;
+/** The app's own hook held it, no hook of the project's: the workflow lets it through later. */
+export const isHeld = ({ label, error }: Pick<RunTrouble, "label" | "error">): boolean =>
+  label === "hook" && error.includes("Quillmoor: ");
 
 /** Why the agent couldn't push what may go out; nothing once something was said of that step since. */
 export function failedPush(run: Run, { id, kind, state, awaiting, toRun }: StepView): string | undefined {
@@ -69,5 +70,6 @@ export function failedPush(run: Run, { id, kind, state, awaiting, toRun }: StepV
   const round = latestRound(run);
   const since = Math.max(round.startedAt, ...entriesFor(round, id).map(({ t }) => t));
   const last = run.troubles.findLast(({ step, t, command }) => step === id && t > since && PUSH.test(command));
-  return last && !HELD.test(last.error) ? `push failed: ${whyFailed(last.error) ?? last.label}` : undefined;
+  // What is held has a card of its own.
+  return last && !isHeld(last) ? `push failed: ${whyFailed(last.error) ?? last.label}` : undefined;
 }

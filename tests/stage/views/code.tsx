@@ -5,6 +5,7 @@ import { App } from "../../../src/renderer/shell/App";
 import { showPanel, showView } from "../../../src/renderer/state/layout";
 import { AskContext } from "../../../src/renderer/ui/AskContext";
 import { useConfirm } from "../../../src/renderer/ui/Modal";
+import { Toasts } from "../../../src/renderer/ui/Toasts";
 import { crew, stir } from "../crew";
 import { codeAnswers, commits, type Repository, repository } from "../repository";
 import type { Answers, Scene } from "../stage";
@@ -44,6 +45,7 @@ function Panel({ openFile, inPlace }: Pick<CodeScene, "openFile" | "inPlace">) {
         </aside>
       </main>
       {question}
+      <Toasts />
     </AskContext>
   );
 }

@@ -190,6 +190,7 @@ export const scenes: Record<string, Scene> = {
     }),
     task(standard, [...built, step("review")]),
   ]),
+  "push-away": scene([{ ...task(standard, [...built, committed, step("review")]), stands: "away" }]),
   "push-folded": scene([task(standard, [...built, step("review")])], {}, () =>
     press("[aria-label='Fold the card to one line']"),
   ),

@@ -47,10 +47,9 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
   }
 
   /** The mode that the person chose for it: what came with its role goes with that. */
-  async function ownMode({ repoPath, options = {}, ...record }: AgentRecord): Promise<string | undefined> {
+  function ownMode({ options = {}, ...record }: AgentRecord, known: readonly Role[]): string | undefined {
     const { role, permissionMode: mode } = options;
     if (record.chosenMode !== undefined || !mode) return record.chosenMode ?? mode;
-    const known = role ? await deps.rolesIn(repoPath) : [];
     const brought = known.some(({ title, options }) => title === role && options.permissionMode === mode);
     return brought ? (record.ownMode ?? (deps.preferences().defaults.permissionMode || undefined)) : mode;
   }
@@ -88,8 +87,9 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     async setRole(agent, role) {
       mayRelaunch(agent);
-      const own = await ownMode(agent.record);
+      const known = await deps.rolesIn(agent.record.repoPath);
       mayRelaunch(agent);
+      const own = ownMode(agent.record, known);
       const options = withRole(agent.record.options ?? {}, role);
       const brings = options.permissionMode !== undefined;
       roster.change(agent, { options, chosenMode: brings ? undefined : own, ownMode: brings ? own : undefined });

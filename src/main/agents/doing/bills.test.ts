@@ -2,39 +2,61 @@ import { expect, test } from "vitest";
 import { createBills } from "./bills";
 
 type Step =
-  /** The program's total has grown by that; an earlier program may have spent it. */
-  | { total: number; in?: string; earlier?: true }
+  /** The program tells the total of a conversation. */
+  | { total: number; in?: string; before?: { seen?: number; asked: boolean } }
   /** Its telemetry tells of a request. */
-  | { request: number; in?: string }
-  | { clear: string };
+  | { request: number; in?: string };
+
+const OLD = { seen: 1, asked: false };
 
 test.each<[string, Step[], number]>([
-  ["what both tell", [{ total: 0.1 }, { total: 0.2 }, { request: 0.1 }, { request: 0.2 }, { clear: "b" }], 0.3],
-  ["telemetry alone, before another conversation", [{ total: 1 }, { request: 1 }, { request: 4 }, { clear: "b" }], 5],
-  ["the same, where it comes late", [{ total: 1 }, { clear: "b" }, { request: 1 }, { request: 4 }], 5],
-  ["not yet what the total has still to tell", [{ request: 4 }], 0],
-  ["both conversations", [{ request: 4 }, { clear: "b" }, { total: 2, in: "b" }, { request: 2, in: "b" }], 6],
+  ["what both tell", [{ total: 1 }, { total: 3 }, { request: 1 }, { request: 2 }, { total: 3 }], 3],
   [
-    "what an earlier program spent, whose telemetry is gone",
-    [{ total: 7, earlier: true }, { request: 2 }, { clear: "b" }],
-    9,
+    "the last request before another conversation",
+    [{ total: 1 }, { total: 0, in: "b" }, { request: 1 }, { request: 4 }],
+    5,
   ],
+  [
+    "another conversation whose total is first told after a request, and as high as the last one's",
+    [{ total: 1 }, { request: 1 }, { total: 1, in: "b" }, { request: 1, in: "b" }],
+    2,
+  ],
+  ["the same where no telemetry tells", [{ total: 1 }, { total: 1, in: "b" }, { total: 3, in: "b" }], 4],
+  ["a total that comes late", [{ total: 1 }, { total: 3 }, { total: 0, in: "b" }, { total: 1 }, { total: 3 }], 3],
+  [
+    "not what an old conversation had cost that the person takes up",
+    [
+      { total: 1 },
+      { request: 1 },
+      { total: 9, in: "b" },
+      { total: 11, in: "b" },
+      { request: 2, in: "b" },
+      { total: 1 },
+    ],
+    3,
+  ],
+  ["nor what a clone brings along", [{ total: 7, before: { asked: false } }, { total: 9 }, { request: 2 }], 2],
+  [
+    "what an earlier program spent last, and nobody told",
+    [{ total: 5, before: OLD }, { request: 2 }, { request: 1 }],
+    7,
+  ],
+  ["a request before a program's first total", [{ total: 3, before: { ...OLD, asked: true } }, { request: 2 }], 2],
+  ["what a killed program's total lost", [{ total: 0, before: OLD }, { total: 2 }, { request: 2 }], 2],
 ])("money is entered once: %s", (_what, steps, usd) => {
   const bills = createBills();
-  let current = "a";
   let entered = 0;
   for (const step of steps) {
-    const newest = { t: 1, model: "m" };
-    if ("clear" in step) current = step.clear;
-    else if ("total" in step) bills.grew(step.in ?? "a", step.total, newest, step.earlier === true);
+    const { in: conversation = "a" } = step;
+    if ("total" in step) bills.told(conversation, step.total, { t: 1, model: "m" }, step.before);
     else {
-      const { request: usd, in: conversation = "a" } = step;
+      const { request: usd } = step;
       const request = { id: `${usd} ${conversation}`, at: 1, model: "m", input: 1, output: 1 };
       // The conversation tells of it first, without a price.
       for (const told of [request, { ...request, usd, conversation }, { ...request, usd, conversation }])
         bills.asked([told]);
     }
-    for (const cost of bills.due(current)) entered += cost.usd;
+    for (const cost of bills.due()) entered += cost.usd;
   }
   expect(entered).toBeCloseTo(usd, 12);
 });

@@ -1,5 +1,6 @@
-// What an agent's conversations cost. Its program tells the total of the one that it is in, a moment after each request. What
-// it had no time to tell before it went over to another one, its telemetry does, seconds later.
+// What an agent's conversations cost. Each has a total of its own, which its program tells a moment after each request, and its
+// telemetry tells of the requests, seconds later. Either may miss some: the total, when the program goes over to another
+// conversation or the computer is busy; the telemetry, when the program is killed. So the larger sum holds.
 
 import type { RequestRecord } from "../../providers/provider";
 import { newRequests } from "./requestEvents";
@@ -11,7 +12,9 @@ interface Newest {
 }
 
 interface Bill {
-  /** What the program's total has grown by. */
+  /** The program's total, as last told. */
+  seen?: number;
+  /** What that has grown by. */
   total: number;
   /** What the requests cost that its telemetry told of. */
   requests: number;
@@ -19,13 +22,21 @@ interface Bill {
   newest: Newest;
 }
 
+/** A program that goes on with a conversation brings along what earlier ones spent there. */
+interface Before {
+  /** The total as it was told then; absent where that was never this agent's. */
+  seen?: number;
+  /** This program was asked something before it told its first total. */
+  asked: boolean;
+}
+
 export interface Bills {
-  /** The program's total has grown. With `goesOn` an earlier program spent that: its requests were told then, or never are. */
-  grew(conversation: string, usd: number, newest: Newest, goesOn: boolean): void;
+  /** The program's total for the conversation that it is in; `before` with the first one of a program that goes on. */
+  told(conversation: string, total: number, newest: Newest, before?: Before): void;
   /** What is told of requests: each may come twice, and only once with its price. */
   asked(requests: readonly RequestRecord[]): void;
-  /** What is to be entered, now that the agent is in that conversation. */
-  due(current: string): (Newest & { usd: number })[];
+  /** What is to be entered now. */
+  due(): (Newest & { usd: number })[];
 }
 
 /** Sums of the same prices differ by less. */
@@ -39,23 +50,28 @@ export function createBills(): Bills {
     const bill = bills.get(conversation) ?? { total: 0, requests: 0, entered: 0, newest };
     bills.set(conversation, bill);
     bill[to] += usd;
-    bill.newest = newest;
+    if (usd > 0) bill.newest = newest;
     return bill;
   }
 
   return {
-    grew(conversation, usd, newest, goesOn) {
-      const bill = add(conversation, "total", usd, newest);
-      if (goesOn) bill.requests = Math.max(bill.requests, bill.total);
+    told(conversation, total, newest, before) {
+      // Another conversation may be an old one that was taken up: where requests are told, they say what is new in it.
+      const seen = before ? before.seen : (bills.get(conversation)?.seen ?? (priced.size > 0 ? undefined : 0));
+      const bill = add(conversation, "total", Math.max(0, total - (seen ?? total)), newest);
+      // A lower one was told earlier, and came late.
+      bill.seen = before ? total : Math.max(seen ?? 0, total);
+      // The requests of an earlier program were told then, or never are.
+      if (before && !before.asked) bill.requests = Math.max(bill.requests, bill.total);
     },
     asked(requests) {
       const withPrice = requests.filter(({ usd }) => usd !== undefined);
       for (const { conversation, usd = 0, at: t, model } of newRequests(withPrice, priced))
         if (conversation) add(conversation, "requests", usd, { t, model });
     },
-    due: (current) =>
-      [...bills].flatMap(([conversation, bill]) => {
-        const cost = conversation === current ? bill.total : Math.max(bill.total, bill.requests);
+    due: () =>
+      [...bills.values()].flatMap((bill) => {
+        const cost = Math.max(bill.total, bill.requests);
         const usd = cost - bill.entered;
         if (usd < NOTHING) return [];
         bill.entered = cost;

@@ -75,18 +75,16 @@ export function createFigures(
   /** A program that reports no price gets an estimated one. */
   const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : usage.estimate);
 
-  function cost({ record, turn }: Agent, reading: StatusReading, goesOn: boolean) {
-    const usd = added(record.costSeen, reading.costUsd, goesOn);
-    if (reading.costUsd !== record.costSeen) {
-      record.costSeen = reading.costUsd;
-      roster.persistNews();
-    }
-    const newest = { t: Date.now(), model: reading.model ?? "unknown" };
-    if (usd > 0) turn.bills.grew(reading.sessionId, usd, newest, goesOn);
+  function cost({ record, turn, stint }: Agent, { sessionId, costUsd, model }: StatusReading, goesOn: boolean) {
+    const before = { seen: record.costSeen, asked: turn.busyAt > (stint?.startedAt ?? 0) };
+    turn.bills.told(sessionId, costUsd, { t: Date.now(), model: model ?? "unknown" }, goesOn ? before : undefined);
+    if (costUsd === record.costSeen) return;
+    record.costSeen = costUsd;
+    roster.persistNews();
   }
 
   function enterCosts({ record, turn }: Agent) {
-    for (const cost of turn.bills.due(record.sessionId)) usage.record({ k: "cost", ...ledgerName(record), ...cost });
+    for (const cost of turn.bills.due()) usage.record({ k: "cost", ...ledgerName(record), ...cost });
   }
 
   function tokens({ record }: Agent, reading: StatusReading, totals: TokenTotals, goesOn: boolean) {

@@ -31,6 +31,8 @@ export interface Stint {
   broken: boolean;
   /** It was told to end. */
   stopping: boolean;
+  /** When that was. */
+  stoppingAt?: number;
   /** Its input box has shown. */
   ready: boolean;
   /** The program's own subagents that are at work: their types by their ids. */
@@ -312,6 +314,7 @@ export function startStint(
     end() {
       if (stint.stopping || stint.over) return gone;
       stint.stopping = true;
+      stint.stoppingAt = steadyNow();
       const spoken = steadyNow() - stint.submittedAt < RECORD_MS;
       void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
       stint.later(KILL_AFTER_MS, () => terminal.end(true));

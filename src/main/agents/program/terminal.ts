@@ -35,6 +35,7 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
     write(agent, data) {
       const { stint, record } = agent;
       if (!stint || REPORT.test(data)) return;
+      const at = Date.now();
       // Before all that is noted of it: somebody waits for what it does.
       stint.write(data);
       if (!NO_KEYS.test(data)) {
@@ -46,7 +47,7 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
         const keys = data.replace(PASTED, "");
-        if (KEYS.test(keys)) unheard.pressed(agent, keys, screen.typedText(stint.screen()));
+        if (KEYS.test(keys)) unheard.pressed(agent, keys, screen.typedText(stint.screen()), at);
       }
     },
     resize(agent, cols, rows) {

@@ -15,10 +15,11 @@ import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
+import { ProgramGone } from "./keyboard";
 import { toldTo } from "./said";
 import { hasBegun, unanswered } from "./saidIn";
 import { allArrive } from "./taken";
-import { hasSettled, returnPrompt, tookInterrupt } from "./typing";
+import { hasSettled, leaveList, returnPrompt, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
 const LOOK_MS = 200;
@@ -90,7 +91,8 @@ export function createControl(
       const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
       // What the person says next begins a turn.
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
-    }
+    } else if (isOpen() && ui.inRewind(stint.screen()))
+      await stint.keyboard.take((io) => leaveList(stint, io, provider));
     if (isOver()) interrupt.giveBack = undefined;
     if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
   }
@@ -239,12 +241,20 @@ export function createControl(
       if (!stint) throw new Refusal("That agent is not running.");
       const provider = providerOf(record);
       const { screen: ui, label } = provider;
-      const switched = await stint.keyboard.take(async (io) => {
-        const screen = io.screen();
-        if (ui.anyMenu(screen)) throw new Refusal("Answer the open menu first.");
-        return provider.liveModes.includes(mode) && (await modes.press(agent, io, mode));
+      // At once: before the keys lead there the app may end, and its program may call a tool.
+      const takeBack = modes.choose(agent, mode);
+      const press = async (io: ScreenIo) => {
+        if (ui.anyMenu(io.screen())) throw new Refusal("Answer the open menu first.");
+        return provider.liveModes.includes(mode) && (await modes.press(agent, io, mode, takeBack));
+      };
+      const switched = await stint.keyboard.take(press).catch((error) => {
+        // The next program begins in it.
+        if (error instanceof ProgramGone) return true;
+        takeBack();
+        throw error;
       });
       if (switched) return;
+      takeBack();
       if (mode === "auto" && ui.autoUnavailable(stint.screen())) {
         throw new Refusal(`${label} says Auto mode is unavailable for this account or model.`);
       }

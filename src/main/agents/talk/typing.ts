@@ -82,7 +82,7 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, what: Type
     if (isOwn && closeAside(stint, io, { screen: ui, keys })) return "later";
     stint.btw.inTheWay = !isOwn && ui.btwOverlay(io.screen()) !== null;
     if (stint.btw.inTheWay || (!isOwn && steadyNow() - stint.typedAt < TYPING_MS)) return "later";
-    if (!(await ui.toMainBox(io))) return "later";
+    if (!(await ui.toMainBox(io)) || (await leaveList(stint, io, { screen: ui, keys }))) return "later";
     const before = free();
     if (before !== "typed") return before;
     if (!isOwn && stint.draft && (await ui.readBox(io))) return "later";
@@ -118,6 +118,19 @@ export function closeAside({ btw }: Stint, io: ScreenIo, { screen: ui, keys }: D
     btw.closedAt = steadyNow();
     io.write(keys.cancel);
   }
+  return true;
+}
+
+/**
+ * Two Escs for a turn that was over already open the program's list of earlier messages, which has no card and would keep
+ * out whatever is said. Leaves it; false when none of the app's own Escs opened one.
+ */
+export async function leaveList(stint: Stint, io: ScreenIo, { screen: ui, keys }: Driven): Promise<boolean> {
+  const { interrupt, rewind, typedAt, submittedAt } = stint;
+  const isOpen = () => ui.inRewind(io.screen());
+  if (!interrupt || interrupt.at < Math.max(typedAt, submittedAt) || rewind || !isOpen()) return false;
+  io.write(keys.cancel);
+  for (let waited = 0; isOpen() && waited < OVERLAY_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
   return true;
 }
 

@@ -3,7 +3,8 @@
 
 import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
-import type { ChatItem } from "../../../shared/chat";
+import { type ChatItem, goesAlong } from "../../../shared/chat";
+import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
 import { waiting } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
@@ -21,6 +22,8 @@ import { takenOut } from "./wentBack";
 
 /** How long before its end a busy program may have been told something that it never recorded. */
 const UNRECORDED_MS = 10_000;
+/** A turn that began so shortly before its program was ended is one that nobody has seen begin. */
+const JUST_BEGUN_MS = 1_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
@@ -34,7 +37,7 @@ export interface Unheard {
   /** A program starts, with an empty queue. */
   begins(agent: Agent): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
-  pressed(agent: Agent, keys: string, shown: string): void;
+  pressed(agent: Agent, keys: string, shown: string, at: number): void;
   /** Finds the words of what stood without them in its program's queue. */
   withWords(agent: Agent, queued: string[]): Promise<string[]>;
   /** That was said to it again. */
@@ -114,6 +117,26 @@ export function createUnheard(
     });
   }
 
+  /**
+   * What began a turn just as its program was ended stands in the conversation, where nobody will answer it: it is taken
+   * out there, and said again.
+   */
+  async function begunInVain({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
+    if (stoppingAt === undefined) return [];
+    const items = await providerOf(record).transcript.readAll(record);
+    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+    const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
+    const begun = talk.slice(talk.findLastIndex(({ kind, at }) => kind !== "user" || at < since) + 1);
+    if (!begun[0]) return [];
+    const words = (text: string) => unspaced(unwrapPasted(text));
+    const said = begun.map((item) =>
+      toldTo(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text)),
+    );
+    // What was said in the terminal, or put together by the program, stays where it is.
+    const isOut = said.every((one) => one !== undefined) && (await goBefore(record, items, begun[0].id));
+    return isOut ? said.flatMap((one) => one?.text ?? []) : [GO_ON];
+  }
+
   async function withWords({ record, journal }: Agent, queued: string[]) {
     const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
@@ -132,6 +155,19 @@ export function createUnheard(
     return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
+  /** Has the next program go on from before that message. */
+  async function goBefore(record: AgentRecord, items: readonly ChatItem[], id: string): Promise<boolean> {
+    const isFirst = items.find(({ kind }) => kind !== "queue")?.id === id;
+    // Before its first message there is nothing to go on from.
+    if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
+    return (
+      isFirst ||
+      providerOf(record)
+        .transcript.goBackBefore(record, id)
+        .catch(() => false)
+    );
+  }
+
   /**
    * Has the next program go on from where the person took something back. Gives what the office had said there: it
    * was to be heard with what they would say next.
@@ -141,13 +177,9 @@ export function createUnheard(
     const back = last && (!wasKilled || (await isInBox(record, last.texts))) ? last : undefined;
     const unsaid = due(journal.said).map(({ text }) => text);
     if (!back && !unsaid.length) return [];
-    const { transcript } = providerOf(record);
-    const items = await transcript.readAll(record);
+    const items = await providerOf(record).transcript.readAll(record);
     const id = takenOut(items, back);
-    const isFirst = id !== undefined && items.find(({ kind }) => kind !== "queue")?.id === id;
-    // Before its first message there is nothing to go on from.
-    if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
-    const isBack = isFirst || (id !== undefined && (await transcript.goBackBefore(record, id).catch(() => false)));
+    const isBack = id !== undefined && (await goBefore(record, items, id));
     const left = isBack
       ? items.slice(
           0,
@@ -169,7 +201,8 @@ export function createUnheard(
     const last = stint ? await cutOff(agent, stint, queued) : [];
     const cut = record.goesOnLater ? [GO_ON] : [];
     const unsaid = await goBack(agent, record.queueSince, !stint);
-    const left = [...cut, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const begun = stint ? await begunInVain(agent, stint) : [];
+    const left = [...cut, ...begun, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
@@ -196,11 +229,10 @@ export function createUnheard(
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
-    async pressed({ record }, keys, shown) {
+    async pressed({ record }, keys, shown, at) {
       // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
       const begins = unspaced(shown.slice(1));
       if (!shown.startsWith("!") || !begins) return;
-      const at = Date.now();
       const { submit } = await providerOf(record).keys.bound(record.configDir);
       if (!keys.includes(submit)) return;
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);

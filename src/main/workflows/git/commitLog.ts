@@ -80,7 +80,6 @@ async function attach(
   const { id, cwd, branch } = agent;
   const commits = await commitsIn(cwd, range);
   if (!commits) return;
-  const head = commits.at(-1)?.sha ?? "";
   const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
   const known = new Set(before.map(({ sha }) => sha));
   const isNew = !commits.every(({ sha }) => known.has(sha));
@@ -94,5 +93,8 @@ async function attach(
   for (const { sha, at, subject, made } of commits)
     if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
   workflows.commits.onBranch(id, commits, beside);
-  workflows.decisions.branchAt(id, head, isNew);
+  workflows.decisions.branchAt(
+    id,
+    commits.map(({ sha }) => sha),
+  );
 }

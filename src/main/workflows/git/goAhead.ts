@@ -2,7 +2,9 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import { auditSettled } from "../../../shared/workflows/landing";
+import { latestRound } from "../../../shared/workflows/run";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
+import { git, lines } from "../../git/git";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
@@ -21,8 +23,21 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
 
-  async function tell({ id, cwd, branch: own }: AgentRecord): Promise<void> {
-    const branch = own ?? (await checkedOutBranch(cwd));
+  /** The branches on which there may be something to push: the agent's own, and where its latest task has all its work. */
+  async function toPush({ id, cwd, branch }: AgentRecord): Promise<string[]> {
+    const { mine, taskOf } = workflows.core;
+    const own = branch ?? (await checkedOutBranch(cwd));
+    const [latest] = mine(id);
+    const last = latest?.stands === "away" && !latest.landed && latestRound(latest).commits.at(-1)?.sha;
+    if (!last) return [own];
+    const having = ["for-each-ref", "--contains", last, "--sort=committerdate", "--format=%(refname:lstrip=2)"];
+    const [there] = lines(await git(cwd, ...having, "refs/heads").catch(() => ""));
+    if (!there) return [own];
+    const isNothing = taskOf(id, "pr", (await branchHead(cwd, own)) ?? undefined)?.id === latest.id;
+    return isNothing ? [there] : [own, there];
+  }
+
+  async function tell({ id, cwd, branch: own }: AgentRecord, branch: string): Promise<void> {
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
@@ -62,7 +77,11 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
     const agent = byId(agentId);
     if (!agent) return;
     await attachCommits(agent);
-    await tell(agent).catch((error) => console.error("the go-ahead to push:", error));
+    try {
+      for (const branch of await toPush(agent)) await tell(agent, branch);
+    } catch (error) {
+      console.error("the go-ahead to push:", error);
+    }
   }
 
   return {

@@ -69,11 +69,19 @@ merging() {
   for qm_to in $qm_merged; do echo "${qm_from#* } $qm_to $qm_branch"; done
 }
 
-# A rebase leaves the branch first, and moves it at its end: held only there, the folder would stay in the midst of it. In the
-# agent's own folder that is its own.
-rebasing() {
-  [ "$qm_repo" != "$QM_GIT_DIR" ] && [ -f "$qm_repo/rebase-merge/head-name" ] && read -r qm_branch <"$qm_repo/HEAD" || return
-  case $qm_branch in 'ref: '*) qm_moves="${qm_input% *} ${qm_branch#ref: }" ;; esac
+# Leaves in $qm_moves what there is to ask about where no branch moves. In the agent's own folder a rebase needs nothing: it ends
+# on the branch.
+moving() {
+  qm_rebased=
+  [ -f "$qm_repo/rebase-merge/head-name" ] && read -r qm_rebased <"$qm_repo/rebase-merge/head-name"
+  case $qm_repo-$qm_rebased in "$QM_GIT_DIR-refs/"*) return ;; esac
+  read -r qm_branch <"$qm_repo/HEAD" || return
+  case $qm_branch in
+    # A rebase leaves the branch first, and moves it at its end: held only there, the folder would stay in the midst of it.
+    'ref: '*) [ "$qm_rebased" ] && qm_moves="${qm_input% *} ${qm_branch#ref: }" ;;
+    # What is committed on no branch is work as well.
+    *) qm_moves=$qm_input qm_wanted='^HEAD$' ;;
+  esac
 }
 
 # Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
@@ -131,15 +139,16 @@ case $qm_name-$1 in
     ;;
   reference-transaction-prepared)
     qm_moves=
+    qm_wanted=^refs/heads/
     case $qm_input in
       *' refs/heads/'*) qm_moves=$qm_input ;;
       # Git moves the branch after it has written the merged files, and leaves them there when that is refused. Where it
       # stands it notes before.
       *' ORIG_HEAD'*) qm_moves=$(merging) ;;
-      *' HEAD'*) rebasing ;;
+      *' HEAD'*) moving ;;
     esac
     if [ -n "$qm_moves" ]; then
-      ask git-ref "$(qm_input=$qm_moves && branches '^refs/heads/')"
+      ask git-ref "$(qm_input=$qm_moves && branches "$qm_wanted")"
       hold 'this change to a branch'
     fi
     ;;

@@ -13,11 +13,12 @@ import { createPlaces } from "./checkout";
 import { syncOutgoing } from "./commitLog";
 import type { Landed } from "./landed";
 import { createLeaving } from "./leaving";
+import { createMade } from "./made";
 import {
+  allMoves,
   branchOf,
   filesBetween,
   headRef,
-  holdsLoose,
   holdsWork,
   isPartOf,
   type Move,
@@ -52,6 +53,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   const { workflows, held, landed, push } = deps;
   const placeOf = createPlaces();
   const leaving = createLeaving(deps);
+  const made = createMade(deps);
 
   /** There never was a task in its repository. */
   const isIdle = async ({ id, repoPath }: AgentRecord) =>
@@ -143,7 +145,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const work = await newWork(top, moved, known);
     if (work?.length === 0) return null;
     await deps.attachCommits(agent);
-    return holdLanding(agent, head, "merge");
+    const task = workflows.core.taskOf(agent.id, "merge", head);
+    const beside = task && (await leaving.beside(agent, top, [moved.to!], task));
+    return holdLanding(agent, head, "merge", beside ? [beside] : []);
   }
 
   const takeBack = (payload: Payload, gitDir: string, moved: Move, head: string) =>
@@ -201,23 +205,6 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return reason;
   }
 
-  /**
-   * What is pushed from the agent's folder besides its branch: another branch, or what was committed there on none. In the
-   * project's own folder the person does that, too.
-   */
-  async function foreignPush(
-    top: string,
-    pushed: readonly Move[],
-    head: string | null,
-    hasFolder: boolean,
-  ): Promise<string | undefined> {
-    const others = pushed.filter(({ to }) => to !== head);
-    const branches = others.filter(({ ref }) => ref.startsWith(headRef("")));
-    if (branches[0]) return branchOf(branches[0].ref);
-    const tips = others.map(({ to }) => to!);
-    return hasFolder && tips.length > 0 && (await holdsLoose(top, tips)) ? others[0]!.ref : undefined;
-  }
-
   async function beforePush(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id } = agent;
     const pushed = movesIn(payload).filter(({ to }) => to);
@@ -231,13 +218,14 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const merged = head && (await holdBase(agent, top, place.gitDir, head, pushed));
     if (merged) return merged;
     const task = workflows.core.taskOf(id, "pr", head ?? undefined);
-    const foreign = task && branch && place.own && (await foreignPush(top, pushed, head, agent.branch !== null));
-    if (foreign) {
+    const tips = pushed.map(({ to }) => to!);
+    const beside = task && task.stands !== "away" && (await leaving.beside(agent, top, tips, task));
+    const other = pushed.find(({ ref, to }) => to !== head && ref.startsWith(headRef("")));
+    if (beside && place.own && other && workflows.landing.landingHold(id, beside, { by: "pr", also: [beside] })) {
+      const foreign = branchOf(other.ref);
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    const tips = pushed.map(({ to }) => to!);
-    const beside = task && (await leaving.beside(agent, top, tips, task));
     const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];
@@ -276,6 +264,10 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 
     const pushed = remotes.filter(({ to }) => to === head);
     const isPushed = (await Promise.all(pushed.map(({ ref }) => pushedAt(top, ref)))).some(Boolean);
+    for (const { ref, to } of remotes) {
+      if (!to || to === head || !(await leaving.isAllThere(agent, to))) continue;
+      if (await pushedAt(top, ref)) await landed.record(agent, to, "pr");
+    }
     if (!isPushed && !(based && (await broughtWork(top, based, head)))) return;
     if (!isPushed) {
       await deps.attachCommits(agent);
@@ -306,10 +298,24 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return agent ? [agent, ...withParents(agent.parent)] : [];
   }
 
+  /** Its own branch tells of itself. */
+  async function noteMade(agent: AgentRecord, payload: Payload, isPush = false): Promise<void> {
+    const branch = await ownBranch(agent);
+    const moves = allMoves(payload).filter(({ ref, to }) => to && (isPush || ref !== headRef(branch ?? "")));
+    const family = withParents(agent.id).map(({ id }) => id);
+    if (moves.length === 0 || !made.mayBeWork(family, moves)) return;
+    const place = await placeOf(agent.cwd, payload);
+    if (!place?.checkout) return;
+    const { gitDir, checkout } = place;
+    await made.note(agent, moves, { top: checkout.top, gitDir, head: await headOf(agent, branch) });
+  }
+
   return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
     // Switched off, workflows hold nothing.
     if (!workflows.core.deps.enabled()) return {};
-    for (const agent of withParents(agentId)) {
+    const family = withParents(agentId);
+    if (family[0] && event === "git-push") await noteMade(family[0], payload, true);
+    for (const agent of family) {
       const { repoPath, base, branch } = agent;
       const now = {
         ...agent,
@@ -319,6 +325,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       const reason = await answer(now, event, payload);
       if (reason) return { block: blockText(reason) };
     }
+    if (family[0] && event === "git-ref") await noteMade(family[0], payload);
     return {};
   };
 }

@@ -42,8 +42,13 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   expect(held.list()).toEqual([
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
-  expect(await type("git push -q origin HEAD~1:refs/heads/old")).toMatch(/^Quillmoor: .* old holds commits the audit/);
+  expect(await type("git push -q origin HEAD~1:refs/heads/old")).toBe("");
   expect(await type("git push -q origin origin/main:refs/tags/v1 && git push -q origin :refs/tags/v1")).toBe("");
+  const beside =
+    "git worktree add -q -b side ../side main && cd ../side && echo 2 > side.ts && git add . && git commit -qm side";
+  expect(await type(`${beside} && cd - && git push origin side`)).toMatch(
+    /^Quillmoor: .* side holds commits the audit/,
+  );
 
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");
@@ -235,9 +240,8 @@ test("a subagent's commits are a run of its own until they are merged into its a
       .runs()
       .map(({ agent: by, rounds }) => [by, ...(rounds[0]?.commits.map(({ subject }) => subject) ?? [])]);
   };
-  expect(await type(`git worktree add -q -b qm/cub ../cub && cd ../cub && ${paint("one")} && ${paint("two")}`)).toBe(
-    "",
-  );
+  const asCub = `export QM_AGENT_TOKEN=cub-token; cd ../cub && ${paint("one")} && ${paint("two")}`;
+  expect(await type(`git worktree add -q -b qm/cub ../cub && ${asCub}`)).toBe("");
   expect(await runs()).toEqual([["fox"], ["cub", "one", "two"]]);
   // Half of it stays with who made it as well: nothing else tells of the rest.
   expect(await type("git merge -q qm/cub~1")).toBe("");

@@ -82,6 +82,14 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
   return {
     around,
 
+    /** Whether that commit is the work of a task of the agent's that has nothing on its branch, and is to be pushed. */
+    async isAllThere(agent: AgentRecord, commit: string): Promise<boolean> {
+      const run = core.byId(core.runWith(commit) ?? "");
+      if (run?.agent !== agent.id || !isUnsent(run) || endsBy(run) !== "pr") return false;
+      await attachCommits(agent);
+      return core.byId(run.id)?.stands === "away";
+    },
+
     /**
      * What a push takes to where no remote has it. Where a task of the agent's own answers for its branch, only what isn't
      * there as it is now.

@@ -5,7 +5,6 @@ import { realFolder } from "../../base/folders";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
 import { gitFolders } from "../../git/gitFiles";
 import { tryMerge } from "../../git/incoming";
-import { pastOf } from "../../git/ownCommits";
 
 /** `from` is absent for a new branch, `to` for one that is deleted. */
 export interface Move {
@@ -26,13 +25,13 @@ const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(St
 const commitIn = (value = ""): string | undefined =>
   /^[0-9a-f]{40,64}$/.test(value) && /[^0]/.test(value) ? value : undefined;
 
-/** The three lists of a hook's call. */
-export function movesIn({ refs, olds, news }: Record<string, unknown>): Move[] {
+/** The three lists of a hook's call. What moves without a branch has the name HEAD. */
+export function allMoves({ refs, olds, news }: Record<string, unknown>): Move[] {
   const [from, to] = [texts(olds), texts(news)];
-  return texts(refs).flatMap((ref, at) =>
-    ref.startsWith("refs/") ? { ref, from: commitIn(from[at]), to: commitIn(to[at]) } : [],
-  );
+  return texts(refs).map((ref, at) => ({ ref, from: commitIn(from[at]), to: commitIn(to[at]) }));
 }
+export const movesIn = (payload: Record<string, unknown>): Move[] =>
+  allMoves(payload).filter(({ ref }) => ref.startsWith("refs/"));
 
 /** Where the branches stand before they move: a forced move doesn't say, and reads as if they were new. */
 export async function standing(folder: string, moves: readonly Move[]): Promise<Move[]> {
@@ -44,16 +43,22 @@ export async function standing(folder: string, moves: readonly Move[]): Promise<
 }
 
 /**
- * The commits that the remotes' branches of that name point at, as far as they were fetched. A fetch straight into a
- * branch moves that one first: until then only its own notes tell where the commits come from.
+ * What the last fetch brought, of that branch or at all. A fetch straight into a branch moves that one first: until then only
+ * its own notes tell where the commits come from.
  */
+export async function fetchedHeads(gitDir: string, branch?: string): Promise<string[]> {
+  const notes = lines(await readFile(join(gitDir, "FETCH_HEAD"), "utf8").catch(() => ""));
+  const asked = branch === undefined ? notes : notes.filter((line) => line.includes(`\tbranch '${branch}' of `));
+  return asked.flatMap((line) => commitIn(line.split("\t", 1)[0]) ?? []);
+}
+
+/** The commits that the remotes' branches of that name point at, as far as they were fetched. */
 export async function remoteHeads(folder: string, gitDir: string, branch: string): Promise<string[]> {
   const [known, fetched] = await Promise.all([
     git(folder, "for-each-ref", "--format=%(objectname)", `${REMOTES}*/${branch}`).catch(() => ""),
-    readFile(join(gitDir, "FETCH_HEAD"), "utf8").catch(() => ""),
+    fetchedHeads(gitDir, branch),
   ]);
-  const news = lines(fetched).filter((line) => line.includes(`\tbranch '${branch}' of `));
-  return [...lines(known), ...news.flatMap((line) => commitIn(line.split("\t", 1)[0]) ?? [])];
+  return [...lines(known), ...fetched];
 }
 
 export const isPartOf = (folder: string, commit: string, of: string): Promise<boolean> =>
@@ -105,15 +110,6 @@ export async function sent(folder: string): Promise<string[]> {
     return isHere ? [`--exclude=${name}/*`] : [];
   });
   return [...(await Promise.all(back)).flat(), "--remotes"];
-}
-
-/** Whether those take out what was committed in that folder on no branch: no task knows of it. */
-export async function holdsLoose(folder: string, tips: readonly string[]): Promise<boolean> {
-  const known = ["--branches", ...(await sent(folder))];
-  const loose = new Set(lines(await git(folder, "rev-list", ...tips, "--not", ...known).catch(() => "")));
-  if (loose.size === 0) return false;
-  const past = await pastOf(folder);
-  return past.some(({ commit, by }) => /^(commit|cherry-pick|revert|am|rebase)\b/.test(by) && loose.has(commit));
 }
 
 /** The files of the commit that is about to be made; `index` is the name of the one that git takes them from. */

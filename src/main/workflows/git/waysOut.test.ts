@@ -69,7 +69,7 @@ test("no ordinary command gets unapproved work out, from whichever folder and by
   for (const command of [
     "git push -q origin old",
     "git push -q origin :refs/tags/old",
-    "git branch mine main && cd ../side && git reset -q --hard main && git commit -q --allow-empty -m Mine && git push -q origin side",
+    "git branch mine main && cd ../side && git reset -q --hard main && git push -q origin side",
   ])
     expect(await type(command), command).toBe("");
   expect(await asOwl("git reset -q --hard main && git commit -q --allow-empty -m Own && git push -q origin HEAD")).toBe(

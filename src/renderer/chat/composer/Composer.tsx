@@ -390,7 +390,7 @@ export function Composer(props: ComposerProps) {
         if (asked) asked.contains(focusedElement()) || toCard(asked);
         else (editor.current ?? line.current)?.focus();
       },
-      write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text, true)),
+      write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
       begin: () => toMessage(view()!),
       givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
     },

@@ -85,10 +85,13 @@ export interface Box {
   take(): Parts | undefined;
   /** Puts what didn't go out back before whatever was written since. */
   putBack(parts: Parts): void;
-  /** A stopped message: the one sent last comes back as it was written, any other as its text. */
-  takeStopped(text: string): void;
-  /** Words go on a new line after the draft. Who `expects` them goes on writing there. */
-  add(text: string, expects?: boolean): void;
+  /**
+   * A message that was stopped, refused or taken back: the one sent last comes back as it was written, any other as its
+   * text. What only `waited` was said after what had begun a turn.
+   */
+  comeBack(text: string, waited?: boolean): void;
+  /** Words go on a new line after the draft, and the person goes on writing there. */
+  add(text: string): void;
   /** The draft makes room for it, but not what was sent meanwhile and came back. */
   replace(text: string): void;
   /** Files are on their way into the box until this is done. */
@@ -118,11 +121,13 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   const undo = new UndoStack<Written & { caret: number }>({ ...EMPTY, caret: 0 });
   let term: string | undefined;
   let last: Parts | undefined;
-  /** What refused sends put back at the start: the next one belongs behind it. */
-  let held = "";
+  /** What came back, as long as it stands at the start, in the order in which it was said. */
+  let front: { words: string; waited: boolean; at: number }[] = [];
+  const wordsOf = (some: typeof front) => lines(...some.map(({ words }) => words));
+  const held = () => withoutSigns(wordsOf(front));
   /** The quotes and attachments that came back with it. */
   const heldIds = new Set<string>();
-  /** What came back last, and when. */
+  /** What came back last, and may not have been seen yet, and when. */
   let came = "";
   let cameAt = Number.NEGATIVE_INFINITY;
   const coming = new Set<Promise<void>>();
@@ -141,37 +146,36 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const written = fromMessage(words);
     put(written, "edit", caret ?? written.text.length);
   }
+  /** What stands there, without the blanks around it. */
+  function part(from = 0, to = now().text.length): string {
+    const piece = now().text.slice(from, to);
+    const start = to - piece.trimStart().length;
+    return partAsMessage(now(), start, Math.max(start, from + piece.trimEnd().length));
+  }
   function parts(): Parts {
     const { text, quotes, attachments } = now();
     const bare = unwrapPasted(text);
-    const from = text.length - text.trimStart().length;
-    const words = bare === text ? partAsMessage(now(), from, Math.max(from, text.trimEnd().length)) : bare.trim();
+    const words = bare === text ? part() : bare.trim();
     return { words, quotes, attachments };
   }
-  const isUnseen = () => performance.now() - cameAt < UNSEEN_MS;
-  /** Words come back to `before`, which may have come back as well: the box then holds `all`. */
-  function comes(words: string, before: string, all: string) {
-    came = before.trim() && !(isUnseen() && before === came) ? words : all;
-    cameAt = performance.now();
-  }
+  const isUnseen = (at = cameAt) => performance.now() - at < UNSEEN_MS;
   /** What the person wrote beside what came back a moment ago, and that; nothing when they may mean both. */
   function apart(): [own: Parts, back: Parts] | undefined {
     const { text, quotes, attachments } = now();
     if (!isUnseen()) return undefined;
-    // What was taken back stands behind it, and so does a command.
-    const isBehind = came !== "" && text.endsWith(`\n${came}`);
-    if (!isBehind && came && !`${text}\n`.startsWith(`${came}\n`)) return undefined;
-    const cut = isBehind ? text.length - came.length : came.length;
-    const [before, behind] = [partAsMessage(now(), 0, cut).trim(), partAsMessage(now(), cut, text.length).trim()];
+    // It stands behind what came back earlier, and a command behind all.
+    const from = came ? `\n${text}\n`.indexOf(`\n${came}\n`) : 0;
+    if (from < 0) return undefined;
+    const to = from + came.length;
     const of = (words: string, areBack: boolean): Parts => ({
       words,
       quotes: quotes.filter(({ id }) => heldIds.has(id) === areBack),
       attachments: attachments.filter(({ id }) => heldIds.has(id) === areBack),
     });
-    return [of(isBehind ? before : behind, false), of(isBehind ? behind : before, true)];
+    return [of(lines(part(0, from), part(to)), false), of(part(from, to), true)];
   }
   function clear() {
-    held = "";
+    front = [];
     heldIds.clear();
     [came, cameAt] = ["", Number.NEGATIVE_INFINITY];
     term = undefined;
@@ -191,27 +195,30 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     set({ walk: FRESH });
     write(lines(walk.draft, text === withoutSigns(coming) ? "" : partAsMessage(now())));
   }
-  function checkHeld() {
+  /** Forgets what the person has changed since it came back. */
+  function checkFront() {
     const { text } = now();
-    if (text !== held && !text.startsWith(`${held}\n`)) held = "";
+    if (text !== held() && !text.startsWith(`${held()}\n`)) front = [];
   }
-  function putBack({ words, quotes, attachments }: Parts) {
+  function putBack({ words, quotes, attachments }: Parts, waited = false) {
     endWalk(words);
     const { text: before, caret } = now();
-    checkHeld();
-    const since = before.slice(held.length).replace(/^\n/, "");
-    const first = lines(partAsMessage(now(), 0, held.length), words);
-    const all = lines(first, partAsMessage(now(), before.length - since.length));
-    held = withoutSigns(first);
+    checkFront();
+    const since = before.slice(held().length).replace(/^\n/, "");
+    const place = waited ? -1 : front.findIndex((one) => one.waited);
+    front = front.toSpliced(place < 0 ? front.length : place, 0, { words, waited, at: performance.now() });
     for (const { id } of [...quotes, ...attachments]) heldIds.add(id);
-    const text = withoutSigns(all);
-    comes(held, before, text);
+    const isNews = ({ at }: (typeof front)[number]) => isUnseen(at);
+    came = withoutSigns(wordsOf(front.slice(front.findIndex(isNews), front.findLastIndex(isNews) + 1)));
+    cameAt = performance.now();
     set((box) => ({
       quotes: [...quotes, ...box.quotes],
       attachments: [...attachments, ...box.attachments],
       // It was not sent after all.
       sent: words ? box.sent.toSpliced(box.sent.indexOf(words) >>> 0, 1) : box.sent,
     }));
+    const all = lines(wordsOf(front), partAsMessage(now(), before.length - since.length));
+    const text = withoutSigns(all);
     // The caret stays with what the person is writing.
     const end = text.endsWith(since) ? text.length : since.length;
     write(all, since.trim() ? end - Math.min(since.length, before.length - caret) : text.length);
@@ -222,13 +229,15 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     edit,
     typed(text, kind, caret) {
       term = undefined;
-      const more = came && now().text === came && text.startsWith(came) ? text.slice(came.length) : "";
+      const { text: before } = now();
+      const isLast = came && `\n${before}`.endsWith(`\n${came}`);
+      const more = isLast && text.startsWith(before) ? text.slice(before.length) : "";
       // They had begun the next message when this one came back under their hands.
       const isNext = /^[\p{L}\p{N}!/]/u.test(more) && isUnseen();
       // Who changes it has seen it, or writes the same again.
-      if (!more && now().text === came) cameAt = Number.NEGATIVE_INFINITY;
+      if (!more && before === came) cameAt = Number.NEGATIVE_INFINITY;
       if (!isNext) return edit(text, kind, caret);
-      const whole = withoutSigns(lines(came, more));
+      const whole = withoutSigns(lines(before, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
     },
     moved: (caret) => set({ caret }),
@@ -274,22 +283,20 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       putBack(last === parts ? parts : { ...parts, attachments: bare });
       if (last === parts) last = undefined;
     },
-    takeStopped(text) {
+    comeBack(text, waited) {
       const own = last && norm(messageOf(last)) === norm(text) ? last : undefined;
       if (own) last = undefined;
-      putBack(own ?? { words: text, quotes: [], attachments: [] });
+      putBack(own ?? { words: text, quotes: [], attachments: [] }, waited);
     },
-    add(text, expects) {
+    add(text) {
       if (!text) return;
       endWalk(text);
-      const { text: own } = now();
-      write(lines(partAsMessage(now(), 0, own.trimEnd().length), text));
-      if (!expects) comes(withoutSigns(text), own, now().text);
+      write(lines(partAsMessage(now(), 0, now().text.trimEnd().length), text));
     },
     replace(text) {
       set({ walk: FRESH });
-      checkHeld();
-      write(lines(partAsMessage(now(), 0, held.length), text));
+      checkFront();
+      write(lines(partAsMessage(now(), 0, held().length), text));
     },
 
     awaits(files) {

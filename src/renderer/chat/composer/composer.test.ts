@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { partsOf } from "../../../shared/pasted";
+import { partsOf, withoutSigns } from "../../../shared/pasted";
 import { namesOnly } from "./attach";
 import { createBox, messageOf } from "./box";
 import { liveMarks } from "./liveMarks";
@@ -49,7 +49,7 @@ describe("a message that didn't go out", () => {
   });
 
   test("isn't glued to what is being typed when it comes", () => {
-    const { write, take, putBack, add, text, state } = box();
+    const { write, take, putBack, comeBack, text, state } = box();
     write("first");
     const first = take()!;
     putBack(first);
@@ -60,9 +60,23 @@ describe("a message that didn't go out", () => {
     expect(take()!.words).toBe("se");
     seen();
     expect(take()!.words).toBe("first");
-    add("taken back");
+    comeBack("taken back", true);
     write("taken back!ls");
     expect(text()).toBe("taken back\n!ls");
+  });
+
+  test("or was taken back leaves what is being typed as it was, in the order in which all was said", () => {
+    const { write, take, comeBack, text, state } = box();
+    write("and th");
+    comeBack("the second", true);
+    comeBack("the third", true);
+    comeBack("the first");
+    expect([text(), state.getState().caret]).toEqual(["the first\nthe second\nthe third\nand th", text().length]);
+    write(`${text()}en`);
+    expect(take()!.words).toBe("and then");
+    seen();
+    comeBack("the fourth", true);
+    expect([withoutSigns(take()!.words), text()]).toEqual(["the first\nthe second\nthe third", "the fourth"]);
   });
 
   test("doesn't go along with what is sent at the moment when it comes", () => {
@@ -82,8 +96,9 @@ describe("a message that didn't go out", () => {
   });
 
   test("isn't sent by an Enter that was meant for what stood there before, or for something else", () => {
-    const { write, take, takeStopped, add, quote, text, state } = box();
-    for (const back of [takeStopped, add]) {
+    const { write, take, comeBack, quote, text, state } = box();
+    for (const waited of [false, true]) {
+      const back = (text: string) => comeBack(text, waited);
       back("stopped");
       back("and taken back");
       expect([take(), text()]).toEqual([undefined, "stopped\nand taken back"]);
@@ -107,12 +122,12 @@ describe("a message that didn't go out", () => {
       expect(take()!.words).toBe("stopped");
     }
     quote("said");
-    add("taken back");
+    comeBack("taken back", true);
     expect([take()!.quotes.length, text(), state.getState().quotes]).toEqual([1, "taken back", []]);
   });
 
   test("stands before a command, which would take it for its own words", () => {
-    const { write, take, putBack, add, text, state } = box();
+    const { write, take, putBack, comeBack, text, state } = box();
     for (const command of ["/btw why?", "!ls"]) {
       write(command);
       const first = take()!;
@@ -124,7 +139,7 @@ describe("a message that didn't go out", () => {
       putBack(second);
       expect(text()).toBe(`message\nnext\n${command}`);
       write(command);
-      add("taken back");
+      comeBack("taken back", true);
       expect(text()).toBe(`taken back\n${command}`);
     }
   });
@@ -144,15 +159,15 @@ describe("a message that didn't go out", () => {
 });
 
 test("a stopped message comes back as it was put together; one from elsewhere as its text", () => {
-  const { write, take, attach, takeStopped, state, text } = box();
+  const { write, take, attach, comeBack, state, text } = box();
   write("fix it");
   attach({ name: "a.png", path: "/a.png" });
   const sent = messageOf(take()!);
   write("meanwhile");
-  takeStopped(sent);
+  comeBack(sent);
   expect(text()).toBe("fix it\nmeanwhile");
   expect(state.getState()).toMatchObject({ attachments: [{ path: "/a.png" }], sent: [] });
-  takeStopped("from another window");
+  comeBack("from another window");
   expect(text()).toContain("from another window");
 });
 
@@ -219,7 +234,7 @@ describe("what was pasted", () => {
   };
 
   test("stays that when it is edited, undone, recalled, or comes back", () => {
-    const { write, paste, sends, text, take, putBack, takeStopped, older, undo, clear } = pasting();
+    const { write, paste, sends, text, take, putBack, comeBack, older, undo, clear } = pasting();
     write("See\n");
     paste(log);
     write(`${text()}\nand say why`);
@@ -240,7 +255,7 @@ describe("what was pasted", () => {
     older();
     expect(sends()).toEqual([...whole.slice(0, 2), "\nand say why\nmore"]);
     clear();
-    takeStopped(messageOf(sent));
+    comeBack(messageOf(sent));
     expect(sends()).toEqual(whole);
   });
 

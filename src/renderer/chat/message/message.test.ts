@@ -89,8 +89,11 @@ describe("the composed message", () => {
   });
 });
 
-test("what was picked is named, not what is around it", () => {
-  const { picks } = splitPicked("Element picked from http://localhost:3000/\nSelector: div.cart > span");
+test.each([
+  ["not what is around it", "div.cart > span"],
+  ["also one with an id", '#total\nHTML: <span id="total">20</span>'],
+])("what was picked is named: %s", (_, selector) => {
+  const { picks } = splitPicked(`Element picked from http://localhost:3000/\nSelector: ${selector}`);
   expect(picks[0]?.label).toBe("span on localhost:3000");
 });
 

@@ -17,9 +17,10 @@ export interface PickedElement {
   label: string;
 }
 
-function labelOf(from: string, selector: string): string {
-  // Those around it may stand before it.
-  const tag = /^[a-z][a-z0-9-]*/i.exec(selector.split(" > ").at(-1)!)?.[0] ?? "element";
+function labelOf(from: string, selector: string, html = ""): string {
+  // Those around it may stand before it in the selector, and one with an id has no other name there.
+  const tag =
+    (/^<([a-z][\w-]*)/i.exec(html) ?? /^([a-z][\w-]*)/i.exec(selector.split(" > ").at(-1)!))?.[1] ?? "element";
   const page = URL.canParse(from) ? new URL(from) : undefined;
   return `${tag} on ${page?.host ? page.host + (page.pathname === "/" ? "" : page.pathname) : from}`;
 }
@@ -69,7 +70,7 @@ export function splitPicked(text: string): { picks: PickedElement[]; rest: strin
         ...found,
         from,
         selector: found.selector,
-        label: labelOf(from, found.selector),
+        label: labelOf(from, found.selector, found.html),
         ...(view && { view }),
       });
     } else {

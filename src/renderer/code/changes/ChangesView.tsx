@@ -1,12 +1,15 @@
 import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { errText } from "../../../bridge/errors";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
+import { intoSight } from "../../ui/focus";
 import { IconButton } from "../../ui/Icons";
 import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
 import { Said } from "../../ui/Said";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { useErrors } from "../useErrors";
@@ -87,9 +90,6 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
 
 const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
 
-/** In a low window the column is longer than its place. */
-const intoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: "nearest" });
-
 /** The person's review of an agent's work: what changed on the left, one file's change on the right. */
 export function ChangesView(props: ChangesViewProps) {
   const { agentId, agentName, repo, workDone, working, own, place, onActed, onJump, onOpenChat } = props;
@@ -148,7 +148,15 @@ export function ChangesView(props: ChangesViewProps) {
   const act: Act = async (word, request) => {
     setNotice("");
     const late = setTimeout(() => setSlow(true), SLOW_MS);
-    const done = await run(async () => [await request()]);
+    const done = await run(async () => {
+      try {
+        return [await request()];
+      } catch (error) {
+        // A hook may take minutes, and the person has turned to something else by then.
+        if (!root.current?.checkVisibility()) toast(`${agentName}'s Code tab:\n${errText(error)}`);
+        throw error;
+      }
+    });
     clearTimeout(late);
     setSlow(false);
     if (done) setNotice(done[0] ? `${word}: ${done[0]}` : word);

@@ -104,7 +104,7 @@ it("says what failed of a push that may go out, until something is said of it ag
   expect(said(failed, trouble("pr", "git fetch", "other"))).toEqual([why, `1 of 2 met · ${why}`, "unpushed"]);
   expect(said(failed, step("pr", "approved"))).toEqual(said());
   // Git held it: that is asked on a card of its own.
-  expect(said({ ...failed, error: "Quillmoor: this push is held. Not yet" })).toEqual(said());
+  expect(said({ ...failed, label: "hook", error: "Quillmoor: this push is held. Not yet" })).toEqual(said());
 });
 
 it("words a landing that git holds", () => {

@@ -4,7 +4,7 @@ import type { HeldMerge } from "../../../shared/workflows/landing";
 import { isOver, openLane } from "../../../shared/workflows/lanes";
 import { latestRound, type Run, type RunTrouble } from "../../../shared/workflows/run";
 import { endsBy, type StepCtx, type StepView, stepOn, stepStates } from "../../../shared/workflows/steps";
-import { failedPush } from "../../../shared/workflows/trouble";
+import { failedPush, isHeld } from "../../../shared/workflows/trouble";
 
 export interface Station {
   id: string;
@@ -106,9 +106,6 @@ function troubleAt(run: Run, step: string): string | undefined {
   if (last?.step !== step || last.t < latestRound(run).startedAt) return undefined;
   return isHeld(last) ? troubleWords(last) : `${troubleWords(last)}: ${last.label}`;
 }
-
-/** No hook of the project's: the workflow itself lets it through later. */
-const isHeld = ({ label, error }: RunTrouble) => label === "hook" && error.includes("Quillmoor: ");
 
 export const troubleWords = (trouble: RunTrouble, other?: string): string =>
   `${subjectOf(trouble, other)} ${isHeld(trouble) ? "held" : "failed"}`;

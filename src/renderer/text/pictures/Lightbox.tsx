@@ -1,4 +1,5 @@
 import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { intoSight } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 import { Modal } from "../../ui/Modal";
 import type { PictureSet } from "./pictures";
@@ -30,8 +31,6 @@ const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y });
 
 /** So far a press may slip and still be a click. */
 const SLIP = 3;
-
-const intoSight = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest", inline: "nearest" });
 
 /** A picture over the whole window, alone or as one of a set. */
 export function Lightbox({ src, set, onClose, children }: LightboxProps) {

@@ -22,9 +22,10 @@ import { unanswered } from "../../../shared/workflows/plan";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import type { StepCtx, StepView } from "../../../shared/workflows/steps";
 import { NOTE_MAX } from "../../../shared/workflows/texts";
-import { whyFailed } from "../../../shared/workflows/trouble";
+import { isHeld, whyFailed } from "../../../shared/workflows/trouble";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
+import { troubleWords } from "../../state/runs/track";
 import { statesOf } from "../../state/workflows";
 import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
@@ -228,6 +229,7 @@ function troubleAt({ troubles }: Run, step: string): string | undefined {
   const here = troubles.filter((trouble) => trouble.step === step);
   const last = here.at(-1);
   if (!last) return undefined;
+  if (isHeld(last)) return troubleWords(last);
   const text = clipped(`${last.label}: ${whyFailed(last.error) ?? last.command}`, TROUBLE_MAX);
   return here.length > 1 ? `Failed ${here.length} times: ${text}` : `Failed: ${text}`;
 }

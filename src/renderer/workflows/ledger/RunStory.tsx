@@ -1,6 +1,6 @@
 import { formatDuration } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { whyFailed } from "../../../shared/workflows/trouble";
+import { isHeld, whyFailed } from "../../../shared/workflows/trouble";
 import type { StoryLine } from "../../state/runs/story";
 
 export const isTrouble = ({ kind }: StoryLine): boolean => kind === "bad" || kind === "trouble";
@@ -57,7 +57,8 @@ function Line({ text, step, sub, fail }: StoryLine) {
       {fail && (
         <details>
           <summary>
-            <span className={`tag label-${fail.label}`}>{fail.label}</span> {whyFailed(fail.error) ?? "it failed"}
+            {!isHeld(fail) && <span className={`tag label-${fail.label}`}>{fail.label}</span>}{" "}
+            {whyFailed(fail.error) ?? "it failed"}
           </summary>
           <pre>
             {fail.command}
