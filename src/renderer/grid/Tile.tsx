@@ -88,7 +88,7 @@ export function ShellTile({ id }: { id: string }) {
 
 function Shell({ id }: { id: string }) {
   const [fresh] = useState(() => takeFresh(id));
-  return <TerminalView ptyId={id} visible picked={false} fresh={fresh !== undefined} />;
+  return <TerminalView ptyId={id} visible picked={false} fresh={fresh} />;
 }
 
 function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean }) {

@@ -6,6 +6,7 @@ import type { SelectionTarget } from "../text/terminal/TerminalView";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
+import { onMiddleClick } from "../ui/middleClick";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
@@ -164,7 +165,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
               <span
                 key={id}
                 className="term-tab"
-                onAuxClick={(event) => event.button === 1 && void close(id)}
+                {...onMiddleClick(() => void close(id))}
                 title={busy ? `${name} is running` : `A shell in ${folderName}`}
               >
                 <button

@@ -99,11 +99,15 @@ export interface Place {
   givesWay?(focused: Element): boolean;
 }
 
-interface Shown {
-  name: string;
+interface Standing {
   /** Of several side by side the one that is worked with. */
   picked: boolean;
+  /** It can be typed in already. */
   isReady: boolean;
+}
+
+interface Shown extends Standing {
+  name: string;
   place: RefObject<Place>;
 }
 
@@ -214,26 +218,22 @@ const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEve
 function beginMessage(event: KeyboardEvent): void {
   if (!writes(event)) return;
   const { target } = event;
-  const boxes = [...all].filter((one) => one.place.current.begin && viewOf(one)?.checkVisibility());
+  const boxes = [...all].filter(
+    (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
+  );
   const around = boxes.find((one) => target instanceof Node && viewOf(one)!.contains(target));
   const box = around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined);
-  if (box && !covered(viewOf(box))) box.place.current.begin!();
+  if (box) box.place.current.begin!();
 }
 
-interface Standing {
-  shown: boolean;
-  picked: boolean;
-  /** What takes its keys; nothing until it is there. */
-  field: unknown;
-}
-
-/** Makes a view a place to type in, by the name of what it shows. */
-export function usePlace(name: string, { shown, picked, field }: Standing, place: Place): void {
+/** Makes a view a place to type in while it is `shown`, by the name of what it shows. */
+export function usePlace(name: string, shown: boolean, standing: Standing, place: Place): void {
+  const { picked, isReady } = standing;
   const latest = useRef(place);
-  const one = useRef<Shown>({ name, picked, isReady: false, place: latest });
+  const one = useRef<Shown>({ name, ...standing, place: latest });
   useLayoutEffect(() => {
     latest.current = place;
-    Object.assign(one.current, { name, picked, isReady: Boolean(field) });
+    Object.assign(one.current, { name, ...standing });
   });
 
   useLayoutEffect(() => {
@@ -251,10 +251,10 @@ export function usePlace(name: string, { shown, picked, field }: Standing, place
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it comes into sight, or can be typed in from now on
   useLayoutEffect(() => {
-    const view = latest.current.view();
-    const isFree = !view || !(typingIn(visible(focusedElement())) || isKeyboardBeside(view) || covered(view));
-    if (shown && (isHeldFor(name) ? field : picked && isFree)) give(one.current, true);
-  }, [name, shown, field]);
+    if (!shown) return;
+    const view = latest.current.view()!;
+    const focused = focusedElement();
+    const goesOn = (typingIn(focused) && focused!.checkVisibility()) || isKeyboardBeside(view) || covered(view);
+    if (isHeldFor(name) ? isReady : picked && !goesOn) give(one.current, true);
+  }, [name, shown, isReady]);
 }
-
-const visible = (focused: Element | null) => (focused?.checkVisibility() ? focused : null);

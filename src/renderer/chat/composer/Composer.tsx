@@ -380,7 +380,8 @@ export function Composer(props: ComposerProps) {
   const view = () => (editor.current?.place() ?? line.current)?.closest(".chat");
   keyboard.usePlace(
     agentId,
-    { shown: visible, picked: isPicked, field: asleep ? line : editor },
+    visible,
+    { picked: isPicked, isReady: true },
     {
       view,
       focus(comes) {

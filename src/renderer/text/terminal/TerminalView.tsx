@@ -112,7 +112,8 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
 
   usePlace(
     ptyId,
-    { shown: visible, picked, field: widget },
+    visible,
+    { picked, isReady: widget !== undefined },
     {
       view: () => host.current,
       focus: () => widget!.term.focus(),
