@@ -429,7 +429,7 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   // Who comes to the agent comes to answer, and the draft stays what it is.
   await keyboard.type("s");
   await ask("d");
-  await live({ focusTick: 2 });
+  await page.evaluate(() => (window as unknown as Held).live.come());
   await card.waitFor();
   await read(page);
   await press("1", "Enter");

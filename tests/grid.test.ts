@@ -104,7 +104,8 @@ test("an agent in the side panel isn't drawn twice; keys go to the chat that is 
 test("the agent that was switched to is written to in its tile, also in its terminal", async () => {
   page = await stage.open("grid/long");
   await until(async () => (await shown()).length === 3, 60_000, "three tiles");
-  await tile("agent-2").getByRole("button", { name: "Show bo's terminal" }).click();
+  await tile("agent-2").getByRole("button", { name: "Show bo's terminal" }).press("Enter");
+  await page.keyboard.type("at once, ");
   const text = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
   await tile("agent-0").locator(".cm-content").click();
   for (let i = 0; i < 3; i++) {
@@ -114,7 +115,7 @@ test("the agent that was switched to is written to in its tile, also in its term
   }
   await expect.poll(async () => [await text("agent-0"), await text("agent-1")]).toEqual(["now", "now"]);
   const written = async () => (await typedInto(page, "agent-2")).replace(/\x1b\[20[01]~/g, "");
-  await expect.poll(written).toBe("now");
+  await expect.poll(written).toBe("at once, now");
 });
 
 test("by keyboard one comes to what an agent asks in its tile, and what is typed there is a message", async () => {

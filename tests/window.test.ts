@@ -225,6 +225,43 @@ test.each([
   },
 );
 
+test("a shell that ends takes no keyboard from a message, and one closed by a middle click pastes nothing into the next", async () => {
+  page = await stage.open("window/terminals");
+  const box = page.locator(".composer:visible .cm-content");
+  await box.click();
+  await page.keyboard.type("rm -r ");
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:1"));
+  await page.locator("#terminal-drawer [role=tab]").nth(1).waitFor({ state: "detached" });
+  await page.keyboard.type("all");
+  expect(await box.innerText()).toBe("rm -r all");
+
+  await page.getByRole("button", { name: "New terminal in shop" }).click();
+  const tabs = page.locator("#terminal-drawer [role=tab]");
+  await tabs.nth(1).waitFor();
+  // What is selected last is what some systems paste.
+  await box.click({ clickCount: 3 });
+  await tabs.nth(1).click({ button: "middle" });
+  await tabs.nth(1).waitFor({ state: "detached" });
+  await page.waitForTimeout(200);
+  expect(await typedInto(page, "term:2")).toBe("");
+});
+
+test("an agent that falls asleep leaves the keyboard to who goes through the window's buttons", async () => {
+  page = await stage.open("window/three");
+  const grid = page.getByRole("button", { name: "Grid", exact: true });
+  await grid.focus();
+  await page.evaluate(() => {
+    const names = { agentId: "agent-0", sessionId: "session-0" };
+    (window as unknown as { stage: Stage }).stage.push("agent-event", {
+      type: "activity",
+      ...names,
+      activity: "asleep",
+    });
+  });
+  await page.getByRole("button", { name: "Wake ann" }).waitFor();
+  expect(await grid.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
 test("the window says that it isn't ready until it knows its project: before that, a key would do nothing", async () => {
   page = await stage.open("window/late-project");
   const starting = page.getByText("Getting ready…");

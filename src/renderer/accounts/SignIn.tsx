@@ -67,7 +67,7 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
       )}
       {terminal && (
         <div className="terminal-box">
-          <TerminalView key={terminal} ptyId={terminal} visible focusTick={1} fresh />
+          <TerminalView key={terminal} ptyId={terminal} visible picked fresh />
         </div>
       )}
       {ended && <p className="note">The sign-in has ended. The list above says whether {name} is signed in.</p>}

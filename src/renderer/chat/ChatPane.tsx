@@ -15,7 +15,7 @@ import {
   wake,
 } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
-import { changeAgent, useAgentsHere, useFocusTick, useMode } from "../state/agents";
+import { changeAgent, useAgentsHere, useIsPicked, useMode } from "../state/agents";
 import { isAsleep } from "../state/fold";
 import { useNeeds } from "../state/held";
 import { type Jump, showView, useLayout } from "../state/layout";
@@ -133,7 +133,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
   const actions = useActions(agent);
   const limits = useLimitsOf(agent);
   const tiled = onTerminal !== undefined;
-  const focusTick = useFocusTick(id, tiled);
+  const isPicked = useIsPicked(id, tiled);
   // The person is led to a message in the side panel.
   const jump = useLayout(({ place }) => (tiled ? undefined : jumpTo(id, place)));
   const ways = useMemo(
@@ -157,7 +157,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
     moreNeeds: Math.max(0, needs.length - 1),
     visible,
     tiled,
-    focusTick,
+    isPicked,
     jump,
     limits,
     info,

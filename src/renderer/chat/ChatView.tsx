@@ -8,10 +8,10 @@ import { useChatMod } from "../state/looks";
 import { open } from "../state/open";
 import { waitOf } from "../state/waits";
 import { focusedElement } from "../ui/focus";
+import * as keyboard from "../ui/keyboard";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { AskSelection } from "./AskSelection";
-import { offerFocus } from "./agentChats";
 import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
@@ -19,7 +19,6 @@ import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
 import { attachFiles } from "./composer/attach";
 import { messageOf, type Parts } from "./composer/box";
 import { Foot } from "./Foot";
-import { keepKeyboard } from "./keepKeyboard";
 import { useLayoutRules } from "./layout/useLayoutRules";
 import { Conversation } from "./log/Conversation";
 import { SearchBar } from "./log/SearchBar";
@@ -116,7 +115,7 @@ export function ChatView(props: ChatViewProps) {
       () => isRecorded(parts),
       () => {
         box.putBack(parts);
-        offerFocus(box);
+        keyboard.offer(agentId);
       },
     );
     void keepWhile(agentId, box, parts, sending);
@@ -147,7 +146,6 @@ export function ChatView(props: ChatViewProps) {
     }
     return true;
   };
-  const isPicked = props.focusTick !== undefined;
   /** Whether anybody asks. What has no room here opens where it has; after the last question comes the next agent's. */
   const toAnswer = () => {
     const from = focusedElement();
@@ -158,32 +156,39 @@ export function ChatView(props: ChatViewProps) {
     else return toNextWaiting(agentId);
     return true;
   };
-  const onKeyDown = useKeys({ chat, log, visible, isPicked, follow, search, onEsc, toAnswer });
+  const onKeyDown = useKeys({ chat, log, visible, isPicked: props.isPicked, follow, search, onEsc, toAnswer });
 
   useEffect(
     () =>
-      keepKeyboard(chat.current!, (had) => {
+      keyboard.whenGone(chat.current!, (had) => {
         // A sleeping agent has no message box.
         log.current!.focus();
         if (had.closest(".need-panel")) awaitNext(log.current!);
-        else box.wantFocus();
+        else keyboard.open(agentId);
       }),
-    [box],
+    [agentId],
   );
 
   useEffect(() => keepBeginnings(chat.current!, box), [box]);
 
+  const quote = useCallback(
+    (text: string, note?: string) => {
+      box.quote(text, note);
+      keyboard.open(agentId);
+    },
+    [agentId, box],
+  );
   // Subagent cards quote through the view that holds them.
   useEffect(() => {
     const element = chat.current!;
     const onQuote = (event: Event) => {
       const { detail } = event as CustomEvent<string | { text: string; note?: string }>;
-      if (typeof detail === "string") box.quote(detail);
-      else box.quote(detail.text, detail.note);
+      if (typeof detail === "string") quote(detail);
+      else quote(detail.text, detail.note);
     };
     element.addEventListener("qm-quote", onQuote);
     return () => element.removeEventListener("qm-quote", onQuote);
-  }, [box]);
+  }, [quote]);
 
   const here = { agentId, agentName, asleep, working, visible };
   return (
@@ -208,7 +213,7 @@ export function ChatView(props: ChatViewProps) {
             }}
           >
             <Place of="Behind" {...here} />
-            <AskSelection agentName={agentName} chat={chat} log={log} onQuote={box.quote} />
+            <AskSelection agentName={agentName} chat={chat} log={log} onQuote={quote} />
             {visible && <Readers agentId={agentId} rows={rows} whole={!more} />}
             <div className="chat-top">
               <Place of="Top" {...here} />

@@ -1,9 +1,7 @@
-import { type ReactNode, useCallback, useEffect, useRef } from "react";
+import { type ReactNode, useEffect } from "react";
 import { Guarded } from "../guard/Guarded";
 import { useGuarded } from "../guard/guarded";
-import { MayTakeKeys } from "../prompts/useCardKeys";
 import { open } from "../state/open";
-import { givesWay } from "./askKeys";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -43,39 +41,34 @@ export function Foot(props: FootProps) {
     if (hears) return;
     return () => talk.tell("");
   }, [hears, talk]);
-  const foot = useRef<HTMLDivElement>(null);
-  const isPicked = chat.focusTick !== undefined;
-  const mayTake = useCallback(() => givesWay(foot.current!.closest(".chat")!, box, isPicked), [box, isPicked]);
   return (
-    <div ref={foot} className="chat-foot">
-      <MayTakeKeys value={mayTake}>
-        <Guarded>
-          {need && (
-            <NeedBox
-              agentName={agentName}
-              need={need}
-              more={chat.moreNeeds}
-              actions={chat.needActions}
-              closed={needClosed || brief === true}
-              onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
-              onTerminal={onTerminal}
-            />
-          )}
-          <div className="chat-asks fade-below">
-            <Place of="Asks" {...here} />
+    <div className="chat-foot">
+      <Guarded>
+        {need && (
+          <NeedBox
+            agentName={agentName}
+            need={need}
+            more={chat.moreNeeds}
+            actions={chat.needActions}
+            closed={needClosed || brief === true}
+            onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
+            onTerminal={onTerminal}
+          />
+        )}
+        <div className="chat-asks fade-below">
+          <Place of="Asks" {...here} />
+        </div>
+        {error && (
+          <div className="chat-banner bad" role="alert">
+            <span className="grow">{error}</span>
+            {onTerminal && (
+              <button type="button" className="btn small" onClick={onTerminal}>
+                Open terminal
+              </button>
+            )}
           </div>
-          {error && (
-            <div className="chat-banner bad" role="alert">
-              <span className="grow">{error}</span>
-              {onTerminal && (
-                <button type="button" className="btn small" onClick={onTerminal}>
-                  Open terminal
-                </button>
-              )}
-            </div>
-          )}
-        </Guarded>
-      </MayTakeKeys>
+        )}
+      </Guarded>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
         <div className="statusrow">
@@ -94,7 +87,7 @@ export function Foot(props: FootProps) {
         blocked={need !== undefined}
         mode={chat.mode}
         visible={visible}
-        focusTick={chat.focusTick}
+        isPicked={chat.isPicked}
         info={chat.info}
         actions={chat.actions}
         limits={chat.limits}

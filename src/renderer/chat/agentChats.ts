@@ -6,11 +6,10 @@ import type { ComingBack } from "../../shared/unsent";
 import { textsFor, wordsFor, wordsLeftFor } from "../prompts/answerDrafts";
 import { onAnswerSent } from "../prompts/useHalfMade";
 import { onPromptGone, sheetsOf } from "../state/held";
+import { offer } from "../ui/keyboard";
 import { qm } from "../ui/qm";
-import { typingIn } from "../ui/shortcuts";
 import { toast } from "../ui/toasts";
 import { type Box, createBox } from "./composer/box";
-import { covered } from "./keepKeyboard";
 import { messageCardFor } from "./parts";
 import { createTalk, type Talk } from "./talk";
 import { keepBack, keepBox, keepToo, keepWhile, recallUnsent } from "./unsent";
@@ -28,11 +27,6 @@ let hears = false;
 const REFUSED =
   "The agent's program gave this message back: a hook refused it, a menu was in its way, or the program broke down. The terminal tells more.";
 
-/** For words that come back by themselves: whoever types elsewhere or chooses in a menu by now goes on there. */
-export function offerFocus(box: Box): void {
-  if (!typingIn(document.activeElement) && !covered()) box.wantFocus();
-}
-
 /** Somebody answers in another window or a terminal, or the turn ends, while the person writes on a card. */
 export function goOnInBox(agentId: string, words: string): void {
   if (!words) return;
@@ -42,7 +36,7 @@ export function goOnInBox(agentId: string, words: string): void {
   // Before the next key; until the card has left the page, its own field has the keyboard.
   queueMicrotask(() => {
     flushSync(() => {});
-    offerFocus(box);
+    offer(agentId);
   });
 }
 
@@ -89,7 +83,7 @@ function comeBack(agentId: string, what: ComingBack): void {
     if (reason === "rewind" && talk.rewound()) box.replace(text);
     else box.comeBack(text, reason === "queue");
     if (reason === "refused") talk.tell(REFUSED);
-    offerFocus(box);
+    offer(agentId);
   }
   void keepBack(agentId, box, what);
 }

@@ -3,15 +3,18 @@ import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
+import { covered } from "../ui/keyboard";
 import { typingIn, WRITES } from "../ui/shortcuts";
 import { type Box, isEmpty } from "./composer/box";
-import { covered } from "./keepKeyboard";
 
 const CARDS = ".need-panel, .gate";
 
 /** Above the message box, what to answer first ahead. */
 const allCardsIn = (chat: Element): HTMLElement[] =>
   [...chat.querySelectorAll(".chat-foot")].flatMap((foot) => findAll(foot, CARDS));
+
+/** Neither written in nor a card. */
+export const isBetween = (focused: Element) => !typingIn(focused) && !focused.closest(CARDS);
 
 const isInSight = (card: HTMLElement) => card.checkVisibility();
 
@@ -70,15 +73,6 @@ export function nameKeys(chat: Element, isPicked: boolean): void {
   const inUse = document.activeElement?.closest(".chat") ?? (isPicked ? chat : null);
   const named = all.find((card) => card.contains(focused)) ?? (inUse === chat && all.find(isInSight));
   for (const card of all) card.toggleAttribute("data-later", card !== named);
-}
-
-/** Whether a card that comes may take the keyboard: from the empty message box beside it, or where nobody types. */
-export function givesWay(chat: Element, box: Box, isPicked: boolean): boolean {
-  const focused = focusedElement();
-  if (!focused || covered(chat)) return false;
-  if (!chat.contains(document.activeElement)) return isPicked && focused === document.body;
-  if (focused.closest(".composer")) return isEmpty(box.parts());
-  return !typingIn(focused) && !focused.closest(CARDS);
 }
 
 /** After a card the next one may come, and takes keys that aren't typed anywhere: the conversation keeps them until then. */

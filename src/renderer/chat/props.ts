@@ -21,8 +21,8 @@ export interface ChatViewProps {
   visible: boolean;
   /** Other chats stand beside it. */
   tiled?: boolean;
-  /** Any change gives the message box the keyboard; undefined while another chat beside this one has the calls for it. */
-  focusTick?: number;
+  /** Of several chats side by side it has the keys that are pressed nowhere. */
+  isPicked: boolean;
   jump?: Jump;
   limits: AccountLimits;
   info: AgentInfo;

@@ -1,24 +1,14 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { CARDS_EVENT } from "../prompts/useCardKeys";
-import { jumpsToLatest, matches, typingIn, WRITES } from "../ui/shortcuts";
-import { nameKeys, toMessage } from "./askKeys";
-import { covered } from "./keepKeyboard";
+import { covered, isIdle } from "../ui/keyboard";
+import { jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { nameKeys } from "./askKeys";
 import { pressInRows } from "./log/rowKeys";
 import type { Follow } from "./log/useFollow";
 import { fromView, lastJump, neighbour, show } from "./log/userJump";
 import type { Search } from "./log/useSearch";
 
 const SCROLLS: ReadonlySet<string> = new Set(["PageUp", "PageDown", "Home", "End", "ArrowUp", "ArrowDown", " "]);
-
-/** What is pasted is written, too. */
-const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: globalThis.KeyboardEvent) =>
-  (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
-
-const AROUND = "header, aside, :is(nav, [role=toolbar]):not(.chat *)";
-
-/** Nothing has the keyboard, or a button around the chat that was pressed before. */
-const isIdle = (target: EventTarget | null) =>
-  target === document.body || (target instanceof HTMLButtonElement && target.closest(AROUND) !== null);
 
 interface Keys {
   chat: RefObject<HTMLElement | null>;
@@ -42,10 +32,6 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
     if (!visible) return;
     const onKey = (event: globalThis.KeyboardEvent) => {
       const inside = event.target instanceof Node && chat.current?.contains(event.target);
-      // Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing.
-      if ((inside || (isPicked && isIdle(event.target))) && writes(event) && !covered(chat.current)) {
-        toMessage(chat.current!);
-      }
       if (inside || !isPicked || event.defaultPrevented || covered()) return;
       const { follow, search, toAnswer } = latest.current;
       if (jumpsToLatest(event, event.target)) follow.toLatest();

@@ -1,17 +1,28 @@
 // What stands in a tile of the grid: an agent's chat or its terminal, or a shell.
-import { type KeyboardEvent, memo, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import {
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  type SyntheticEvent,
+  useCallback,
+  useContext,
+  useMemo,
+  useState,
+} from "react";
 import type { ListedAgent } from "../../shared/agents";
 import { ChatPane } from "../chat/ChatPane";
 import { AskPill } from "../prompts/AskPill";
 import { select, wake } from "../state/agentActions";
-import { setSelected, useFocusTick, useTeam } from "../state/agents";
+import { setSelected, useIsPicked, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import { showPanel, useLayout } from "../state/layout";
 import { folderName, useFolder } from "../state/projects";
 import { useActivity } from "../state/world";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { AskContext } from "../ui/AskContext";
+import { isKeyboardBeside } from "../ui/focus";
 import { IconButton } from "../ui/Icons";
+import * as keyboard from "../ui/keyboard";
 import { PANE_DRAG, startDrag } from "./drop";
 import { endShells } from "./endShells";
 import { Mode } from "./Overview";
@@ -77,17 +88,17 @@ export function ShellTile({ id }: { id: string }) {
 
 function Shell({ id }: { id: string }) {
   const [fresh] = useState(() => takeFresh(id));
-  return <TerminalView ptyId={id} visible focusTick={fresh?.asked ? 1 : undefined} fresh={fresh !== undefined} />;
+  return <TerminalView ptyId={id} visible picked={false} fresh={fresh} />;
 }
 
 function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean }) {
   const { id, name } = agent;
   const asleep = useActivity(id) === "asleep";
-  const focusTick = useFocusTick(id, true);
+  const isPicked = useIsPicked(id, true);
   const target = useMemo(() => ({ agentId: id, onAttached: () => showTerminalOf(id, false) }), [id]);
   return (
     <div className="tile-terminal">
-      <TerminalView ptyId={id} visible={shown} focusTick={focusTick} ask={target} />
+      <TerminalView ptyId={id} visible={shown} picked={isPicked} ask={target} />
       {asleep && (
         <div className="tile-asleep">
           <p>{name} is asleep</p>
@@ -116,8 +127,11 @@ function openInPanel(id: string): void {
 }
 
 /** Whoever is worked with here is the selected agent, unless the side panel has one. */
-function pick(id: string): void {
-  if (!useLayout.getState().peek && useTeam.getState().selected !== id) setSelected(id);
+function pick(id: string, { currentTarget }: SyntheticEvent): void {
+  if (useLayout.getState().peek || useTeam.getState().selected === id) return;
+  setSelected(id);
+  // Where the press puts the keyboard it stays.
+  requestAnimationFrame(() => isKeyboardBeside(currentTarget) || keyboard.offer(id));
 }
 
 export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onName }: AgentTileProps) {
@@ -125,7 +139,11 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
   const { word, activity } = useStanding(id);
   const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
   return (
-    <div className="tile-body" onPointerDownCapture={() => pick(id)} onFocusCapture={() => pick(id)}>
+    <div
+      className="tile-body"
+      onPointerDownCapture={(event) => pick(id, event)}
+      onFocusCapture={(event) => pick(id, event)}
+    >
       <Head tile={id} data-activity={activity}>
         <span className="dot" />
         <button

@@ -17,7 +17,7 @@ let stop = () => {};
 
 const agent = (id: string, repoPath = "/a") => ({ id, name: id, repoPath }) as ListedAgent;
 const show = (active: string) => setWorkspaces({ active, items: [] });
-vi.mock("../ui/typeAhead", () => ({ holdKeys: () => ({ name() {}, end() {} }) }));
+vi.mock("../ui/keyboard", () => ({ holdKeys: () => ({ name() {}, end() {} }), open() {} }));
 
 const kept = () => JSON.parse(memory.get("qm.gridByFolder") ?? "{}");
 /** Another window changed the project's grid. */

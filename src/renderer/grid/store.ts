@@ -4,10 +4,10 @@ import { agentsHere, useTeam } from "../state/agents";
 import { setGridShown } from "../state/layout";
 import { folderNow, useFolder, useProjects } from "../state/projects";
 import { isShell } from "../text/terminal/shells";
+import * as keyboard from "../ui/keyboard";
 import { keepSlot, recall, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
-import { holdKeys } from "../ui/typeAhead";
 import { type GridSlot, pruneViews, readOld, readSlot, setView, shellsIn } from "./slots";
 import { keepOnly, mapTiles, remove, type Tree, tilesOf } from "./tiling";
 
@@ -87,24 +87,21 @@ export const rootBefore = () => useGrid.getState().before[folderNow() ?? ""];
 
 export function showTerminalOf(agent: string, terminal: boolean): void {
   change({ views: setView(slotNow().views, agent, terminal) });
+  keyboard.open(agent);
 }
 
-/** Shells whose programs were started for the view that is about to show them, and whether the person asked for them. */
-const started = new Map<string, { asked: boolean }>();
+/** Shells whose programs were started for the view that is about to show them. */
+const started = new Set<string>();
 
 /** Only a shell's first view is told. */
-export function takeFresh(id: string): { asked: boolean } | undefined {
-  const fresh = started.get(id);
-  started.delete(id);
-  return fresh;
-}
+export const takeFresh = (id: string): boolean => started.delete(id);
 
 /** Starts a shell in the project and puts it into the grid. */
 export function addShell(put: (root: Tree, id: string) => Tree): Promise<void> {
   return run(async () => {
     const folder = folderNow();
     if (!folder) return;
-    const typed = holdKeys();
+    const typed = keyboard.holdKeys();
     const id = await qm.openShell(folder).catch((error) => {
       typed.end();
       throw error;
@@ -115,7 +112,7 @@ export function addShell(put: (root: Tree, id: string) => Tree): Promise<void> {
       return qm.closeShell(id);
     }
     typed.name(id);
-    started.set(id, { asked: true });
+    started.add(id);
     setRoot(put(rootNow(), id));
   });
 }
@@ -142,7 +139,7 @@ async function revive(folder: string): Promise<void> {
   if (!isHere || !slotNow().layout) return;
   const { root } = slotNow().layout!;
   if (fresh.size && root) {
-    for (const id of fresh.values()) started.set(id, { asked: false });
+    for (const id of fresh.values()) started.add(id);
     change({ layout: { root: mapTiles(root, (tile) => fresh.get(tile) ?? tile) } });
   }
   useGrid.setState({ revived: folder });

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
+import { remember } from "../ui/keyboard";
 import { useDismiss } from "../ui/popups";
 import "./callout.css";
 
@@ -29,14 +30,13 @@ export function Callout({ at, tone = "ok", seconds, label, onClose, children }: 
 
   useLayoutEffect(() => {
     const element = bubble.current!;
-    const before = document.activeElement;
+    const giveBack = remember();
     element.showPopover();
     if (!asks) return;
     // Tab leads from here to its buttons; Enter does nothing yet.
     element.focus({ preventScroll: true });
     return () => {
-      if (element.contains(document.activeElement) && before instanceof HTMLElement)
-        before.focus({ preventScroll: true });
+      if (element.contains(document.activeElement)) giveBack();
     };
   }, [asks]);
 

@@ -6,9 +6,9 @@ import { noteLines } from "../../shared/notes/lines";
 import type { NoteAgent, NoteInfo, NotesContext } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import { loadTodos, useTodos } from "../state/todos";
+import { holdKeys, takeKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
-import { holdKeys, takeKeys } from "../ui/typeAhead";
 import { createSaver, type Typed } from "./saver";
 
 const FOLDER = "qm.notes.folder";

@@ -1,13 +1,13 @@
 import { useState } from "react";
 import { select } from "../state/agentActions";
 import { agentOf, agentsHere, useCurrent, useTeam } from "../state/agents";
-import { takeFocus } from "../state/layout";
 import { OpenButton } from "../state/OpenButton";
 import { open, toggle } from "../state/open";
 import { openProject } from "../state/projectActions";
 import { folderNow, useProjects } from "../state/projects";
 import { useRemote } from "../state/remote";
 import type { View } from "../state/views";
+import * as keyboard from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { hint, isMac, matches } from "../ui/shortcuts";
 import { run } from "../ui/toasts";
@@ -37,7 +37,7 @@ function Commands({ onClose }: { onClose(): void }) {
       base={(agent.branch && agent.base) || undefined}
       onClose={() => {
         onClose();
-        if (!fromShell) takeFocus();
+        if (!fromShell) keyboard.open();
       }}
       onRun={(name, args) => run(() => qm.runCommand(agent.id, name, args))}
     />

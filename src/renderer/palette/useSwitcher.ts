@@ -3,9 +3,9 @@ import { useEffect, useRef, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
 import { activityByProject, agentsByRecent, projectsByRecent } from "../state/order";
+import { type Hold, holdKeys } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { matches } from "../ui/shortcuts";
-import { type Hold, holdKeys } from "../ui/typeAhead";
 
 export interface Flight {
   kind: "agents" | "projects";

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
+import { remember } from "../ui/keyboard";
 import { CONFIRM } from "../ui/Modal";
 
 /** What opens a card, or closes it by itself, has this attribute. */
@@ -11,11 +12,11 @@ const MENU = "[aria-expanded=true]";
 export function useCardKeyboard(card: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = card.current!;
-    const opener = focusedElement();
-    if (!(opener instanceof HTMLElement) || !opener.matches(`${OPENERS}:focus-visible`)) return;
+    if (!focusedElement()?.matches(`${OPENERS}:focus-visible`)) return;
+    const giveBack = remember();
     element.focus();
     return () => {
-      if (element.contains(focusedElement())) opener.focus();
+      if (element.contains(focusedElement())) giveBack();
     };
   }, [card]);
 }

@@ -1,12 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, useContext, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
+import { isFree } from "../ui/keyboard";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { NotAnswered } from "./Cards";
-import { MayTakeKeys } from "./useCardKeys";
 import { useHalfMade } from "./useHalfMade";
 import { READ_MS } from "./useReadFirst";
 
@@ -156,7 +156,6 @@ export function Questions(props: QuestionsProps) {
   const [busy, setBusy] = useState(false);
   const box = useRef<HTMLDivElement>(null);
   const turnedAt = useRef(0);
-  const mayTake = useContext(MayTakeKeys);
 
   const question = questions[page];
   const draft = drafts[page];
@@ -171,7 +170,7 @@ export function Questions(props: QuestionsProps) {
     const focused = focusedElement();
     const row = rowAt(box.current!);
     const isMine = box.current!.contains(focused);
-    if (isMine ? focused === box.current || focused?.closest(".row") : mayTake()) row.focus({ preventScroll: true });
+    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row)) row.focus({ preventScroll: true });
     row.scrollIntoView({ block: "nearest" });
   }, [page, cursor]);
 

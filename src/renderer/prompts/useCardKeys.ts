@@ -1,10 +1,8 @@
-import { createContext, type KeyboardEvent, useContext, useEffect, useRef } from "react";
+import { type KeyboardEvent, useEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
+import { isFree } from "../ui/keyboard";
 import { typingIn } from "../ui/shortcuts";
 import "./card-keys.css";
-
-/** Whether a card that came into sight may take the keyboard. Whoever types goes on typing there. */
-export const MayTakeKeys = createContext<() => boolean>(() => !typingIn(focusedElement()));
 
 /** Told to the page when a card that asks comes, goes or asks anew: another one may have the keys then. */
 export const CARDS_EVENT = "qm-cards";
@@ -27,7 +25,6 @@ function isInSight(answer: Element): boolean {
  */
 export function useCardKeys(shown: string, inSight = true) {
   const ref = useRef<HTMLElement>(null);
-  const mayTake = useContext(MayTakeKeys);
   const led = useRef<Element>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words ask anew
   useEffect(() => {
@@ -35,7 +32,7 @@ export function useCardKeys(shown: string, inSight = true) {
     // Questions have keys of their own.
     if (!card) return;
     const focused = focusedElement();
-    if (card.contains(focused) ? focused?.closest(".answers") : inSight && mayTake())
+    if (card.contains(focused) ? focused?.closest(".answers") : inSight && isFree(card))
       card.focus({ preventScroll: true });
   }, [shown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words may have other answers

@@ -119,7 +119,7 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
       )}
       {terminal && (
         <div className="setup-terminal">
-          <TerminalView key={terminal} ptyId={terminal} visible focusTick={0} fresh />
+          <TerminalView key={terminal} ptyId={terminal} visible picked fresh />
         </div>
       )}
       <p className="again">

@@ -7,17 +7,18 @@ import { RemoteHead } from "../remote/RemoteHead";
 import { regroup, rename, showCard, step } from "../state/agentActions";
 import { useAgentsHere, useMode } from "../state/agents";
 import { useStanding } from "../state/attention";
-import { takeFocus, useLayout } from "../state/layout";
+import { useLayout } from "../state/layout";
 import { close, open, useOpen } from "../state/open";
 import { useWorld } from "../state/world";
 import { OutlineIcon } from "../ui/Icons";
+import * as keyboard from "../ui/keyboard";
 import { useHoverMenu } from "../ui/popups";
 import { WordBox } from "../ui/WordBox";
 import { AgentsMenu, OthersWaiting } from "./AgentsMenu";
 
 function leave(box: "rename" | "regroup", byKey: boolean) {
   close(box);
-  if (byKey) takeFocus();
+  if (byKey) keyboard.open();
 }
 
 export function Name({ agent }: { agent: ListedAgent }) {

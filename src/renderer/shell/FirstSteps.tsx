@@ -3,12 +3,12 @@ import { TodosSetting } from "../settings/TodosSetting";
 import { WorkflowsSetting } from "../settings/WorkflowsSetting";
 import { Setup } from "../setup/Setup";
 import { hire, hireCrew } from "../state/agentActions";
-import { takeFocus } from "../state/layout";
 import { close, useOpen } from "../state/open";
 import { patchPrefs, usePrefs } from "../state/preferences";
 import { openProject, pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import { placeProgram, scanProviders, useProviders } from "../state/providers";
+import * as keyboard from "../ui/keyboard";
 
 /** What the person decides before the window can be used, over the state of the app. */
 export function FirstSteps() {
@@ -36,7 +36,7 @@ export function FirstSteps() {
       }}
       onClose={() => {
         close("setup");
-        takeFocus();
+        keyboard.open();
       }}
       reopened={asked !== undefined}
       program={asked?.program}

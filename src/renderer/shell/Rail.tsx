@@ -5,21 +5,14 @@ import { select, showCard } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import { markRead, standingOf, useAttention } from "../state/attention";
 import { roleOf } from "../state/fold";
-import {
-  hideOffice,
-  setRailWidth,
-  takeFocus,
-  toggleRail,
-  toggleTerminals,
-  useLayout,
-  useTerminalsOpen,
-} from "../state/layout";
+import { hideOffice, setRailWidth, toggleRail, toggleTerminals, useLayout, useTerminalsOpen } from "../state/layout";
 import { useLimitsOf } from "../state/limits";
 import { close, openNow } from "../state/open";
 import { useSetting } from "../state/preferences";
 import { useFolder } from "../state/projects";
 import { useWorld } from "../state/world";
 import { limitView } from "../ui/allowance";
+import * as keyboard from "../ui/keyboard";
 import { keysOf } from "../ui/shortcuts";
 import type { FaceState } from "./Face";
 import { OfficeRail } from "./OfficeRail";
@@ -74,7 +67,7 @@ export function Rail() {
       officeKeys={keysOf("office")}
       onShow={() => {
         hideOffice(false);
-        takeFocus();
+        keyboard.open();
       }}
       onSelect={(id) => {
         if (id !== current?.id) select(id);

@@ -8,7 +8,6 @@ import {
   setTerminals,
   setTermSideWidth,
   showPanel,
-  takeFocus,
   toggleTerminals,
   useLayout,
   useTerminalsOpen,
@@ -16,6 +15,7 @@ import {
 import { folderName, useFolder } from "../state/projects";
 import { sideWidth, TerminalDrawer } from "../terminals/TerminalDrawer";
 import { OutlineIcon } from "../ui/Icons";
+import * as keyboard from "../ui/keyboard";
 import { late } from "../ui/late";
 import { keysOf } from "../ui/shortcuts";
 import { Toolbar } from "../ui/Toolbar";
@@ -54,7 +54,7 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
             data-hint={`Stops the picture and gives the chat the whole window; a button on the left brings it back (${keysOf("office")})`}
             onClick={() => {
               hideOffice(true);
-              takeFocus();
+              keyboard.open();
             }}
           >
             <OutlineIcon name="hide" size={14} />

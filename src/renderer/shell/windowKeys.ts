@@ -1,13 +1,13 @@
 // The window's own keys. They are heard before any element's.
 import { flushSync } from "react-dom";
 import { isWindowKey } from "../../shared/shortcuts";
-import { covered } from "../chat/keepKeyboard";
 import { answer, sleepOrWakeSelected, toNextWaiting } from "../state/agentActions";
 import { useTeam } from "../state/agents";
 import { hideOffice, showPanel, toggleBars, toggleTerminals, useLayout } from "../state/layout";
 import { newWindow } from "../state/projectActions";
 import { waitOf } from "../state/waits";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
+import { covered } from "../ui/keyboard";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { VIEWS } from "./views";
 

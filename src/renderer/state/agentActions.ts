@@ -16,6 +16,7 @@ import { isOffices, subagentState } from "../../shared/subagents";
 import type { MessageLink } from "../../shared/todos/board";
 import { listed } from "../../shared/words";
 import type { Ask } from "../ui/AskContext";
+import * as keyboard from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
@@ -23,7 +24,7 @@ import { addAgent, agentOf, agentsHere, changeAgent, dropAgent, setSelected, use
 import { openSubagent } from "./besideChat";
 import { isBusy } from "./fold";
 import { needsOf } from "./held";
-import { chooseHome, showPanel, showPicked, showView, takeFocus, useLayout } from "./layout";
+import { chooseHome, showPanel, showPicked, showView, useLayout } from "./layout";
 import { close, open } from "./open";
 import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
@@ -43,7 +44,7 @@ export function select(id: string): void {
   }
   if (waitOf(id)) showView("chat");
   showPicked(id);
-  takeFocus(true);
+  keyboard.open(undefined, true);
 }
 
 /** What an agent waits for opens over the window; what stands only in its chat, there. */
@@ -61,8 +62,8 @@ export function showCard(): void {
 }
 
 export function showChat(): void {
-  chooseHome("chat");
   showPanel();
+  chooseHome("chat");
 }
 
 /** Turns to an agent's terminal without changing which of chat and terminal is the chosen one. */
@@ -71,7 +72,7 @@ export function finishInTerminal(id: string): void {
   setSelected(id);
   showView("terminal");
   showPanel();
-  takeFocus();
+  keyboard.open();
 }
 
 /** Turns to an agent's chat from a window that covers it, and there to a message. */
@@ -80,6 +81,7 @@ function turnToChat(id: string, message?: Pick<MessageLink, "itemId" | "excerpt"
   setSelected(id);
   showView("chat", message && { jump: { agentId: id, ...message, n: Date.now() } });
   showPanel();
+  keyboard.open();
 }
 
 /** Turns the side panel to an agent, for what stands only there. */
@@ -115,8 +117,8 @@ export async function tellAgent(id: string, message: string, openChat: boolean):
 /** Makes an agent's terminal the chosen view. */
 export function showTerminal(id: string): void {
   setSelected(id);
-  chooseHome("terminal");
   showPanel();
+  chooseHome("terminal");
 }
 
 /** The agent before or after the selected one, around the ends. */

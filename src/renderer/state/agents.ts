@@ -5,7 +5,7 @@ import type { AgentRecord, ListedAgent } from "../../shared/agents";
 import { withoutBuilders } from "../../shared/crew";
 import { modeInfo } from "../../shared/modes";
 import { keep, recall } from "../ui/memory";
-import { forgetPlace, useLayout } from "./layout";
+import { forgetPlace } from "./layout";
 import { folderNow, useFolder } from "./projects";
 import { foldWaiting, seedWorld, useWorld } from "./world";
 
@@ -106,11 +106,9 @@ export function setSelected(id: string): void {
   useTeam.setState({ selected: id });
 }
 
-/** The calls for the keyboard, as a view of the agent hears them. Of several side by side only the selected agent's does. */
-export function useFocusTick(id: string, sideBySide: boolean): number | undefined {
-  const called = useTeam((team) => !sideBySide || team.selected === id);
-  return useLayout((layout) => (called ? layout.focusTick : undefined));
-}
+/** Whether a view of the agent is the one that is worked with: of several side by side the selected agent's. */
+export const useIsPicked = (id: string, sideBySide: boolean): boolean =>
+  useTeam((team) => !sideBySide || team.selected === id);
 
 let settled: string | null = null;
 

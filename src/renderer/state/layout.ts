@@ -1,6 +1,7 @@
 // How the window is laid out, and what of it is remembered.
 import { useSyncExternalStore } from "react";
 import { create } from "zustand";
+import * as keyboard from "../ui/keyboard";
 import { keep, keepSlot, recall, recallSlots } from "../ui/memory";
 import { folderNow, useFolder } from "./projects";
 
@@ -34,10 +35,6 @@ interface Layout {
   place?: Tabs[TabName];
   /** The chosen tab to talk in, which every selection returns to. */
   home: HomeTab;
-  /** Raised whenever the chat or terminal should take the keyboard. */
-  focusTick: number;
-  /** It was called there for somebody who came to the agent, not back from something that had it for a while. */
-  comes: boolean;
   panelOpen: boolean;
   /** The panel lies over the stage, in a narrow window. */
   drawer: boolean;
@@ -75,8 +72,6 @@ function remembered(): Layout {
     view: home,
     place: undefined,
     home,
-    focusTick: 0,
-    comes: true,
     panelOpen: true,
     drawer: false,
     barsOff: false,
@@ -126,12 +121,7 @@ export function goHome(): void {
 export function chooseHome(home: HomeTab): void {
   keep("qm.talk", home);
   set({ home, view: home, place: undefined });
-  takeFocus();
-}
-
-/** The shown chat or terminal takes the keyboard: whatever had it may be gone. */
-export function takeFocus(comes = false): void {
-  useLayout.setState(({ focusTick }) => ({ focusTick: focusTick + 1, comes }));
+  keyboard.open();
 }
 
 const NARROW = "(max-width: 1100px)";
@@ -211,7 +201,7 @@ export function setTerminals(open: boolean): void {
   if (!folder) return;
   keepSlot(TERMINALS, folder, open);
   useLayout.setState(({ terminals }) => ({ terminals: { ...terminals, [folder]: open } }));
-  if (!open && document.activeElement?.closest("#terminal-drawer")) takeFocus();
+  if (!open && document.activeElement?.closest("#terminal-drawer")) keyboard.open();
 }
 
 export function toggleTerminals(): void {

@@ -1,16 +1,17 @@
 // What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
 import { isHidden } from "../../shared/crew";
 import type { Ask } from "../ui/AskContext";
+import * as keyboard from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { dropAgent, useTeam } from "./agents";
-import { takeFocus, useLayout } from "./layout";
+import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
 async function activate(path: string): Promise<void> {
   setWorkspaces(await qm.activateWorkspace(path));
   // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-  if (useLayout.getState().view !== "terminal") takeFocus(true);
+  if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
 }
 
 export const openProject = (path: string) => run(() => activate(path));

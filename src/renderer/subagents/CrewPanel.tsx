@@ -9,6 +9,7 @@ import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText, stopTool } from "./crew";
 import "./subagents.css";
+import * as keyboard from "../ui/keyboard";
 
 /** Asks the main agent to stop one: its program can't be told from outside. Gives what to say about it. */
 export const askToStop = (agentId: string, name: string, info: SubagentInfo, what = "it"): Promise<string> =>
@@ -82,7 +83,7 @@ export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPane
       onLeave?.();
       const { box } = chatOf(agentId);
       box.quote(followUpText(info));
-      box.wantFocus();
+      keyboard.open(agentId);
     };
     return (
       <SubagentRowView

@@ -1,14 +1,16 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { typeable } from "../../shared/typed";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import type { SelectionTarget } from "../text/terminal/TerminalView";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
+import * as keyboard from "../ui/keyboard";
+import { onMiddleClick } from "../ui/middleClick";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
-import { type Hold, holdKeys } from "../ui/typeAhead";
 import { dragHeight, dragWidth, keyWidth } from "./sizes";
 import { useShells } from "./useShells";
 import "./drawer.css";
@@ -71,21 +73,19 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const { ids, active, loaded } = shells;
   /** A busy shell whose close waits for an answer. */
   const [asking, setAsking] = useState<string>();
-  const [focusTick, setFocusTick] = useState(0);
-  const focus = () => setFocusTick((tick) => tick + 1);
-
-  const start = async (typed?: Hold) => {
-    const id = await shells.start(typed);
-    focus();
-    return id;
-  };
 
   useEffect(() => onCount(ids.length), [ids.length, onCount]);
+
+  const drawer = useRef<HTMLElement>(null);
+  const latest = useRef(active);
+  latest.current = active;
+  // A shell that ends, or the button that closed it, leaves the keyboard to the next one.
+  useEffect(() => keyboard.whenGone(drawer.current!, () => latest.current && keyboard.open(latest.current)), []);
 
   // Opening the drawer is asking for a terminal. One that stands open from before waits to be asked. At once: the next
   // key is meant for it, also while nobody knows yet which terminals there are.
   const before = useRef({ folder, open });
-  const early = useRef<Hold>(undefined);
+  const early = useRef<keyboard.Hold>(undefined);
   useLayoutEffect(() => {
     const isSame = before.current.folder === folder;
     const asked = open && isSame && !before.current.open;
@@ -94,25 +94,23 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       early.current?.end();
       early.current = undefined;
     }
-    if (asked && !loaded) early.current = holdKeys();
+    if (asked && !loaded) early.current = keyboard.holdKeys();
     if (!loaded || !(asked || early.current)) return;
     const typed = early.current;
     early.current = undefined;
-    if (!active) return void start(typed);
+    if (!active) return void shells.start(typed);
     typed?.name(active);
-    focus();
+    keyboard.turnTo(active);
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: nobody asked for another project's terminals yet
-  useEffect(() => setFocusTick(0), [folder]);
 
   const run = async (text: string) => {
     before.current.open = true;
     onShow();
     const last = await shells.activeSoon();
-    const target = last && !(await shells.busyNow(last)) ? last : await start();
+    const target = last && !(await shells.busyNow(last)) ? last : await shells.start();
     if (!target) return;
-    shells.choose(target);
-    focus();
+    flushSync(() => shells.choose(target));
+    keyboard.open(target);
     // What nobody sees in a reply doesn't press keys.
     qm.ptyWrite(target, `${typeable(text.replace(/\r\n?/g, "\n")).replaceAll("\n", "\r")}\r`);
   };
@@ -130,7 +128,6 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const end = (id: string) => {
     shells.close(id);
     setAsking(undefined);
-    focus();
   };
   const close = async (id: string) => {
     if (!(await shells.busyNow(id))) return end(id);
@@ -141,11 +138,12 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const choose = (id: string) => {
     setAsking(undefined);
     shells.choose(id);
-    focus();
+    keyboard.open(id);
   };
 
   return (
     <section
+      ref={drawer}
       id="terminal-drawer"
       className={side ? "side" : ""}
       hidden={!open}
@@ -167,7 +165,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
               <span
                 key={id}
                 className="term-tab"
-                onAuxClick={(event) => event.button === 1 && void close(id)}
+                {...onMiddleClick(() => void close(id))}
                 title={busy ? `${name} is running` : `A shell in ${folderName}`}
               >
                 <button
@@ -195,7 +193,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           className="small"
           label={`New terminal in ${folderName}`}
           tip={`New terminal in ${folderName}`}
-          onClick={() => void start()}
+          onClick={() => void shells.start()}
         />
         <span className="grow" />
         <span className="note folder cut" title={folder ?? ""}>
@@ -230,7 +228,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       {loaded && !ids.length && (
         <div className="term-none">
           <p>No terminals in {folderName}</p>
-          <button type="button" className="btn" onClick={() => void start()}>
+          <button type="button" className="btn" onClick={() => void shells.start()}>
             New terminal
           </button>
         </div>
@@ -240,7 +238,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           key={id}
           ptyId={id}
           visible={open && id === active}
-          focusTick={focusTick}
+          picked={false}
           ask={ask}
           fresh={shells.isFresh(id)}
         />

@@ -1,21 +1,13 @@
 import type { ListedAgent } from "../../shared/agents";
 import { showChat } from "../state/agentActions";
-import { useLayout } from "../state/layout";
 import type { View } from "../state/views";
 import { TerminalView } from "../text/terminal/lateTerminal";
 
 function AgentTerminals({ agents, shown }: { agents: ListedAgent[]; shown?: string }) {
-  const focusTick = useLayout((layout) => layout.focusTick);
   return (
     <div className="terminals" hidden={!shown}>
       {agents.map(({ id }) => (
-        <TerminalView
-          key={id}
-          ptyId={id}
-          visible={id === shown}
-          focusTick={focusTick}
-          ask={{ agentId: id, onAttached: showChat }}
-        />
+        <TerminalView key={id} ptyId={id} visible={id === shown} picked ask={{ agentId: id, onAttached: showChat }} />
       ))}
     </div>
   );

@@ -2,9 +2,9 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { isBusy, type ShellProcess } from "../text/terminal/shells";
+import { type Hold, holdKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
-import { type Hold, holdKeys } from "../ui/typeAhead";
 
 const POLL_MS = 2000;
 const idsKey = (folder: string) => `qm.terms.${folder}`;

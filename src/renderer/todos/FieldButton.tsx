@@ -1,7 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import { openAndFocus } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { takeKeys } from "../ui/typeAhead";
+import { openAndFocus, takeKeys } from "../ui/keyboard";
 
 interface FieldButtonProps {
   /** What the button says. */

@@ -1,5 +1,5 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
-import { openAndFocus } from "../ui/focus";
+import { type ReactNode, useRef, useState } from "react";
+import { openAndFocus } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
 import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 
@@ -36,11 +36,7 @@ export function ListMenu(props: ListMenuProps) {
   // The field has its own way out.
   useDismiss(wrap, open && !naming, close);
   useTabOut(wrap, open, close);
-  useEffect(() => {
-    if (!open) return;
-    const chosen = panel.current!.querySelector<HTMLElement>("[aria-current=true]");
-    (chosen ?? panel.current!.querySelector("button"))!.focus();
-  }, [open]);
+  const first = lists.find((list) => list === current) ?? lists[0];
 
   const pick = (list: string) => {
     close();
@@ -68,6 +64,7 @@ export function ListMenu(props: ListMenuProps) {
                 role="menuitem"
                 className="menu-item"
                 aria-current={list === current}
+                data-focus={list === first || undefined}
                 onClick={() => pick(list)}
               >
                 {list}

@@ -110,7 +110,6 @@ function Chooser(props: ChooserProps) {
   const current = rows[at];
   const word = query.trim().toLowerCase().split(/\s/)[0]!;
 
-  useEffect(() => field.current!.focus(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is to be seen
   useEffect(() => {
     list.current!.querySelector("[aria-selected=true]")?.scrollIntoView({ block: "nearest" });
@@ -136,6 +135,7 @@ function Chooser(props: ChooserProps) {
         <OutlineIcon name="search" size={14} />
         <input
           ref={field}
+          data-focus
           role="combobox"
           aria-label={search}
           aria-expanded

@@ -10,8 +10,8 @@ import {
   useState,
 } from "react";
 import { create } from "zustand";
-import { focusedElement } from "./focus";
 import { IconButton } from "./Icons";
+import { remember } from "./keyboard";
 
 /**
  * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
@@ -67,7 +67,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    const before = focusedElement();
+    const giveBack = remember();
     element.showModal();
     setShown(true);
     useModals.setState(({ open }) => ({ open: [...open, element] }));
@@ -75,7 +75,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
       element.close();
       useModals.setState(({ open }) => ({ open: open.filter((one) => one !== element) }));
       // A native dialog gives the focus back only when it closes before it leaves the page.
-      if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      giveBack();
     };
   }, []);
 

@@ -1,5 +1,3 @@
-import { flushSync } from "react-dom";
-
 /** What has the keyboard, also behind a wall: the page itself names only the wall. */
 export function focusedElement(): Element | null {
   let focused = document.activeElement;
@@ -19,9 +17,3 @@ export const findAll = (inside: ParentNode, selector: string): HTMLElement[] => 
 
 /** As a `ref`: what is new there, or takes over from another one, is in sight. */
 export const intoSight = (element: Element | null): void => element?.scrollIntoView({ block: "nearest" });
-
-/** Gives the keyboard to what a press opens, before the next key: on a busy computer that comes sooner than a picture. */
-export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
-  flushSync(open);
-  find()?.focus();
-}

@@ -1,6 +1,7 @@
 // How pop-ups open and close.
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
-import { focusedElement, openAndFocus } from "./focus";
+import { focusedElement } from "./focus";
+import { openAndFocus } from "./keyboard";
 import { CONFIRM } from "./Modal";
 import { typingIn } from "./shortcuts";
 

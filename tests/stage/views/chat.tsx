@@ -5,6 +5,7 @@ import { type ChatParts, fillChats } from "../../../src/renderer/chat/parts";
 import type { CardProps } from "../../../src/renderer/chat/row";
 import { infoOf } from "../../../src/renderer/state/agentInfo";
 import { followLooks } from "../../../src/renderer/state/looks";
+import * as keyboard from "../../../src/renderer/ui/keyboard";
 import type { ChatItem } from "../../../src/shared/chat";
 import { type ChatMod, EMPTY_MOD, type LayoutRule } from "../../../src/shared/looks/look";
 import { BUILT_IN_ROLES } from "../../../src/shared/roles";
@@ -36,7 +37,7 @@ function props(more: Partial<ChatViewProps> = {}): ChatViewProps {
       cancelNeed: async () => {},
     },
     visible: true,
-    focusTick: 0,
+    isPicked: true,
     limits: status.limits,
     info: infoOf({ agent, activity, reading: status, program: claude, hasHelpers: false }),
     actions: {
@@ -115,6 +116,8 @@ const later = (act: () => void, ms = 300) => void setTimeout(act, ms);
 /** Held by the tests: what the chat is told, and how sending ends. */
 export interface LiveChat {
   set(props: Partial<ChatViewProps>): void;
+  /** The person comes to the agent. */
+  come(): void;
   /** Sends from now on wait for the next `refuse`. */
   hold(): void;
   /** Sends from now on fail with this sentence, or with an empty one succeed. */
@@ -132,6 +135,7 @@ export function Live() {
   useEffect(() => {
     const live: LiveChat = {
       set: (change) => set((before) => ({ ...before, ...change })),
+      come: () => keyboard.open(undefined, true),
       hold: () => {
         answered = new Promise((resolve) => {
           release = resolve;

@@ -108,7 +108,7 @@ function Views({ first = "agent-0", ids = ["agent-0", "term:1"] }) {
     <div style={{ display: "flex", height: "100%" }}>
       {ids.map((id, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the same one may show twice
-        <TerminalView key={i} ptyId={id} visible={id === shown} focusTick={0} ask={ask} />
+        <TerminalView key={i} ptyId={id} visible={id === shown} picked ask={ask} />
       ))}
     </div>
   );

@@ -6,12 +6,10 @@ import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
-import { useLayout } from "../../state/layout";
 import { qm } from "../../ui/qm";
-import { keysOf, typingIn } from "../../ui/shortcuts";
+import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
-import { offerFocus } from "../agentChats";
-import { cardsIn, toCard } from "../askKeys";
+import { cardsIn, isBetween, toCard, toMessage } from "../askKeys";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, namesOnly, serveChips } from "./attach";
@@ -31,8 +29,8 @@ import "./composer.css";
 import "./menus.css";
 import { counted } from "../../../shared/words";
 import { useOnTop } from "../../guard/Guarded";
-import { focusedElement, isKeyboardBeside } from "../../ui/focus";
-import { takeKeys } from "../../ui/typeAhead";
+import { focusedElement } from "../../ui/focus";
+import * as keyboard from "../../ui/keyboard";
 
 interface ComposerProps {
   agentId: string;
@@ -44,7 +42,7 @@ interface ComposerProps {
   blocked: boolean;
   mode?: string;
   visible: boolean;
-  focusTick?: number;
+  isPicked: boolean;
   info: AgentInfo;
   actions: AgentActions;
   limits: AccountLimits;
@@ -175,7 +173,7 @@ function Awake(props: AwakeProps) {
   const pick = (name: string) => {
     setHelp(false);
     box.replace(`/${name} `);
-    box.wantFocus();
+    keyboard.open(agentId);
   };
 
   /** Whether the key was the suggestions'. */
@@ -274,14 +272,14 @@ function Awake(props: AwakeProps) {
           onPick={pick}
           onClose={() => {
             setHelp(false);
-            box.wantFocus();
+            keyboard.open(agentId);
           }}
         />
       )}
       <Suggestions offers={offers} onPick={accept} />
       <div className="composer-box">
         <Attachments agentId={agentId} box={box} attachments={attachments} onView={props.onView} />
-        <Quotes box={box} quotes={quotes} />
+        <Quotes box={box} quotes={quotes} onDone={() => keyboard.open(agentId)} />
         <HistoryHint box={box} />
         {text.startsWith("!") && (
           <span
@@ -376,60 +374,40 @@ function Awake(props: AwakeProps) {
 
 /** The message box: words, files, quotes and commands on their way to the agent. */
 export function Composer(props: ComposerProps) {
-  const { agentId, box, asleep, visible, focusTick, onError } = props;
+  const { agentId, box, asleep, visible, isPicked, onError } = props;
   const editor = useRef<EditorHandle>(null);
   const line = useRef<HTMLParagraphElement>(null);
-  const focus = useStore(box.state, (state) => state.focus);
-  const before = useRef<{ focus: number; focusTick?: number }>({ focus });
-  useEffect(() => {
-    const wanted = focus !== before.current.focus;
-    const picked = before.current.focusTick === undefined;
-    // Who comes to an agent that asks comes to answer, whatever stands in the box. Who is writing goes on.
-    const comes = !wanted && focusTick !== before.current.focusTick && useLayout.getState().comes;
-    before.current = { focus, focusTick };
-    // Of several chats side by side another one is meant.
-    if (!visible || (focusTick === undefined && !wanted)) return;
-    const { text } = box.state.getState();
-    const writes = () => (comes ? box.state.getState().text !== text : !isEmpty(box.parts()));
-    const call = () => {
-      const typed = takeKeys(agentId);
-      if (typed?.text) editor.current ? editor.current.insertText(typed.text) : box.add(typed.text);
-      if (typed?.here === false) return;
-      const chat = (editor.current?.place() ?? line.current)?.closest(".chat");
-      // The person steps from button to button there, or reads: coming into its tile picked it, or brought it.
-      if (!chat || (picked && !wanted && isKeyboardBeside(chat))) return;
-      // Of several views of the agent the one that is in use keeps it.
-      const inUse = document.activeElement?.closest<HTMLElement>(".chat");
-      if (inUse?.dataset.agent === agentId && inUse !== chat) return;
-      // There digits lead to the answers, and what is typed goes into the box all the same.
-      const asked = !writes() && cardsIn(chat)[0];
-      if (asked) asked.contains(focusedElement()) || toCard(asked);
-      else (editor.current ?? line.current)?.focus();
-    };
-    // At once, so that no letter goes to the agent before; and again when what it asks is drawn, or a press went through.
-    if (!picked) call();
-    const frame = requestAnimationFrame(() => {
-      // The person may have opened another field since.
-      const elsewhere = typingIn(document.activeElement) && !document.activeElement!.closest(".composer");
-      if (picked || !elsewhere) call();
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [visible, focusTick, focus, agentId, box]);
-  const slept = useRef(asleep);
-  useEffect(() => {
-    if (slept.current && !asleep) offerFocus(box);
-    slept.current = asleep;
-  }, [asleep, box]);
+  const view = () => (editor.current?.place() ?? line.current)?.closest(".chat");
+  keyboard.usePlace(
+    agentId,
+    visible,
+    { picked: isPicked, isReady: true },
+    {
+      view,
+      focus(comes) {
+        // Who comes to an agent that asks comes to answer, whatever stands in the box. There digits lead to the answers, and
+        // what is typed goes into the box all the same.
+        const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
+        if (asked) asked.contains(focusedElement()) || toCard(asked);
+        else (editor.current ?? line.current)?.focus();
+      },
+      write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
+      begin: () => toMessage(view()!),
+      givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
+    },
+  );
   const latest = useRef(onError);
   latest.current = onError;
   // Also while the agent sleeps: what is offered then waits.
   useEffect(() => serveChips(agentId, box, (sentence) => latest.current(sentence)), [agentId, box]);
   // What is being drawn stays when the agent falls asleep.
-  const [viewed, view] = useState<Attachment>();
+  const [viewed, setViewed] = useState<Attachment>();
   return (
     <>
-      {asleep ? <Asleep {...props} line={line} /> : <Awake {...props} editor={editor} onView={view} />}
-      {viewed && <AttachedPicture agentId={agentId} box={box} attachment={viewed} onClose={() => view(undefined)} />}
+      {asleep ? <Asleep {...props} line={line} /> : <Awake {...props} editor={editor} onView={setViewed} />}
+      {viewed && (
+        <AttachedPicture agentId={agentId} box={box} attachment={viewed} onClose={() => setViewed(undefined)} />
+      )}
     </>
   );
 }

@@ -2,8 +2,15 @@ import { OutlineIcon } from "../../ui/Icons";
 import { QuotedText, QuoteMark } from "../message/QuoteCard";
 import type { Box, BoxQuote } from "./box";
 
+interface QuotesProps {
+  box: Box;
+  quotes: readonly BoxQuote[];
+  /** The word about one is written. */
+  onDone(): void;
+}
+
 /** What the person quoted from the conversation, each with room for a word about it. */
-export function Quotes({ box, quotes }: { box: Box; quotes: readonly BoxQuote[] }) {
+export function Quotes({ box, quotes, onDone }: QuotesProps) {
   if (!quotes.length) return null;
   return (
     <ul className="quotes" aria-label="Quoted from the conversation">
@@ -31,7 +38,7 @@ export function Quotes({ box, quotes }: { box: Box; quotes: readonly BoxQuote[] 
             onKeyDown={(event) => {
               if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
               event.preventDefault();
-              box.wantFocus();
+              onDone();
             }}
           />
         </li>

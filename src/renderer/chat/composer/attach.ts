@@ -11,6 +11,7 @@ import {
   type HeldChips,
 } from "../../ui/context";
 import { placeFor, savePicture } from "../../ui/handOver";
+import * as keyboard from "../../ui/keyboard";
 import type { Attachment, Box } from "./box";
 
 /** Cells of a spreadsheet bring a picture of themselves along, copied files their names, a page's picture its address. */
@@ -46,7 +47,7 @@ async function attachEach(
     }
   }
   if (failed.length) onError(failed.join(" "));
-  box.wantFocus();
+  keyboard.offer(agentId);
 }
 
 /** Puts the picture as it was drawn on in the attachment's place. */
@@ -75,7 +76,7 @@ function take(chip: ContextChip, box: Box, onError: (sentence: string) => void):
   if (!box.state.getState().attachments.some((one) => one.context?.text === text)) {
     box.attach({ name: label, path: "", context });
   }
-  box.wantFocus();
+  keyboard.open(agentId);
 }
 
 /** Takes the chips that are offered to the agent, and tells everyone which ones wait in its box. */

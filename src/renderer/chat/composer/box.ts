@@ -39,8 +39,6 @@ interface BoxState extends Written {
   /** The words of what was sent, newest first. */
   sent: readonly string[];
   walk: Walk;
-  /** Changes whenever the box wants the keyboard. */
-  focus: number;
 }
 
 export const isEmpty = ({ words, quotes, attachments }: Parts) => !words && !quotes.length && !attachments.length;
@@ -107,7 +105,6 @@ export interface Box {
   quote(text: string, note?: string): void;
   noteOn(id: string, note: string): void;
   unquote(id: string): void;
-  wantFocus(): void;
 }
 
 export function createBox(release: (preview: string) => void = URL.revokeObjectURL): Box {
@@ -119,7 +116,6 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     attachments: [],
     sent: [],
     walk: FRESH,
-    focus: 0,
   }));
   const { getState: now, setState: set } = state;
   const undo = new UndoStack<Written & { caret: number }>({ ...EMPTY, caret: 0 });
@@ -134,8 +130,6 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   const coming = new Set<Promise<void>>();
   let ids = 0;
   const newId = () => `${Date.now()}-${ids++}`;
-
-  const wantFocus = () => set(({ focus }) => ({ focus: focus + 1 }));
 
   function put(written: Written, kind: EditKind, caret: number) {
     const next = { ...written, caret };
@@ -333,11 +327,9 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       const text = raw.trim();
       if (!text) return;
       set(({ quotes }) => ({ quotes: [...quotes, { id: newId(), text, note }] }));
-      wantFocus();
     },
     noteOn: (id, note) =>
       set(({ quotes }) => ({ quotes: quotes.map((one) => (one.id === id ? { ...one, note } : one)) })),
     unquote: (id) => set(({ quotes }) => ({ quotes: quotes.filter((one) => one.id !== id) })),
-    wantFocus,
   };
 }

@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
 import { OutlineIcon } from "../../ui/Icons";
+import { onMiddleClick } from "../../ui/middleClick";
 import { moveFocus } from "../../ui/Popup";
 import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";
@@ -38,7 +39,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
           title={path}
           data-reveal={path}
           onClick={() => onChoose(path)}
-          onAuxClick={(event) => event.button === 1 && onClose(path)}
+          {...onMiddleClick(() => onClose(path))}
           onKeyDown={(event) => {
             if ((event.key !== "Enter" && event.key !== " ") || event.target !== event.currentTarget) return;
             event.preventDefault();

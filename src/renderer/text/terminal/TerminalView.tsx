@@ -1,12 +1,11 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useState } from "react";
 import { attachSelection, onAddSelection } from "../../ui/context";
-import { isKeyboardBeside } from "../../ui/focus";
 import { mentionInTerminal } from "../../ui/handOver";
 import { OutlineIcon } from "../../ui/Icons";
+import { usePlace } from "../../ui/keyboard";
 import { quotedPaths } from "../../ui/paths";
 import { qm } from "../../ui/qm";
-import { keysOf, typingIn } from "../../ui/shortcuts";
-import { holdKeys, holdsKeysFor, takeKeys } from "../../ui/typeAhead";
+import { keysOf } from "../../ui/shortcuts";
 import { FindBox } from "./FindBox";
 import { isShell } from "./shells";
 import { fontReady } from "./theme";
@@ -25,8 +24,8 @@ interface TerminalViewProps {
   ptyId: string;
   /** A hidden view stays in the page and never sends a size. */
   visible: boolean;
-  /** Any change takes the keyboard; coming into sight takes it only from nobody who types. Undefined never takes it. */
-  focusTick: number | undefined;
+  /** Coming into sight it takes the keyboard, if nobody types. */
+  picked: boolean;
   ask?: SelectionTarget;
   /** Its program was started just now, for this view. */
   fresh?: boolean;
@@ -66,7 +65,7 @@ function spotFor({ term }: Widget, host: HTMLElement): Spot | undefined {
 }
 
 /** One of the app's terminals: an agent's, or a shell of the person's. */
-export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: TerminalViewProps) {
+export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalViewProps) {
   const host = useRef<HTMLDivElement>(null);
   const [widget, setWidget] = useState<Widget>();
   const [away, setAway] = useState(false);
@@ -111,46 +110,30 @@ export function TerminalView({ ptyId, visible, focusTick, ask, fresh }: Terminal
     };
   }, [ptyId, seen]);
 
-  const tickSeen = useRef(0);
-  const before = useRef(focusTick);
+  usePlace(
+    ptyId,
+    visible,
+    { picked, isReady: widget !== undefined },
+    {
+      view: () => host.current,
+      focus: () => widget!.term.focus(),
+      write(text) {
+        // In an agent's terminal a key could answer what nobody has read yet.
+        if (isShell(ptyId)) widget!.term.input(text.replaceAll("\n", "\r"));
+        else widget!.paste(text);
+      },
+    },
+  );
   useEffect(() => {
-    // The keyboard came into its tile and so picked it: there it stays.
-    const picked = before.current === undefined;
-    before.current = focusTick;
-    if (!visible) return;
-    // It may show late, or because another shell ended: what is being typed elsewhere isn't meant for it.
-    const isCalled = () =>
-      focusTick !== undefined &&
-      !(picked && isKeyboardBeside(host.current!)) &&
-      (focusTick !== tickSeen.current || !typingIn(document.activeElement));
-    if (!widget) {
-      if (!picked && isCalled() && !holdsKeysFor(ptyId)) holdKeys(ptyId);
-      return;
-    }
-    const call = () => {
-      const typed = takeKeys(ptyId);
-      if (typed ? typed.here : isCalled()) widget.term.focus();
-      tickSeen.current = focusTick ?? 0;
-      // In an agent's terminal a key could answer what nobody has read yet.
-      if (typed?.text && isShell(ptyId)) widget.term.input(typed.text.replaceAll("\n", "\r"));
-      else if (typed?.text) widget.paste(typed.text);
-    };
-    // At once, so that no letter goes elsewhere; a press that picked it has to go through first.
-    if (!picked) call();
-    let settled: ReturnType<typeof setTimeout>;
-    const frame = requestAnimationFrame(() => {
-      widget.sync();
-      if (picked) call();
-      // What opened the view may still be moving.
-      settled = setTimeout(() => widget.sync(), SETTLE_MS);
-    });
+    if (!widget || !visible) return;
+    const frame = requestAnimationFrame(() => widget.sync());
+    // What opened the view may still be moving.
+    const settled = setTimeout(() => widget.sync(), SETTLE_MS);
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(settled);
     };
-  }, [widget, visible, focusTick, ptyId]);
-  // Who leaves before it was there no longer means it.
-  useEffect(() => (visible ? () => void takeKeys(ptyId) : undefined), [visible, ptyId]);
+  }, [widget, visible]);
 
   useEffect(() => {
     if (!widget || !visible) return;

@@ -1,8 +1,8 @@
 import type { MouseEvent } from "react";
 import { counted } from "../../../shared/words";
 import { Labelled } from "../../ui/Controls";
-import { openAndFocus } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
+import { openAndFocus } from "../../ui/keyboard";
 
 interface NoteFieldProps {
   label: string;

@@ -1,0 +1,260 @@
+// Who has the keyboard: what the person opened, from that moment on, also while it isn't there yet. What comes by itself
+// gets it only from nobody who types, and letters that nothing would take begin a message.
+import { type RefObject, useLayoutEffect, useRef } from "react";
+import { flushSync } from "react-dom";
+import { focusedElement, isKeyboardBeside } from "./focus";
+import { typingIn, WRITES } from "./shortcuts";
+
+interface Held {
+  field: HTMLTextAreaElement;
+  name?: string;
+}
+
+export interface Hold {
+  /** What was opened goes by this name. */
+  name(name: string): void;
+  /** It doesn't come: the keyboard goes back, and what was typed with it. */
+  end(): void;
+}
+
+const allHeld = new Set<Held>();
+
+function remove(held: Held): { text: string; here: boolean } {
+  const { field } = held;
+  const taken = { text: field.value, here: document.activeElement === field };
+  allHeld.delete(held);
+  field.remove();
+  return taken;
+}
+
+/**
+ * Holds what is typed from now on, for what comes soon; `around` is the dialog that it comes in. Until then a field that
+ * nobody sees has the keyboard, so that every layout and language writes as usual.
+ */
+export function holdKeys(name?: string, around: Element = document.body): Hold {
+  const giveBack = remember();
+  const from = focusedElement();
+  const field = document.createElement("textarea");
+  field.className = "sr";
+  field.ariaLabel = "Opening";
+  // Where typing scrolls nothing.
+  Object.assign(field.style, { position: "fixed", top: "0" });
+  field.addEventListener("keydown", (event) => {
+    if (event.key !== "Tab" || event.ctrlKey || event.shiftKey) return;
+    event.preventDefault();
+    field.setRangeText("\t", field.selectionStart, field.selectionEnd, "end");
+  });
+  const held: Held = { field, name };
+  around.append(field);
+  field.focus({ preventScroll: true });
+  // Behind an open dialog nothing takes the keyboard.
+  if (document.activeElement === field) allHeld.add(held);
+  else field.remove();
+  return {
+    name(name) {
+      held.name = name;
+    },
+    end() {
+      if (!allHeld.has(held)) return;
+      const { text, here } = remove(held);
+      if (here) giveBack();
+      // As if it had been typed there: an editor hears of it, too.
+      if (here && text && focusedElement() === from) document.execCommand("insertText", false, text);
+    },
+  };
+}
+
+const isHeldFor = (name: string) => [...allHeld].some((held) => held.name === name);
+
+/** What was typed for this one until now; `here` unless the person has gone on to something else. */
+export function takeKeys(name: string): { text: string; here: boolean } | undefined {
+  const its = [...allHeld].filter((held) => held.name === name).map(remove);
+  return its.length ? { text: its.map(({ text }) => text).join(""), here: its.some(({ here }) => here) } : undefined;
+}
+
+/** Returns what gives the keyboard back to what has it now. */
+export function remember(): () => void {
+  const before = focusedElement();
+  return () => {
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+  };
+}
+
+/** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
+export const covered = (view: Element | null = null) =>
+  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some(
+    (one) => !one.contains(view) && one.checkVisibility(),
+  );
+
+/** What is typed in: an agent's message box, a terminal. */
+export interface Place {
+  view(): Element | null | undefined;
+  /** `comes`: the person came to it, not back from something that had the keyboard for a while. */
+  focus(comes: boolean): void;
+  /** What was typed for it before it was there. */
+  write(text: string): void;
+  /** Begins a message with the letter that is being pressed. */
+  begin?(): void;
+  /** Whether what has the keyboard there leaves it to a card that comes. */
+  givesWay?(focused: Element): boolean;
+}
+
+interface Standing {
+  /** Of several side by side the one that is worked with. */
+  picked: boolean;
+  /** It can be typed in already. */
+  isReady: boolean;
+}
+
+interface Shown extends Standing {
+  name: string;
+  place: RefObject<Place>;
+}
+
+const all = new Set<Shown>();
+
+const viewOf = ({ place }: Shown) => place.current.view();
+
+/** Without a name the one that is worked with; of several views of an agent the one in use. */
+function find(name?: string): Shown | undefined {
+  const found = [...all].filter(
+    (one) => (name ? one.name === name : one.picked) && viewOf(one)?.checkVisibility() === true,
+  );
+  return found.find((one) => viewOf(one)!.contains(document.activeElement)) ?? found.at(-1);
+}
+
+function give({ name, isReady, place }: Shown, comes: boolean): void {
+  if (!isReady) {
+    if (!isHeldFor(name)) holdKeys(name, place.current.view()?.closest("dialog") ?? undefined);
+    return;
+  }
+  const typed = takeKeys(name);
+  if (typed?.text) place.current.write(typed.text);
+  // Who has gone on to something else stays there.
+  if (typed?.here !== false) place.current.focus(comes);
+}
+
+/**
+ * The person asked for it: it has the keyboard before the next key. Without a name the agent that is worked with, whatever
+ * shows of it.
+ */
+export function open(name?: string, comes = false): void {
+  // What the press changed stands in the page only then.
+  flushSync(() => {});
+  turnTo(name, comes);
+}
+
+/** The same while the page is being drawn. */
+export function turnTo(name?: string, comes = false): void {
+  const one = find(name);
+  if (!one) return;
+  give(one, comes);
+  let typed = false;
+  addEventListener("keydown", () => (typed = true), { capture: true, once: true });
+  // What an agent asks may be drawn a picture later, and the press itself may still take the keyboard.
+  requestAnimationFrame(() => {
+    const view = viewOf(one);
+    if (all.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
+      one.place.current.focus(comes && !typed);
+  });
+}
+
+/** Whether a card that came by itself may take the keyboard. */
+export function isFree(card: Element): boolean {
+  const focused = focusedElement();
+  const root = card.getRootNode();
+  const around = root instanceof ShadowRoot ? root.host : card;
+  const beside = [...all].find((one) => viewOf(one)?.contains(around));
+  if (!beside) return !typingIn(focused);
+  const view = viewOf(beside)!;
+  if (!focused || covered(view)) return false;
+  if (!view.contains(document.activeElement)) return beside.picked && focused === document.body;
+  return beside.place.current.givesWay!(focused);
+}
+
+/** Something came by itself: whoever types elsewhere, or chooses in a menu, goes on there. */
+export function offer(name: string): void {
+  const one = typingIn(focusedElement()) || covered() ? undefined : find(name);
+  if (one) give(one, false);
+}
+
+/** What a press opens has the keyboard before the next key: on a busy computer that comes sooner than a picture. */
+export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
+  flushSync(open);
+  find()?.focus();
+}
+
+/**
+ * The button that was pressed, or the field that had the keyboard, may be gone by then: keys would go nowhere, and
+ * neither Esc nor Ctrl+F would reach the view. Calls `onLost` then, with what had it; returns what ends it.
+ */
+export function whenGone(view: HTMLElement, onLost: (had: Element) => void): () => void {
+  const gone = (element: HTMLElement) => !element.checkVisibility() || element.matches(":disabled");
+  const onLeave = (event: FocusEvent) => {
+    if (event.relatedTarget) return;
+    // Behind a wall the event's own target is only the wall.
+    const had = event.composedPath()[0] as HTMLElement;
+    // Before the next key, and once the view is drawn that is just being changed.
+    queueMicrotask(() => {
+      const nowhere = document.activeElement === document.body && view.checkVisibility() && !covered(view);
+      if (nowhere && gone(had)) onLost(had);
+    });
+  };
+  view.addEventListener("focusout", onLeave);
+  return () => view.removeEventListener("focusout", onLeave);
+}
+
+const AROUND = "header, aside, :is(nav, [role=toolbar]):not(.chat *)";
+
+/** Nothing has the keyboard, or a button around the views that was pressed before. */
+export const isIdle = (target: EventTarget | null) =>
+  target === document.body || (target instanceof HTMLButtonElement && target.closest(AROUND) !== null);
+
+/** What is pasted is written, too. */
+const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) =>
+  (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
+
+/** Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing. */
+function beginMessage(event: KeyboardEvent): void {
+  if (!writes(event)) return;
+  const { target } = event;
+  const boxes = [...all].filter(
+    (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
+  );
+  const around = boxes.find((one) => target instanceof Node && viewOf(one)!.contains(target));
+  const box = around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined);
+  if (box) box.place.current.begin!();
+}
+
+/** Makes a view a place to type in while it is `shown`, by the name of what it shows. */
+export function usePlace(name: string, shown: boolean, standing: Standing, place: Place): void {
+  const { picked, isReady } = standing;
+  const latest = useRef(place);
+  const one = useRef<Shown>({ name, ...standing, place: latest });
+  useLayoutEffect(() => {
+    latest.current = place;
+    Object.assign(one.current, { name, ...standing });
+  });
+
+  useLayoutEffect(() => {
+    if (!shown) return;
+    const { current } = one;
+    if (!all.size) addEventListener("keydown", beginMessage);
+    all.add(current);
+    return () => {
+      all.delete(current);
+      if (!all.size) removeEventListener("keydown", beginMessage);
+      // Who leaves before it was there no longer means it.
+      takeKeys(name);
+    };
+  }, [name, shown]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it comes into sight, or can be typed in from now on
+  useLayoutEffect(() => {
+    if (!shown) return;
+    const view = latest.current.view()!;
+    const focused = focusedElement();
+    const goesOn = (typingIn(focused) && focused!.checkVisibility()) || isKeyboardBeside(view) || covered(view);
+    if (isHeldFor(name) ? isReady : picked && !goesOn) give(one.current, true);
+  }, [name, shown, isReady]);
+}
