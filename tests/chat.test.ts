@@ -186,7 +186,7 @@ test("earlier rows come in above what is read, which stays where it is", async (
   expect(Math.abs((await top()) - from - 100)).toBeLessThan(4);
 });
 
-test("queued messages are taken back into the box, before the draft", async () => {
+test("queued messages are taken back into the box, after the draft", async () => {
   await live({ activity: "running" });
   for (const text of ["one", "two"]) {
     await page.keyboard.type(text);
@@ -195,7 +195,7 @@ test("queued messages are taken back into the box, before the draft", async () =
   await soon(pending).toEqual(["one", "two"]);
   await page.keyboard.type("draft");
   await page.getByRole("button", { name: "Take back" }).click();
-  await soon(box).toBe("one\ntwo\ndraft");
+  await soon(box).toBe("draft\none\ntwo");
   await soon(pending).toEqual([]);
 });
 

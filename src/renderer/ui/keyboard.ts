@@ -244,8 +244,8 @@ export function usePlace(name: string, shown: boolean, standing: Standing, place
     return () => {
       all.delete(current);
       if (!all.size) removeEventListener("keydown", beginMessage);
-      // Who leaves before it was there no longer means it.
-      takeKeys(name);
+      // Who leaves before it was there no longer means it, unless it moves to another place.
+      queueMicrotask(() => [...all].some((one) => one.name === name) || takeKeys(name));
     };
   }, [name, shown]);
 
