@@ -71,7 +71,7 @@ test("the app is killed with a message waiting, and started again", async () => 
   app = await startApp(home, env);
   await listen();
   await denies("after-kill.txt");
-  expect(await screen()).toContain("manual mode on");
+  await expect.poll(screen, LONG).toContain("manual mode on");
 });
 
 test("it goes back to a message that it was told when it still edited by itself", async () => {
