@@ -226,7 +226,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
       const how = `let the audit pass, then push a branch at that head (git push origin ${branch}:${foreign}).`;
       return `Not yet: ${foreign} holds commits the audit has not looked at. Commit on your own branch, ${branch}, ${how}`;
     }
-    const own = task && head && (!branch || beside || (await takesOut(top, tips, head))) ? head : undefined;
+    const own = task && head && (!branch || beside || (await takesOut(agent, top, tips, head))) ? head : undefined;
     const others = agent.parent ? [] : await leaving.pushed(agent, top, tips, own ? task : undefined);
     const also = [...others.map(({ commit }) => commit), ...(beside ? [beside] : [])];
     const asked = own ?? also.at(-1);
@@ -334,10 +334,11 @@ export function createHookAnswers(deps: HookAnswersDeps) {
 const headOf = ({ cwd }: AgentRecord, branch: string | undefined): Promise<string | null> =>
   branch ? branchHead(cwd, branch) : headCommit(cwd);
 
-/** Whether a push brings that head to a remote, also below other commits. */
-async function takesOut(top: string, tips: readonly string[], head: string): Promise<boolean> {
+/** Whether a push brings that head to a remote, also below other commits. One that the base has is below everybody's. */
+async function takesOut({ base }: AgentRecord, top: string, tips: readonly string[], head: string): Promise<boolean> {
   if (tips.includes(head)) return true;
-  if (!(await git(top, "rev-list", "-1", head, "--not", ...(await sent(top))).catch(() => ""))) return false;
+  const known = [...(await sent(top)), ...(base ? [await revision(top, base)] : [])];
+  if (!(await git(top, "rev-list", "-1", head, "--not", ...known).catch(() => ""))) return false;
   // One question for all of them: there may be thousands of tags.
   return (await git(top, "rev-list", "-1", head, "--not", ...tips).catch(() => head)) === "";
 }

@@ -161,6 +161,23 @@ test("what others committed stays theirs, whatever an agent does with it", async
   expect(await type("cd ../side && git push -q origin side")).toBe("");
 });
 
+test("the person's branch goes out while the agent has nothing on its own", async () => {
+  const { engine, type, agent, attachCommits, side, project } = await beside();
+  // Nothing was ever fetched or pushed: the remote isn't known to have the base.
+  project.git("update-ref", "-d", "refs/remotes/origin/main");
+  const run = engine.tasks.begin("fox", "Door");
+  side.commit("Theirs", { "own.ts": "1\n" });
+  expect(await type("cd ../side && git push -q origin side")).toBe("");
+  expect(await type(`git worktree add -q -b away ../away && cd ../away && ${commit()}`)).toBe("");
+  await attachCommits(agent);
+  side.commit("Theirs, too", { "own.ts": "2\n" });
+  expect(await type("git push -q origin side:too")).toBe("");
+  engine.reports.stepDone("fox");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(await type("cd ../away && git push -q origin away")).toBe("");
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { how: "checked" } });
+});
+
 test("without a task an agent's commits are noted nowhere, unless they go on from one", async () => {
   const { engine, type } = await beside();
   const all = () =>

@@ -210,9 +210,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     const { text: before, caret } = now();
     checkHeld();
     const since = before.slice(held.length).replace(/^\n/, "");
-    const own = waited ? since.trimEnd() : since;
     const from = before.length - since.length;
-    const [first, draft] = [partAsMessage(now(), 0, held.length), partAsMessage(now(), from, from + own.length)];
+    const [first, draft] = [partAsMessage(now(), 0, held.length), partAsMessage(now(), from)];
     const all = waited ? lines(first, draft, words) : lines(first, words, draft);
     if (!waited) held = withoutSigns(lines(first, words));
     for (const { id } of [...quotes, ...attachments]) heldIds.add(id);
@@ -225,8 +224,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     }));
     const text = withoutSigns(all);
     // The caret stays with what the person is writing.
-    const start = `\n${text}\n`.indexOf(`\n${own}\n`);
-    write(all, own.trim() ? start + Math.max(0, Math.min(own.length, caret - from)) : text.length);
+    const start = `\n${text}\n`.indexOf(`\n${since}\n`);
+    write(all, since.trim() ? start + Math.max(0, caret - from) : text.length);
   }
 
   return {

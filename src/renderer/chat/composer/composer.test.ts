@@ -79,6 +79,13 @@ describe("a message that didn't go out", () => {
     expect([withoutSigns(take()!.words), text()]).toEqual(["the first\nthe second\nthe third", "the fourth"]);
   });
 
+  test.each(["and ", "and\n"])("or was taken back leaves the blank behind what is being typed: %j", (draft) => {
+    const { write, comeBack, text, state } = box();
+    write(draft);
+    comeBack("taken back", true);
+    expect([text(), state.getState().caret]).toEqual([`${draft}\ntaken back`, draft.length]);
+  });
+
   test("doesn't go along with what is sent at the moment when it comes", () => {
     for (const words of ["first", "!ls"]) {
       const { write, take, quote, putBack, text, state } = box();
