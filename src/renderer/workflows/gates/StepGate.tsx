@@ -43,15 +43,17 @@ export const notNow = (run: Run, step: RunStep, agentName: string, comment?: str
 export const SKIP_TIP = "You can skip it: the run goes on without it.";
 export const canSkip = (step: RunStep): boolean => !!step.optional || isSkippable(step);
 
-function wordsFor({ kind, by, start }: RunStep, name: string): string {
+function wordsFor({ kind, by, start }: RunStep, name: string, stands: Run["stands"]): string {
+  // A notice above names it.
+  const what = stands === "away" ? "that work" : "this branch";
   if (by === "person") {
     return `${name} has done its part and is waiting. Say how it went; it goes on after your answer.`;
   }
   if (kind === "pr" && start === "run") {
-    return `nothing is pushed until you press Run. Running it lets ${name} push this branch and open the pull request.`;
+    return `nothing is pushed until you press Run. Running it lets ${name} push ${what} and open the pull request.`;
   }
   if (kind === "pr") {
-    return `nothing is pushed until you approve. Approving lets ${name} push this branch and open the pull request.`;
+    return `nothing is pushed until you approve. Approving lets ${name} push ${what} and open the pull request.`;
   }
   if (kind === "audit") return `approve the audit to go on; ${name} is not told to push before that.`;
   return `this must be approved before ${name}'s work can land.`;
@@ -60,7 +62,7 @@ function wordsFor({ kind, by, start }: RunStep, name: string): string {
 /** A step that waits for the person's word: their verdict, their approval, or the push. */
 export function StepGate({ id, about, agentName, run, step }: StepGateProps) {
   const [{ asking, note }, change] = useDraft(id, about);
-  const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName)}`;
+  const sentence = `${run.workflow?.name}: ${wordsFor(step, agentName, run.stands)}`;
   const toRun = step.kind === "pr" && step.start === "run";
   const byPerson = step.by === "person";
   const tag = byPerson ? "Your verdict" : toRun ? "Your turn to run" : "Your approval";
