@@ -119,3 +119,14 @@ test.each([
   }
   expect(await whereIs(text)).toEqual(["box"]);
 });
+
+test("what was answered before a “/clear” isn't in the box after the app was killed", async () => {
+  const session = () => app.ask(async (qm) => (await qm.listAgents())[0]?.sessionId);
+  const before = await session();
+  await turnOf("say answered");
+  await soon(activity).toBe("idle");
+  await say("/clear");
+  await soon(session).not.toBe(before);
+  await killAndStart();
+  expect(await draft()).toBe("");
+});

@@ -4,7 +4,7 @@ import { unspaced } from "../../shared/words";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
 import { isIn } from "../agents/talk/saidIn";
-import { withoutTakenBack } from "../agents/talk/unheard";
+import { talksOf, withoutTakenBack } from "../agents/talk/unheard";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
@@ -25,6 +25,8 @@ export function startChats(app: Frame & { records: Records; services: Services }
   services.addToPrompt((_, prompt) => originalsIn(prompt, attachmentsFolder(home)));
   services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
   const memory = projectMemory(home, () => push("memory"));
+  /** As the last program left them: the agents forget those before a "/clear". */
+  const talks = new Map(records.all().map((record) => [record.id, talksOf(record)]));
   const unsent = createUnsent({
     file: join(home, "unsent.json"),
     isOpen: (window) => windows.withId(window) !== undefined,
@@ -34,7 +36,9 @@ export function startChats(app: Frame & { records: Records; services: Services }
       if (!agent) return false;
       // Its next program is told that anyway.
       if (waiting(agent.said).some((one) => unspaced(one.text) === unspaced(text))) return true;
-      return isIn(withoutTakenBack(await providerOf(agent).transcript.readAll(agent)), text, at);
+      const { transcript } = providerOf(agent);
+      const items = (talks.get(id) ?? []).map((sessionId) => transcript.readAll({ ...agent, sessionId }));
+      return isIn(withoutTakenBack((await Promise.all(items)).flat()), text, at);
     },
   });
   services.on("removed", unsent.forget);

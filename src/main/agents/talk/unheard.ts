@@ -67,7 +67,7 @@ export function withTheirWords(
 }
 
 /** The conversations that the program has had, oldest first. */
-const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
+export const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
 
 export function createUnheard(
   { push, providerOf, unsent }: Pick<AgentsParts, "push" | "providerOf" | "unsent">,
