@@ -562,6 +562,20 @@ test("a half-typed commit message waits while the person is elsewhere", async ()
   await look();
 });
 
+test("who comes back before a commit has ended finds it under way, and then an empty message", async () => {
+  page = await stage.open("code/pending");
+  const message = page.getByRole("textbox", { name: "Commit message" });
+  await message.fill("Round once");
+  const hook = await holdAnswer(page, "code:commit-staged");
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  expect(await message.inputValue()).toBe("Round once");
+  expect(await page.locator(".commit-box button").isDisabled()).toBe(true);
+  await hook();
+  await expect.poll(() => message.inputValue()).toBe("");
+});
+
 test("what is not text can be read but not typed into, and an archive isn't shown", async () => {
   page = await stage.open("code/plain");
   await inPage(({ repo }) => {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { drop, keep, recall } from "../../ui/memory";
 import type { Act } from "./act";
 
@@ -13,24 +13,36 @@ interface CommitBoxProps {
   commit(message: string): Promise<void>;
 }
 
+/** Commits that haven't ended yet: a hook may take minutes, and the person turns to another view and back. */
+const underWay = new Map<string, Promise<unknown>>();
+
 /** A message and the button that commits with it. What is half written there waits until the person comes back. */
 export const CommitBox = (props: CommitBoxProps) => <Box key={`${props.agentId} ${props.repo ?? ""}`} {...props} />;
 
 function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }: CommitBoxProps) {
   const kept = `qm.commit.${agentId} ${repo}`.trimEnd();
   const [message, setMessage] = useState(() => recall(kept) ?? "");
-  const [busy, setBusy] = useState(false);
+  const [busy, setBusy] = useState(() => underWay.has(kept));
   const off = disabled || busy || !message.trim();
+  useEffect(() => {
+    void underWay.get(kept)?.then(() => {
+      setMessage(recall(kept) ?? "");
+      setBusy(false);
+    });
+  }, [kept]);
 
   const submit = async () => {
     if (off) return;
     setBusy(true);
-    await act("Committed", async () => {
+    const done = act("Committed", async () => {
       await commit(message);
       // What was typed meanwhile is the next message.
       setMessage((now) => (now === message ? "" : now));
       if (recall(kept) === message) drop(kept);
     });
+    underWay.set(kept, done);
+    await done;
+    underWay.delete(kept);
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {
