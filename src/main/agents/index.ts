@@ -42,9 +42,6 @@ import { createPastes } from "./talk/pastes";
 import { createRewind } from "./talk/rewind";
 import { createUnheard } from "./talk/unheard";
 
-/** More of them aren't asked about. */
-const MAX_HEARD = 20;
-
 export type { AgentsDeps, TurnNow };
 
 export interface Agents {
@@ -251,8 +248,7 @@ export function createAgents(given: AgentsDeps): Agents {
     unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.heard(id, prompt);
-      const stint = roster.byId(id)?.stint;
-      if (stint) stint.heard = [...stint.heard, { text: prompt, at: steadyNow() }].slice(-MAX_HEARD);
+      if (prompt) roster.byId(id)?.stint?.journal.tell({ fate: "heard", texts: [prompt], at: steadyNow() });
       return services.promptContext(id, prompt, origin);
     },
     onTranscript: (id, sessionId, file) =>

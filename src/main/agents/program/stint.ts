@@ -58,8 +58,6 @@ export interface Stint {
   submittedAt: number;
   /** What was said to its agent, and what became of it. */
   readonly journal: Journal;
-  /** The newest prompts that it told of, oldest first. */
-  heard: { text: string; at: number }[];
   remoteLink?: string;
   /** It has had the time to print one. */
   remoteSilent?: true;
@@ -272,7 +270,6 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     journal,
-    heard: [],
     tail: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },

@@ -46,6 +46,24 @@ test.each<[string, Told[], string[], string?, string?]>([
   expect([toldTo(said).map(({ text }) => text), inBox(said), refusable(said)?.text]).toEqual([has, box, mayRefuse]);
 });
 
+const hook = (text: string): Told => ({ fate: "heard", texts: [text], at: 9 });
+const record = (id: string, ...texts: string[]): Told => ({ fate: "heard", texts, at: 9, id });
+const missed = (id: string): Told[] => [typed(id), entered(id), { fate: "missed", id }];
+
+test.each<[string, Told[], string[]]>([
+  ["by its words", [...says("a"), typed("b"), entered("b"), hook("b")], ["b"]],
+  ["late, when the next one was entered", [...says("a"), typed("b"), entered("b"), hook("a")], ["a"]],
+  ["by other words, as of a picture", [...says("a"), typed("b"), entered("b"), hook("[Image #1]")], ["b"]],
+  ["after it seemed to have missed it", [...missed("a"), hook("a")], ["a"]],
+  ["not by what was said in the terminal since", [...missed("a"), hook("else")], []],
+  ["not before its last Enter", [...missed("a"), hook("a"), typed("a"), entered("a")], []],
+  ["not by the program before", [...missed("a"), hook("a"), { fate: "ended", texts: [] }], []],
+  ["behind its own Enter", [...says("1", "go"), ...says("2", "go"), record("1", "go")], ["1"]],
+  ["in the queue, without words", [...says("a"), ...says("b"), record("b", "")], ["b"]],
+])("the program tells of a message %s", (_what, told, heard) => {
+  expect(after(...told).flatMap(({ id, heardAt }) => (heardAt ? id : []))).toEqual(heard);
+});
+
 test("only what waits for its Enter is stopped without an interrupt", () => {
   const a = { id: "a" };
   expect(isEntered(after(typed("a")), a)).toBe(false);

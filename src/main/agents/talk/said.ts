@@ -12,6 +12,8 @@ import { isOffices } from "../../../shared/workflows/workflowMessage";
 export interface Said extends KeptSaid {
   /** Its last Enter. */
   readonly enter?: Enter;
+  /** When the program told of it since then. */
+  readonly heardAt?: number;
   /** The way back for the person's words. */
   readonly giveBack?: GiveBack;
 }
@@ -35,6 +37,8 @@ export type Told =
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
   | { fate: "entered"; id: string; enter: Enter }
   | { fate: "missed" | "taken"; id: string }
+  /** A hook told that, or the conversation behind the Enter of `id`. */
+  | { fate: "heard"; texts: readonly string[]; at: number; id?: string }
   /** What the box holds from now on, the app's own keys brought there: nothing was refused. */
   | { fate: "kept" }
   /** The program names messages by their words. */
@@ -76,12 +80,19 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       return [...others.filter((one) => kept.has(one)), { ...before, ...told }];
     }
     case "entered":
-      return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter });
+      return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter, heardAt: undefined });
     case "missed":
       return change(({ id, fate }) => id === told.id && fate === "entered", { fate: "missed" });
     case "taken":
       // A stop may have been quicker.
       return change((one) => one.id === told.id && !isBack(one), { fate: "taken" });
+    case "heard": {
+      // Of a picture the program has other words: right behind its Enter any count that aren't known to be another's. Some
+      // messages stand in the queue without theirs.
+      const isOf = (one: Said) => (text: string) =>
+        isSame(text)(one) || !unspaced(text) || (one.fate === "entered" && !said.some(isSame(text)));
+      return change((one) => (!told.id || one.id === told.id) && told.texts.some(isOf(one)), { heardAt: told.at });
+    }
     case "kept":
       return settled();
     case "returned":
@@ -111,7 +122,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
         ...waiting(said),
         ...waits(told.texts),
         // Somebody is still saying it: its last Enter may have reached that program after all.
-        ...said.filter(({ fate }) => fate === "missed"),
+        ...said.flatMap((one) => (one.fate === "missed" ? { ...one, heardAt: undefined } : [])),
       ];
     case "renewed":
       return [];

@@ -2,17 +2,18 @@ import { expect, test } from "vitest";
 import { steadyNow } from "../../base/clock";
 import { claudeProgram } from "../../providers/claude";
 import type { Stint } from "../program/stint";
-import { createJournal, type Entered } from "./said";
+import { createJournal, enterOf } from "./said";
 import { isTaken } from "./taken";
 
-test("where hooks are switched off, a request of the turn before doesn't count as the word of a message", async () => {
+test("where hooks are switched off, the conversation tells of a message", async () => {
+  const journal = createJournal();
   const enter = { at: steadyNow() - 5_000, sessionId: "s", bytes: 0, rested: true };
-  const entered: Entered = { id: "1", text: "hello", fate: "entered", enter };
+  journal.tell({ fate: "typed", id: "1", text: "hello" });
+  journal.tell({ fate: "entered", id: "1", enter });
   const record = { sessionId: "s" } as Parameters<typeof isTaken>[1];
-  const stint = { heard: [{ text: "", at: steadyNow() }], journal: createJournal() } as Stint;
   const told = async (texts: string[]) => {
     const transcript = { ...claudeProgram.transcript, toldSince: async () => texts };
-    return isTaken(stint, record, { ...claudeProgram, transcript }, entered);
+    return isTaken({ journal } as Stint, record, { ...claudeProgram, transcript }, enterOf(journal.said, "1")!);
   };
   expect([await told([]), await told(["hello"])]).toEqual([false, true]);
 });

@@ -7,7 +7,7 @@ import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider } from "../../providers/provider";
 import type { Stint } from "../program/stint";
-import { type Entered, messagesTo, toldTo } from "./said";
+import { type Entered, enterOf, messagesTo, toldTo } from "./said";
 
 const LOOK_MS = 25;
 /** Its conversation is asked when no hook told of a prompt by then: of one that waits behind a command none does. */
@@ -18,23 +18,8 @@ const TOLD_MS = 1_500;
 const SWALLOWED_MS = 3_000;
 /** How long its way into the queue may take. */
 const ARRIVES_MS = 5_000;
-/** How long words that nobody else said may be its own. */
-const FRESH_MS = 4_000;
 
 type Asked = Pick<AgentProvider, "screen" | "transcript">;
-
-/**
- * Whether the program or its conversation tells of that text. Of a picture they have other words, and some stand in the
- * queue without theirs: so right behind its Enter any counts that isn't known to be another.
- */
-const isOf =
-  ({ journal }: Stint, { id, text, enter }: Entered) =>
-  (told: string): boolean => {
-    const words = unspaced(told);
-    if (words === unspaced(text) || words === "") return true;
-    const isOthers = () => journal.said.some((one) => one.id !== id && unspaced(one.text) === words);
-    return steadyNow() - enter.at < FRESH_MS && !isOthers();
-  };
 
 /** Where its conversation stood at that Enter. */
 const placeOf = ({ sessionId }: AgentRecord, { enter }: Entered) => ({
@@ -42,18 +27,14 @@ const placeOf = ({ sessionId }: AgentRecord, { enter }: Entered) => ({
   bytes: enter.sessionId === sessionId ? enter.bytes : undefined,
 });
 
-/** The conversation has it, as a prompt or in the queue. */
-async function isRecorded(stint: Stint, record: AgentRecord, { transcript }: Asked, entered: Entered) {
-  return (await transcript.toldSince(record, placeOf(record, entered))).some(isOf(stint, entered));
-}
-
 /** The program has told of it, or its conversation has it. */
-export async function isTaken(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
-  const { at } = entered.enter;
-  const isIts = isOf(stint, entered);
-  // Without hooks only the conversation has its words.
-  if (stint.heard.some((prompt) => prompt.at >= at && prompt.text && isIts(prompt.text))) return true;
-  return steadyNow() - at >= SILENT_MS && isRecorded(stint, record, provider, entered);
+export async function isTaken({ journal }: Stint, record: AgentRecord, { transcript }: Asked, entered: Entered) {
+  const { id, enter } = entered;
+  const isHeard = () => enterOf(journal.said, id)?.heardAt !== undefined;
+  if (isHeard() || steadyNow() - enter.at < SILENT_MS) return isHeard();
+  const texts = await transcript.toldSince(record, placeOf(record, entered));
+  journal.tell({ fate: "heard", texts, at: steadyNow(), id });
+  return isHeard();
 }
 
 /**

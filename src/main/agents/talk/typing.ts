@@ -216,8 +216,8 @@ async function submit(
     // Once the program is told to end, nothing is said again: it might be done twice.
     if (stint.stopping) return "typed";
     // It was taken up, and what has been drawn since shows it all the same.
-    const heardAt = stint.heard.at(-1)?.at ?? 0;
-    if (heardAt > stint.submittedAt && stint.lastOutput > heardAt) return "typed";
+    const heardAt = enterOf(journal.said, id)?.heardAt;
+    if (heardAt && stint.lastOutput > heardAt) return "typed";
     if (enters === MAX_ENTERS) return "later";
     io.write(submitKey);
   }
