@@ -257,6 +257,20 @@ test("a prompt that needs the room of what is being written waits until that is 
   expect(await outOfSight()).toEqual([]);
 });
 
+test("who takes a tile out goes on with their own agent, or with the one beside it", async () => {
+  page = await stage.open("grid/drop-side");
+  const written = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
+  await tile("agent-1").locator(".cm-content").click();
+  for (const [name, its] of [
+    ["ann", "agent-1"],
+    ["bob", "agent-2"],
+  ] as const) {
+    await page.getByRole("button", { name: `Remove ${name} from the grid` }).click();
+    await page.keyboard.type(`without ${name}`);
+    await expect.poll(() => written(its)).toBe(`without ${name}`);
+  }
+});
+
 test("the grid's bar keeps the keyboard while tiles come, and what is typed there is a message", async () => {
   page = await stage.open("grid/overview");
   await page.getByRole("button", { name: "Conversations", exact: true }).press("Enter");

@@ -14,9 +14,9 @@ const isWhole = (part: Element) =>
   part.scrollHeight <= part.clientHeight + 1 && part.scrollWidth <= part.clientWidth + 1;
 
 /**
- * What an agent asks in a tile among others is whole there, or it isn't shown: \`data-asks\` on what is under the
- * conversation says "here" or "over", and then the tile's head leads to where it has room. Who is at a card keeps it, and
- * so does who writes under it.
+ * What an agent asks in a tile among others is whole there, if need be with all of the tile's room, or it isn't shown:
+ * `data-asks` on what is under the conversation says "here", "tight" or "over", and then the tile's head leads to it. Who
+ * is at a card keeps it, and so does who writes under it.
  */
 export function useWhole(foot: RefObject<HTMLElement | null>, tiled: boolean): void {
   useLayoutEffect(() => {
