@@ -260,10 +260,10 @@ test("a prompt that needs the room of what is being written waits until that is 
 test("who takes a tile out goes on with their own agent, or with the one beside it", async () => {
   page = await stage.open("grid/drop-side");
   const written = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
-  await tile("agent-1").locator(".cm-content").click();
+  await tile("agent-2").locator(".cm-content").click();
   for (const [name, its] of [
-    ["ann", "agent-1"],
-    ["bob", "agent-2"],
+    ["ann", "agent-2"],
+    ["cleo", "agent-3"],
   ] as const) {
     await page.getByRole("button", { name: `Remove ${name} from the grid` }).click();
     await page.keyboard.type(`without ${name}`);
