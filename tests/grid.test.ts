@@ -119,10 +119,10 @@ test("the agent that was switched to is written to in its tile, also in its term
 });
 
 test("by keyboard one comes to what an agent asks in its tile, and what is typed there is a message", async () => {
-  page = await stage.open("grid/asks", "narrow");
+  page = await stage.open("grid/asks");
   await until(async () => (await shown()).length === 4, 60_000, "four tiles");
   const { keyboard } = page;
-  for (const id of ["agent-0", "agent-2"]) {
+  for (const id of ["agent-0", "agent-1"]) {
     const name = tile(id).locator(".tile-head .name");
     await name.focus();
     // Where the keyboard came by itself it stays.
@@ -137,16 +137,138 @@ test("by keyboard one comes to what an agent asks in its tile, and what is typed
   }
 });
 
-test("with six side by side a question is whole", async () => {
-  page = await stage.open("grid/question");
-  const inSight = (row: Element) => {
-    const { left, width, bottom } = row.getBoundingClientRect();
-    return row.contains((row.getRootNode() as Document).elementFromPoint(left + width / 2, bottom - 4));
-  };
-  const options = tile("agent-2").locator(".questions .row");
-  for (const name of ["Once, at the end", "Per line", "Never"])
-    await until(() => options.filter({ hasText: name }).evaluate(inSight), 10_000, name);
-  expect(await tile("agent-2").getByRole("button", { name: "Review" }).evaluate(inSight)).toBe(true);
+test("by keyboard one comes to what has no room in its tile, and no key answers it before it was read", async () => {
+  page = await stage.open("grid/asks", "narrow");
+  await tile("agent-2").locator(".tile-head .pill.ask").waitFor();
+  await tile("agent-2").locator(".tile-head .name").focus();
+  await page.keyboard.press("Control+j");
+  await page.keyboard.press("1");
+  const dialog = page.getByRole("dialog", { name: "cleo: Question" });
+  await dialog.locator(".questions :focus").waitFor();
+  expect(await dialog.getByRole("radio", { checked: true }).count()).toBe(0);
+  expect(await tile("agent-2").locator(".inline-need").isVisible()).toBe(false);
+});
+
+const QUESTION = { question: "Where should a discounted total be rounded?", header: "Rounding", multiSelect: false };
+const options = (count: number, description = "") =>
+  Array.from({ length: count }, (_, i) => ({ label: `Way ${i + 1}`, description }));
+const long = "Matches the invoices; carts that were made before change by at most a cent on each of their lines";
+const its = { agentId: "agent-0", sessionId: "session-0" };
+const asks = (...questions: object[]) => [
+  ["agent-event", { type: "question", ...its, questions }],
+  ["question-menu", "agent-0", true],
+];
+const command = (detail: string) => [["permission", { id: "card", ...its, tool: "Bash", detail }]];
+const plan = (steps: number) => [
+  ["agent-event", { type: "plan", ...its, plan: Array(steps).fill("- Round once").join("\n"), steps: [] }],
+  [
+    "plan-menu",
+    "agent-0",
+    true,
+    ["Yes, and use auto mode", "Yes, manually approve edits", "Tell Claude what to change"],
+  ],
+];
+const PROMPTS = {
+  "two options": asks({ ...QUESTION, options: options(2) }),
+  "four long options": asks({ ...QUESTION, options: options(4, long) }),
+  // The card keeps its place from the first to the last.
+  "several questions": asks(
+    { ...QUESTION, options: options(2) },
+    { ...QUESTION, question: "Which of them?", multiSelect: true, options: options(5, long) },
+  ),
+  "a command": command("npm test"),
+  "a long command": command(Array(60).fill("touch file.txt && \\").join("\n")),
+  "a plan": plan(3),
+  "a long plan": plan(40),
+};
+const OVER = [
+  ["question-menu", "agent-0", false],
+  ["plan-menu", "agent-0", false],
+  ["permission-settled", "card"],
+];
+type Pushes = unknown[][];
+
+const push = (all: Pushes) =>
+  page.evaluate((all) => {
+    const { stage } = window as unknown as { stage: { push(...args: unknown[]): void } };
+    for (const one of all) stage.push(...one);
+  }, all);
+
+/** What can't be read of what the agent asks in its tile; without a card there its head has to lead to it. */
+const outOfSight = () =>
+  tile("agent-0").evaluate((tile) => {
+    const card = tile.querySelector(".inline-need")!;
+    const isInSight = (part: Element) => {
+      const { left, top, bottom } = part.getBoundingClientRect();
+      return [top + 5, bottom - 5].every((y) => part.contains(document.elementFromPoint(left + 8, y)));
+    };
+    const parts = card.checkVisibility() ? card.querySelectorAll("button:enabled, input, h3, p, pre, li, .words") : [];
+    const shown = [...parts].filter((part) => part.checkVisibility({ visibilityProperty: true }));
+    const toRead = shown.length ? shown : [tile.querySelector(".tile-head .pill.ask")!];
+    return toRead.filter((part) => !isInSight(part)).map((part) => part.textContent);
+  });
+
+test("what an agent asks is whole in its tile, or opens over the window", async () => {
+  const here: string[] = [];
+  for (const size of ["narrow", "wide"] as const) {
+    page = await stage.open("grid/twelve", size);
+    for (const count of [12, 6, 4, 2, 1]) {
+      while ((await shown()).length > count)
+        await page
+          .getByRole("button", { name: /^Remove/ })
+          .last()
+          .press("Enter");
+      await page.getByRole("button", { name: "Even out" }).click();
+      for (const [name, pushes] of Object.entries(PROMPTS)) {
+        await push(pushes);
+        const what = `${name}, ${count} tiles, ${size}`;
+        await tile("agent-0").locator(".inline-need").waitFor({ state: "attached" });
+        await expect.poll(outOfSight, { message: what, timeout: 10_000 }).toEqual([]);
+        if (await tile("agent-0").locator(".inline-need").isVisible()) here.push(what);
+        await push(OVER);
+        await tile("agent-0").locator(".inline-need").waitFor({ state: "detached" });
+      }
+    }
+    if (size === "narrow") await page.close();
+  }
+  // Where there is room, it is used.
+  for (const what of ["a command, 6 tiles, narrow", "two options, 6 tiles, wide", "a plan, 4 tiles, wide"])
+    expect(here).toContain(what);
+});
+
+test("a prompt that needs the room of what is being written waits until that is done", async () => {
+  page = await stage.open("grid/twelve");
+  while ((await shown()).length > 6)
+    await page
+      .getByRole("button", { name: /^Remove/ })
+      .last()
+      .press("Enter");
+  await page.getByRole("button", { name: "Even out" }).click();
+  await tile("agent-0").locator(".cm-content").click();
+  await page.keyboard.type("Half a ");
+  await push(asks({ ...QUESTION, options: options(4) }));
+  const card = tile("agent-0").locator(".inline-need");
+  await tile("agent-0").locator(".tile-head .pill.ask").waitFor();
+  await page.keyboard.type("sentence 1");
+  expect(await tile("agent-0").locator(".cm-content").getAttribute("data-text")).toBe("Half a sentence 1");
+  expect(await card.isVisible()).toBe(false);
+  await tile("agent-1").locator(".tile-head").click();
+  await card.waitFor();
+  expect(await outOfSight()).toEqual([]);
+});
+
+test("who takes a tile out goes on with their own agent, or with the one beside it", async () => {
+  page = await stage.open("grid/drop-side");
+  const written = (id: string) => tile(id).locator(".cm-content").getAttribute("data-text");
+  await tile("agent-2").locator(".cm-content").click();
+  for (const [name, its] of [
+    ["ann", "agent-2"],
+    ["cleo", "agent-3"],
+  ] as const) {
+    await page.getByRole("button", { name: `Remove ${name} from the grid` }).click();
+    await page.keyboard.type(`without ${name}`);
+    await expect.poll(() => written(its)).toBe(`without ${name}`);
+  }
 });
 
 test("the grid's bar keeps the keyboard while tiles come, and what is typed there is a message", async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
 import { Guarded } from "../guard/Guarded";
 import { useGuarded } from "../guard/guarded";
 import { open } from "../state/open";
@@ -10,6 +10,7 @@ import { ProcBar } from "./ProcBar";
 import type { ChatViewProps } from "./props";
 import type { ChatRow } from "./row";
 import type { UsedTalk } from "./useTalk";
+import { useWhole } from "./useWhole";
 import { NeedBox, SideQuestion } from "./Waiting";
 
 interface FootProps {
@@ -41,8 +42,10 @@ export function Foot(props: FootProps) {
     if (hears) return;
     return () => talk.tell("");
   }, [hears, talk]);
+  const foot = useRef<HTMLDivElement>(null);
+  useWhole(foot, chat.tiled === true);
   return (
-    <div className="chat-foot">
+    <div ref={foot} className="chat-foot">
       <Guarded>
         {need && (
           <NeedBox
@@ -51,6 +54,7 @@ export function Foot(props: FootProps) {
             more={chat.moreNeeds}
             actions={chat.needActions}
             closed={needClosed || brief === true}
+            whole={chat.tiled === true}
             onClose={brief ? () => open("answer", { agentId }) : onCloseNeed}
             onTerminal={onTerminal}
           />

@@ -23,12 +23,14 @@ interface NeedBoxProps {
   more: number;
   actions: NeedActions;
   closed: boolean;
+  /** It has to be known whether all of it has room. */
+  whole: boolean;
   onClose(closed: boolean): void;
   onTerminal?(): void;
 }
 
 /** What the agent waits for: a panel, or once closed a line that brings it back. */
-export function NeedBox({ agentName, need, more, actions, closed, onClose, onTerminal }: NeedBoxProps) {
+export function NeedBox({ agentName, need, more, actions, closed, whole, onClose, onTerminal }: NeedBoxProps) {
   const [progress, setProgress] = useState("");
   if (closed) {
     return (
@@ -64,6 +66,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
         key={needKey(need)}
         need={need}
         actions={actions}
+        whole={whole}
         onFinishInTerminal={onTerminal}
         onProgress={setProgress}
       />

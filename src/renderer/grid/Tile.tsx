@@ -19,6 +19,7 @@ import { showPanel, useLayout } from "../state/layout";
 import { folderName, useFolder } from "../state/projects";
 import { useActivity } from "../state/world";
 import { TerminalView } from "../text/terminal/lateTerminal";
+import { isShell } from "../text/terminal/shells";
 import { AskContext } from "../ui/AskContext";
 import { isKeyboardBeside } from "../ui/focus";
 import { IconButton } from "../ui/Icons";
@@ -27,7 +28,7 @@ import { PANE_DRAG, startDrag } from "./drop";
 import { endShells } from "./endShells";
 import { Mode } from "./Overview";
 import { rootNow, setRoot, showTerminalOf, takeFresh, useGrid } from "./store";
-import { neighbour, place, remove } from "./tiling";
+import { neighbour, place, remove, tilesOf } from "./tiling";
 import "./tile.css";
 import "./tile-content.css";
 
@@ -126,8 +127,22 @@ function openInPanel(id: string): void {
   select(id);
 }
 
+/** Whoever worked with it goes on with the one beside it. */
+function takeOut(id: string): void {
+  const agents = tilesOf(rootNow()).filter((tile) => !isShell(tile));
+  setRoot(remove(rootNow(), id));
+  if (useLayout.getState().peek || useTeam.getState().selected !== id) return;
+  const at = agents.indexOf(id);
+  const next = agents[at + 1] ?? agents[at - 1];
+  if (!next) return;
+  setSelected(next);
+  keyboard.open(next);
+}
+
 /** Whoever is worked with here is the selected agent, unless the side panel has one. */
-function pick(id: string, { currentTarget }: SyntheticEvent): void {
+function pick(id: string, { currentTarget, target }: SyntheticEvent): void {
+  // Who closes another tile goes on with their own.
+  if ((target as Element).closest(".leave")) return;
   if (useLayout.getState().peek || useTeam.getState().selected === id) return;
   setSelected(id);
   // Where the press puts the keyboard it stays.
@@ -176,10 +191,10 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
         />
         <IconButton
           icon="cross"
-          className="small"
+          className="small leave"
           label={`Remove ${name} from the grid`}
           tip="Take out of the grid (the agent keeps working)"
-          onClick={() => setRoot(remove(rootNow(), id))}
+          onClick={() => takeOut(id)}
         />
       </Head>
       <ChatPane agent={agent} visible={!hidden && !terminal} onTerminal={onTerminal} />

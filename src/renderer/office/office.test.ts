@@ -58,6 +58,11 @@ test.each<[string, ToolRow[], string[]]>([
     ["Todos: “Tea” added · wanted to add Free the port", "1 failed"],
   ],
   [
+    "a refused task without a title",
+    [call("todo_add", { title: " " }, "!No title."), call("todo_add", { title: "Tea" }, "Added todo#7.")],
+    ["Todos: “Tea” added · wanted to add a task without a title", "1 failed"],
+  ],
+  [
     "a task that is gone",
     [call("todo_done", { id: 7 }, "!gone")],
     ["Todos: wanted to finish todo#7 · failed: gone", "1 failed"],

@@ -83,7 +83,7 @@ const TOOLS: Readonly<Record<OfficeToolName, ToolWords | "card">> = {
   todo_get: { area: "Todos", tells: ({ id }) => onTask(id, "looked at"), short: "looked at" },
   todo_add: {
     area: "Todos",
-    tells: ({ title, list }) => ["Added", clipped(said(title), 90), said(list)],
+    tells: ({ title, list }) => ["Added", clipped(said(title), 90) || "a task without a title", said(list)],
     short: "added",
   },
   todo_claim: { area: "Todos", tells: ({ id }) => onTask(id, "claimed"), short: "claimed" },

@@ -12,6 +12,8 @@ import "./prompts.css";
 interface NeedPanelProps {
   need: Need;
   actions: NeedActions;
+  /** It has to be known whether all pages of its questions have room. */
+  whole?: boolean;
   onFinishInTerminal?(): void;
   hint?: string;
   /** How far several questions are answered. */
@@ -27,7 +29,7 @@ function wordsOfNeed(need: Need): string {
 }
 
 /** What an agent waits on, with the ways to answer it. */
-export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
+export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onProgress }: NeedPanelProps) {
   const words = wordsOfNeed(need);
   const [failed, setFailed] = useState<{ words: string; error: string }>();
   // What went wrong with one prompt says nothing of the next.
@@ -52,6 +54,7 @@ export function NeedPanel({ need, actions, onFinishInTerminal, hint, onProgress 
           key={words}
           questions={need.questions}
           sheet={need.sheet}
+          whole={whole}
           onSend={(answers) => attempt(actions.answer(answers), need.sheet)}
           onCancel={() => attempt(actions.cancelNeed())}
           error={error}

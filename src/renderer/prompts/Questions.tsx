@@ -13,6 +13,8 @@ import { READ_MS } from "./useReadFirst";
 interface QuestionsProps {
   questions: readonly AskQuestion[];
   sheet?: object;
+  /** All pages stand in the card, and those that aren't in use are hidden. */
+  whole?: boolean;
   /** Neither fails: what went wrong comes back as `error`. */
   onSend(answers: QuestionAnswer[]): Promise<void>;
   onCancel(): Promise<void>;
@@ -144,7 +146,7 @@ function Review({ questions, drafts, onEdit }: ReviewProps) {
 
 /** One page a question, then all answers to check and send at once. */
 export function Questions(props: QuestionsProps) {
-  const { questions, sheet, onSend, onCancel, error, onFinishInTerminal, onProgress } = props;
+  const { questions, sheet, whole, onSend, onCancel, error, onFinishInTerminal, onProgress } = props;
   const last = questions.length;
   const [drafts, setDrafts] = useHalfMade<readonly AnswerDraft[]>(
     sheet,
@@ -225,6 +227,30 @@ export function Questions(props: QuestionsProps) {
     event.preventDefault();
   };
 
+  const steps = [...questions.keys(), last];
+  const pageAt = (at: number) => {
+    const [one, its] = [questions[at], drafts[at]];
+    if (!one || !its) return <Review questions={questions} drafts={drafts} onEdit={turn} />;
+    return (
+      <QuestionPage
+        key={at}
+        question={one}
+        draft={its}
+        cursor={at === page ? cursor : -1}
+        onChoose={choose}
+        onOther={(text) => {
+          setCursor(one.options.length);
+          change(ownWords(its, text));
+        }}
+        onNext={() => turn(page + 1)}
+        onUp={() => {
+          box.current?.focus();
+          setCursor(one.options.length - 1);
+        }}
+      />
+    );
+  };
+
   return (
     <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown} onClickCapture={onClick}>
       <nav className="steps" aria-label="Questions">
@@ -241,25 +267,17 @@ export function Questions(props: QuestionsProps) {
           </button>
         ))}
       </nav>
-      {question && draft ? (
-        <QuestionPage
-          key={page}
-          question={question}
-          draft={draft}
-          cursor={cursor}
-          onChoose={choose}
-          onOther={(text) => {
-            setCursor(question.options.length);
-            change(ownWords(draft, text));
-          }}
-          onNext={() => turn(page + 1)}
-          onUp={() => {
-            box.current?.focus();
-            setCursor(question.options.length - 1);
-          }}
-        />
+      {whole ? (
+        <div className="pages">
+          {/* The one in use first: that is where its field is looked for. */}
+          {[page, ...steps.filter((at) => at !== page)].map((at) => (
+            <div key={at} inert={at !== page}>
+              {pageAt(at)}
+            </div>
+          ))}
+        </div>
       ) : (
-        <Review questions={questions} drafts={drafts} onEdit={turn} />
+        pageAt(page)
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>

@@ -6,7 +6,7 @@ import "./card-keys.css";
 
 /** Told to the page when a card that asks comes, goes or asks anew: another one may have the keys then. */
 export const CARDS_EVENT = "qm-cards";
-const tellOfCards = () => void document.dispatchEvent(new Event(CARDS_EVENT));
+export const tellOfCards = () => void document.dispatchEvent(new Event(CARDS_EVENT));
 
 /** Those to the whole card, not to a line of its list. */
 const ANSWERS = ".answers:not(.finding *) .btn";

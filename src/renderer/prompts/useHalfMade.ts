@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 
 /** By what stands for the open prompt. */
 const begun = new WeakMap<object, { about: string; made: unknown }>();
@@ -47,6 +47,14 @@ export function useHalfMade<T>(sheet: object | undefined, about: string, blank: 
     const before = sheet && begun.get(sheet);
     return before?.about === about ? (before.made as T) : blank;
   });
+  // The same prompt may stand in its tile, too.
+  useEffect(() => {
+    if (!sheet) return;
+    return onHalfMade(() => {
+      const now = begun.get(sheet);
+      if (now?.about === about) setMade(now.made as T);
+    });
+  }, [sheet, about]);
   const change = (next: T) => {
     if (sheet) set(sheet, { about, made: next });
     setMade(next);
