@@ -375,10 +375,8 @@ test("who comes back before a commit has ended finds it under way, and then an e
   expect(await message.inputValue()).toBe("Round once");
   expect(await page.locator(".commit-box button").isDisabled()).toBe(true);
   await page.getByText("Still under way").waitFor();
-  const look = await holdAnswer(page, "code:status");
   await hook();
   await expect.poll(() => message.inputValue()).toBe("");
-  await look();
 });
 
 test("a file that was written anew from end to end does not fill the page with its old lines", async () => {
