@@ -375,6 +375,11 @@ test("who comes back before a commit has ended finds it under way, and then an e
   expect(await message.inputValue()).toBe("Round once");
   expect(await page.locator(".commit-box button").isDisabled()).toBe(true);
   await page.getByText("Still under way").waitFor();
+  // The look at what is left may take long.
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = (channel, args) => (channel === "code:status" ? new Promise(() => {}) : ask(channel, args));
+  });
   await hook();
   await expect.poll(() => message.inputValue()).toBe("");
 });

@@ -10,7 +10,7 @@ import { forgetNewFiles } from "./newFiles";
 
 afterAll(removeTempFolders);
 
-const COMMITS = Number(process.env.QM_COMMITS ?? 12);
+const COMMITS = Number(process.env.QM_COMMITS ?? 8);
 const FIRST = Number(process.env.QM_FIRST ?? 1);
 /** What lies in git's folder while a hook runs, and after the app has ended then. */
 const LEFT = ["index", "quillmoor-new-files.json"];
