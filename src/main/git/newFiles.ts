@@ -10,14 +10,14 @@ import { readJson, writeJson } from "../base/files";
 import { gitNames, gitRun } from "./git";
 import type { GitFolders } from "./gitFiles";
 import { withoutSlash } from "./lists";
-import { pathspecs, writeNames } from "./names";
+import { writeNames } from "./names";
 import { emptyTree, gitDirOf, topOf } from "./repository";
 import { nameGoneToGit, nameToGit } from "./stage";
 
 /** All of it as it lies below the top of the checkout. */
 interface NewFiles {
   names: string[];
-  /** The index's entries of deleted files: a new one may take the place of their folder, or the other way round. */
+  /** The index's entries of deleted files that a new one displaces: it lies where their folder was, or in a folder where they were. */
   gone: string[];
   /** Those of them that somebody had only named to git. */
   onlyNamed: string[];
@@ -65,23 +65,24 @@ function noted(own: string): NewFiles {
 async function newFiles(cwd: string, among: readonly string[]): Promise<NewFiles> {
   const others = ["ls-files", "-z", "--full-name", "--others", "--exclude-standard", "--", ...among];
   const names = (await gitNames(cwd, others)).map(withoutSlash);
+  if (names.length === 0) return { names, gone: [], onlyNamed: [] };
   const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
-  const gone = names.length > 0 ? entriesIn(await gitNames(cwd, deleted)) : [];
-  if (gone.length === 0) return { names, gone: [], onlyNamed: [] };
+  const gone = entriesIn(await gitNames(cwd, deleted));
   // One in conflict has several entries.
   const open = await gitNames(cwd, ["ls-files", "-z", "--full-name", "--unmerged", "--", ":/"]);
   const isOpen = new Set(open.map(pathOf));
   const entries = gone
     .filter(({ path }) => !isOpen.has(path))
     .map(({ mode, blob, path }) => `${mode} ${blob}\t${path}`);
-  const empty = gone.filter(({ blob }) => EMPTY.test(blob)).map(({ path }) => path);
-  return { names, gone: [...entries, ...open], onlyNamed: await notStaged(cwd, empty) };
+  const lost = displaced([...entries, ...open], names);
+  const empty = lost.filter((entry) => EMPTY.test(entry.split(" ")[1]!)).map(pathOf);
+  return { names, gone: lost, onlyNamed: await notStaged(cwd, empty) };
 }
 
 async function notStaged(cwd: string, paths: string[]): Promise<string[]> {
   if (paths.length === 0) return [];
   const diff = ["diff", "--cached", "--name-only", "-z", "--no-relative", "--ita-invisible-in-index"];
-  const staged = new Set(await gitNames(cwd, [...diff, await emptyTree(cwd), "--", ...pathspecs(paths)]));
+  const staged = new Set(await gitNames(cwd, [...diff, await emptyTree(cwd)]));
   return paths.filter((path) => !staged.has(path));
 }
 
