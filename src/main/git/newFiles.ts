@@ -17,7 +17,7 @@ import { nameGoneToGit, nameToGit } from "./stage";
 /** All of it as it lies below the top of the checkout. */
 interface NewFiles {
   names: string[];
-  /** The index's entries of deleted files that a new one displaces: it lies where their folder was, or in a folder where they were. */
+  /** The index's entries of deleted files that a new one displaces, as a file does those of the folder before it. */
   gone: string[];
   /** Those of them that somebody had only named to git. */
   onlyNamed: string[];
