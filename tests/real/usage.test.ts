@@ -86,7 +86,11 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   expect(paid).toEqual(tokens);
 });
 
-test("the last requests before a clear cost money, too, also where it was said while the agent worked", async () => {
+test.each([
+  ["", true],
+  [", and behind a gateway that takes away the requests' ids", false],
+])("the last requests before a clear cost money, too, also where it was said at work%s", async (_where, named) => {
+  model.named = named;
   const { id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
   const paid = async () => {
     const { by } = await app.ask((qm) => qm.usageReport(1));
