@@ -142,7 +142,15 @@ test("who has turned to another view by then is told all the same what a hook re
   await page.getByText("Still under way").waitFor();
   await page.getByRole("tab", { name: "Files" }).click();
   await hook();
-  await page.getByRole("alert").filter({ hasText: "ann's Code tab" }).getByText("The tests fail.").waitFor();
+  const told = page.getByRole("alert").filter({ hasText: "ann's Code tab" });
+  await told.getByText("The tests fail.").waitFor();
+  // That goes by itself: who comes back later finds it where the commit began.
+  await page.getByRole("tab", { name: "Changes" }).click();
+  await page.locator(".said-line").getByText("The tests fail.").waitFor();
+  await page.getByRole("tab", { name: "Files" }).click();
+  await page.getByRole("tab", { name: "Changes" }).click();
+  await row("cart/order.ts", "Uncommitted files").waitFor();
+  expect(await page.locator(".said-line").innerText()).toBe("");
 });
 
 test("where the branch that it is compared with has another history, another one can be chosen", async () => {
@@ -366,6 +374,12 @@ test("who comes back before a commit has ended finds it under way, and then an e
   await page.getByRole("tab", { name: "Changes", exact: true }).click();
   expect(await message.inputValue()).toBe("Round once");
   expect(await page.locator(".commit-box button").isDisabled()).toBe(true);
+  await page.getByText("Still under way").waitFor();
+  // The look at what is left may take long.
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = (channel, args) => (channel === "code:status" ? new Promise(() => {}) : ask(channel, args));
+  });
   await hook();
   await expect.poll(() => message.inputValue()).toBe("");
 });

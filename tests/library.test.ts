@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { PlaybookRule } from "../src/shared/library/playbook";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf, holdAnswer, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { until } from "./support/window";
 
@@ -144,4 +144,17 @@ test("a project without rules of its own is said to follow those for all", async
     push("playbook", folder as string, []);
   });
   await page.getByText("Agents in this project follow those under Everywhere.").waitFor();
+});
+
+test("the server that is opened while another one is being removed stays open", async () => {
+  page = await stage.open("servers/entry");
+  const read = await holdAnswer(page, "library:mcp");
+  await button("Remove…").click();
+  await button("Yes, remove it").click();
+  await button("Open issues").click();
+  const before = (await askedOf(page, "library:mcp")).length;
+  await read();
+  await until(async () => (await askedOf(page, "library:mcp")).length > before, 60_000, "the list");
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  expect(await page.getByRole("heading", { name: "issues" }).isVisible()).toBe(true);
 });

@@ -32,6 +32,7 @@ const statuses: StatusReading[] = [];
 const transcripts = new Map<string, string>();
 const told = {
   onUsage: vi.fn<EventOptions["onUsage"]>(),
+  onPrices: vi.fn<EventOptions["onPrices"]>(),
   onReadings: vi.fn<EventOptions["onReadings"]>(),
   onToolFailed: vi.fn<EventOptions["onToolFailed"]>(),
   onPlanWritten: vi.fn<EventOptions["onPlanWritten"]>(),

@@ -49,14 +49,17 @@ async function say(text: string): Promise<PermissionCard[]> {
 test("three subagents of one reply work side by side, and their branches are merged", async () => {
   const agent = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
   ({ id } = agent);
-  const write = (name: string) => bash(`echo ${name} > ${name}.txt && git add . && git commit -qm ${name}`);
+  // However long a busy machine takes to start them: none goes on before all three are there.
+  const meet = (name: string) => `mkdir -p ~/met/${name} && until [ $(ls ~/met | wc -l) = 3 ]; do sleep 0.1; done`;
+  const write = (name: string) =>
+    bash(`echo ${name} > ${name}.txt && git add . && git commit -qm ${name} && ${meet(name)}`);
   const cards = await say(
     steps(
       [
-        spawn({ branch: "one", task: steps(`wait 4000\n${write("one")}`, "say one is written") }),
-        spawn({ branch: "two", task: steps(`wait 4000\n${write("two")}`, "say two is written") }),
+        spawn({ branch: "one", task: steps(write("one"), "say one is written") }),
+        spawn({ branch: "two", task: steps(write("two"), "say two is written") }),
         spawn({
-          task: steps(`wait 4000\n${spawn({ worktree: false, task: "say from below" })}`, "say it says RESULT"),
+          task: steps(bash(meet("three")), spawn({ worktree: false, task: "say from below" }), "say it says RESULT"),
         }),
       ].join("\n"),
       bash("git merge -q --no-edit qm/one && git merge -q --no-edit qm/two"),

@@ -80,13 +80,20 @@ test("each request is counted once, whether its conversation goes on, is cloned,
   const tokens = await counts("agent");
   expect(tokens).toEqual({ [ann.id]: 3, [clone.id]: 1, [again.id]: 4 });
   expect(await counts("account")).toEqual({ "claude/": 6, [`claude/${studio}`]: 2 });
-  const costs = await app.ask((qm) => qm.usageReport(1));
-  const price = costs.total.usd / model.answered();
-  const paid = Object.fromEntries(costs.by.agent.map(({ key, usd }) => [key, Math.round((usd / price) * 100) / 100]));
-  expect(paid).toEqual(tokens);
+  // The conversation may have told of the last request's tokens before anything told its price.
+  const paid = async () => {
+    const costs = await app.ask((qm) => qm.usageReport(1));
+    const price = costs.total.usd / model.answered();
+    return Object.fromEntries(costs.by.agent.map(({ key, usd }) => [key, Math.round((usd / price) * 100) / 100]));
+  };
+  await expect.poll(paid, { timeout: 20_000 }).toEqual(tokens);
 });
 
-test("the last requests before a clear cost money, too, also where it was said while the agent worked", async () => {
+test.each([
+  ["", true],
+  [", and behind a gateway that takes away the requests' ids", false],
+])("the last requests before a clear cost money, too, also where it was said at work%s", async (_where, named) => {
+  model.named = named;
   const { id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "manual" }), project);
   const paid = async () => {
     const { by } = await app.ask((qm) => qm.usageReport(1));

@@ -96,6 +96,7 @@ export const servers = (): Answers => ({
   "library:mcp": () => REPORT,
   "library:tool-usage": () => USAGE,
   "library:mcp-set": () => {},
+  "library:mcp-remove": () => {},
   "library:tool-policy": () => {},
   "library:mcp-connect": () => connected,
   "library:mcp-entry": (id: string) => ({

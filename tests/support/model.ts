@@ -46,6 +46,8 @@ export interface Model {
   requests: ModelRequest[];
   /** How many it answered, those questions included. */
   answered(): number;
+  /** Its answers carry an id, which some gateways take away. */
+  named: boolean;
   close(): Promise<void>;
 }
 
@@ -154,7 +156,7 @@ export async function startModel(
 
     const ask = JSON.parse(body) as { model: string; stream?: boolean; tools?: unknown[]; messages: Message[] };
     const id = ++count;
-    res.setHeader("request-id", `req_${id}`);
+    if (model.named) res.setHeader("request-id", `req_${id}`);
     const planFile = body.match(/\/[^\s"\\]+\/plans\/[^\s"\\]+\.md/)?.[0] ?? "PLANFILE";
     // Without tools it is one of the program's own side questions, such as a title for the conversation.
     const last = ask.messages.at(-1);
@@ -211,14 +213,16 @@ export async function startModel(
   });
 
   await new Promise<void>((done) => server.listen(0, "127.0.0.1", done));
-  return {
+  const model: Model = {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
     answered: () => count,
+    named: true,
     close: () =>
       new Promise((done) => {
         server.close(() => done());
         server.closeAllConnections();
       }),
   };
+  return model;
 }

@@ -236,6 +236,7 @@ export function createAgents(given: AgentsDeps): Agents {
     onStatus: figures.onStatus,
     onPlanWritten: figures.onPlanWritten,
     onUsage: figures.onUsage,
+    onPrices: figures.onPrices,
     onReadings: (id, readings) => services.tell("readings", id, readings),
     onToolInput: (id, json) => services.tell("toolInput", id, json),
     onToolUse: (id, tool, input) => services.tell("toolUsed", id, tool, input),

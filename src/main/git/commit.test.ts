@@ -1,4 +1,4 @@
-import { existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { commitAll, commitStaged } from "./commit";
@@ -26,6 +26,8 @@ describe("a commit that a hook refuses", () => {
     repo.write(at("mine"), "staged\n");
     repo.git("add", at("mine"));
     repo.write(at("new ü"), "43\n");
+    repo.write(at("folder/named"), "1\n");
+    repo.git("add", "-N", at("folder/named"));
     for (const name of ["gone", "file", "folder"]) rmSync(join(repo.dir, at(name)), { recursive: true });
     repo.write(at("file/now a folder"), "1\n");
     repo.write(at("folder"), "now a file\n");
@@ -90,7 +92,11 @@ it.each([
   "takes what a hook formats, in a subfolder with $outside staged outside, and leaves nothing of the old form staged",
   async ({ staged }) => {
     const repo = newRepo();
-    repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n" });
+    const head = repo.commit("base", { "shop/a": "1\n", "shop/folder/in": "1\n", "shop/file": "1\n" });
+    // Nobody fetched it.
+    mkdirSync(join(repo.dir, "shop/lib"));
+    repo.git("update-index", "--add", "--cacheinfo", `160000,${head},shop/lib`);
+    repo.commit("a repository inside");
     for (const name of staged) {
       repo.write(name, "1\n");
       repo.git("add", name);
@@ -100,9 +106,11 @@ it.each([
     repo.write("shop/new", "2\n");
     rmSync(join(repo.dir, "shop/folder"), { recursive: true });
     repo.write("shop/folder", "now a file\n");
+    rmSync(join(repo.dir, "shop/file"));
+    repo.write("shop/file/in", "2\n");
     await commitAll(join(repo.dir, "shop"), "formatted");
     expect(repo.git("status", "--porcelain")).toBe(staged.map((name) => `A  ${name}\n`).join(""));
-    expect(repo.git("show", "HEAD:shop/a", "HEAD:shop/new")).toBe("2\nformatted\n2\nformatted\n");
+    expect(repo.git("show", "HEAD:shop/a", "HEAD:shop/new", "HEAD:shop/file/in")).toBe("2\nformatted\n".repeat(3));
   },
 );
 
@@ -137,6 +145,19 @@ it("says plainly that there is nothing to commit where all that was staged was t
   const before = indexOf(repo);
   await expect(commitAll(repo.dir, "nothing")).rejects.toThrow(/^Nothing to commit\.$/);
   expect(indexOf(repo)).toEqual(before);
+});
+
+it("says that hooks still run where something is staged meanwhile", async () => {
+  const repo = newRepo();
+  repo.commit("base", { a: "1\n" });
+  for (const name of ["a", "b"]) repo.write(name, "2\n");
+  hook(repo, "touch .git/begun", "until [ -e .git/end ]; do sleep 0.1; done");
+  const done = commitAll(repo.dir, "slow");
+  await vi.waitUntil(() => existsSync(join(repo.dir, ".git/begun")), 20_000);
+  await expect(stage(repo.dir, ["a"])).rejects.toThrow("Git's hooks are still running here");
+  repo.write(".git/end", "");
+  await done;
+  await stage(repo.dir, ["a"]);
 });
 
 it("stages and unstages a file whose name is no text", async () => {

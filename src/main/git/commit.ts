@@ -1,9 +1,13 @@
+import { existsSync } from "node:fs";
+import { lstat } from "node:fs/promises";
+import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { conflicts, endsWithAll, isMerging, refuseOpen, refuseTorn } from "./conflicts";
-import { GitError, gitRun, pieces, raw } from "./git";
+import { GitError, gitNames, gitRun, pieces, raw } from "./git";
+import { writeNames } from "./names";
 import { withNewFiles } from "./newFiles";
 import { notWork } from "./notWork";
-import { folderPrefix, shortStatus } from "./repository";
+import { emptyTree, folderPrefix, headCommit, shortStatus, topOf } from "./repository";
 
 /**
  * Commits everything but the plan file; `env` says who commits, where that isn't git's own setting. Git stages it for
@@ -18,23 +22,53 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   const nothing = new Refusal("Nothing to commit.");
   const left = await shortStatus(cwd, everything, "--ignore-submodules=dirty");
   if (left.length === 0 && !(await isMerging(cwd))) throw nothing;
-  // In a project that is a subfolder of its repository, what someone staged outside of it stays staged. Only then: git would
-  // trip over a folder in a file's place.
+  // In a project that is a subfolder of its repository, what someone staged outside of it stays staged.
   const { all, here } = await staged(cwd);
   const isApart = all.length > here.length && !(await endsWithAll(cwd));
-  const how = [isApart ? "--only" : "--include", "--", ...everything];
   // Else it would pass over what lies where a sparse checkout has no folder.
   const commit = ["-c", "core.sparseCheckout=false", "commit"];
-  await withNewFiles(cwd, everything, () =>
-    gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, outlives: true }).catch(async (error) => {
+  const how = [isApart ? "--only" : "--include", "--pathspec-from-file=-", "--pathspec-file-nul"];
+  await withNewFiles(cwd, everything, async () => {
+    const paths = isApart ? await changedIn(cwd, everything, all) : everything;
+    if (paths.length === 0) throw nothing;
+    const input = writeNames(paths.join("\0"));
+    await gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, input, outlives: true }).catch(async (error) => {
       if (!(error instanceof GitError && error.code === 1)) throw error;
       // All that was staged may have been taken back in the files since. It stays staged: nothing else may hold it.
-      const tried = gitRun(cwd, [...commit, "--dry-run", ...how]);
+      const tried = gitRun(cwd, [...commit, "--dry-run", ...how], { input });
       throw (await tried.catch(({ code }) => code)) === 1 ? nothing : error;
-    }),
-  );
+    });
+  });
   // What a hook has formatted git keeps staged as it was before.
   if (isApart) await gitRun(cwd, ["reset", "-q", "--", ...everything]).catch(() => {});
+}
+
+/**
+ * What differs from the last commit, one by one: where git commits only a part, it trips over each folder without a file to
+ * commit as such, be it in a file's place or a submodule that nobody fetched.
+ */
+async function changedIn(cwd: string, among: readonly string[], staged: string[]): Promise<string[]> {
+  const [top, head] = await Promise.all([topOf(cwd), headCommit(cwd)]);
+  const diff = ["diff", "--name-only", "-z", "--no-renames", "--no-relative", "--ignore-submodules=dirty"];
+  const paths = await gitNames(cwd, [...diff, head ?? (await emptyTree(cwd)), "--", ...among]);
+  const isPlainFolder = (path: string) =>
+    lstat(join(top, path)).then(
+      (entry) => entry.isDirectory() && !existsSync(join(top, path, ".git")),
+      () => false,
+    );
+  const are = await Promise.all(paths.map(isPlainFolder));
+  const folders = new Set(paths.filter((_, at) => are[at]));
+  // The files in it take its place. Where git ignores them all, nothing would.
+  const isLost = (folder: string) => !paths.some((path) => path.startsWith(`${folder}/`));
+  if ([...folders].some(isLost)) throw await outside(cwd, staged);
+  return paths.filter((path) => !folders.has(path)).map((path) => `:(top,literal)${path}`);
+}
+
+/** The person sees only this folder's files, and git commits all that is staged. */
+async function outside(cwd: string, staged: string[]): Promise<Refusal> {
+  const prefix = await folderPrefix(cwd);
+  const others = staged.filter((path) => !path.startsWith(prefix)).join(", ");
+  return new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
 }
 
 /** The staged files of the whole repository, and those in this folder. */
@@ -54,12 +88,7 @@ export async function commitStaged(cwd: string, message: string, env?: Record<st
   if (here.length === 0 && !(await isMerging(cwd))) {
     throw new Refusal("Nothing is staged. Stage some files first, or use Commit all.");
   }
-  if (all.length > here.length && !(await endsWithAll(cwd))) {
-    // The person sees only this folder's files, and git commits all that is staged.
-    const prefix = await folderPrefix(cwd);
-    const others = all.filter((path) => !path.startsWith(prefix)).join(", ");
-    throw new Refusal(`Outside this folder more is staged: ${others}. Commit or unstage that first.`);
-  }
+  if (all.length > here.length && !(await endsWithAll(cwd))) throw await outside(cwd, all);
   await gitRun(cwd, ["commit", ...asWritten(text)], { env, outlives: true });
 }
 

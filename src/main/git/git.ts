@@ -61,10 +61,19 @@ const MAX_BYTES = 64 * 1024 * 1024;
 /** Agents run git all the time: the pauses between looks at a lock that another one holds. */
 const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 
+/** Commands of the app during which the person's hooks run, for minutes maybe. */
+const underWay = new Set<{ cwd: string }>();
+
 /** The one way in which the app runs git. */
 export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
   const env = { ...gitProcessEnv(), ...options?.env };
-  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES });
+  const start = () => {
+    const done = run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES });
+    if (!options?.outlives) return done;
+    const hooks = { cwd };
+    underWay.add(hooks);
+    return done.finally(() => underWay.delete(hooks));
+  };
   return attempt(cwd, args, start, options?.undo);
 }
 
@@ -104,6 +113,9 @@ async function attempt<R>(
       do {
         const wait = waits.shift();
         if (wait === undefined) {
+          if ([...underWay].some((hooks) => hooks.cwd === cwd)) {
+            throw new Refusal("Git's hooks are still running here: try again when they have ended.");
+          }
           throw new Refusal(
             `Another git command holds ${lock}: try again in a moment, or delete that file if no git is running there.`,
           );

@@ -11,14 +11,16 @@ import { gitNames, gitRun } from "./git";
 import type { GitFolders } from "./gitFiles";
 import { withoutSlash } from "./lists";
 import { writeNames } from "./names";
-import { gitDirOf, topOf } from "./repository";
-import { nameToGit } from "./stage";
+import { emptyTree, gitDirOf, topOf } from "./repository";
+import { nameGoneToGit, nameToGit } from "./stage";
 
 /** All of it as it lies below the top of the checkout. */
 interface NewFiles {
   names: string[];
-  /** The index's entries of deleted files: a new one may take the place of their folder, or the other way round. */
+  /** The index's entries of deleted files that a new one displaces, as a file does those of the folder before it. */
   gone: string[];
+  /** Those of them that somebody had only named to git. */
+  onlyNamed: string[];
 }
 
 type Checkout = Pick<GitFolders, "top" | "own">;
@@ -37,7 +39,8 @@ export async function withNewFiles(
   const [top, own] = await Promise.all([topOf(cwd), gitDirOf(cwd)]);
   await commits(own, async () => {
     const [files, before] = [await newFiles(cwd, among), noted(own)];
-    const all = { names: [...before.names, ...files.names], gone: [...before.gone, ...files.gone] };
+    const both = (list: keyof NewFiles) => [...before[list], ...files[list]];
+    const all: NewFiles = { names: both("names"), gone: both("gone"), onlyNamed: both("onlyNamed") };
     if (files.names.length > 0) writeJson(join(own, NOTE), all);
     try {
       await nameToGit(top, files.names);
@@ -56,15 +59,31 @@ export async function forgetNewFiles(checkout: Checkout): Promise<void> {
 
 function noted(own: string): NewFiles {
   const files = readJson(join(own, NOTE), () => {});
-  return isRecord(files) ? (files as unknown as NewFiles) : { names: [], gone: [] };
+  return { names: [], gone: [], onlyNamed: [], ...(isRecord(files) && files) };
 }
 
 async function newFiles(cwd: string, among: readonly string[]): Promise<NewFiles> {
   const others = ["ls-files", "-z", "--full-name", "--others", "--exclude-standard", "--", ...among];
   const names = (await gitNames(cwd, others)).map(withoutSlash);
+  if (names.length === 0) return { names, gone: [], onlyNamed: [] };
   const deleted = ["diff-files", "-z", "--diff-filter=D", "--no-renames", "--ignore-submodules=all"];
-  const gone = names.length > 0 ? entriesIn(await gitNames(cwd, deleted)) : [];
-  return { names, gone: gone.map(({ mode, blob, path }) => `${mode} ${blob}\t${path}`) };
+  const gone = entriesIn(await gitNames(cwd, deleted));
+  // One in conflict has several entries.
+  const open = await gitNames(cwd, ["ls-files", "-z", "--full-name", "--unmerged", "--", ":/"]);
+  const isOpen = new Set(open.map(pathOf));
+  const entries = gone
+    .filter(({ path }) => !isOpen.has(path))
+    .map(({ mode, blob, path }) => `${mode} ${blob}\t${path}`);
+  const lost = displaced([...entries, ...open], names);
+  const empty = lost.filter((entry) => EMPTY.test(entry.split(" ")[1]!)).map(pathOf);
+  return { names, gone: lost, onlyNamed: await notStaged(cwd, empty) };
+}
+
+async function notStaged(cwd: string, paths: string[]): Promise<string[]> {
+  if (paths.length === 0) return [];
+  const diff = ["diff", "--cached", "--name-only", "-z", "--no-relative", "--ita-invisible-in-index"];
+  const staged = new Set(await gitNames(cwd, [...diff, await emptyTree(cwd)]));
+  return paths.filter((path) => !staged.has(path));
 }
 
 /** The files that a diff names, as the index has them. */
@@ -85,8 +104,11 @@ async function forget({ top, own }: Checkout): Promise<boolean> {
   const entries = entriesIn(await gitNames(top, diff));
   const named = entries.filter(({ path, status, blob }) => noticed.has(path) && (status === "A" || EMPTY.test(blob)));
   const without = named.map(({ blob, path }) => `0 ${blob}\t${path}`);
-  const paths = named.map(({ path }) => path);
-  const input = writeNames([...without, ...displaced(files.gone, paths)].map((entry) => `${entry}\0`).join(""));
+  const back = displaced(
+    files.gone,
+    named.map(({ path }) => path),
+  );
+  const input = writeNames([...without, ...back].map((entry) => `${entry}\0`).join(""));
   let isFree = true;
   // Who holds the lock may be committing them: then all is looked at again.
   const undo = (locked: Error) => {
@@ -94,8 +116,14 @@ async function forget({ top, own }: Checkout): Promise<boolean> {
     return Promise.reject(locked);
   };
   if (named.length > 0) await gitRun(top, ["update-index", "-z", "--index-info"], { input, undo }).catch(() => {});
-  if (isFree) await rm(note, { force: true });
-  return isFree;
+  if (!isFree) return false;
+  const paths = new Set(back.map(pathOf));
+  await nameGoneToGit(
+    top,
+    files.onlyNamed.filter((path) => paths.has(path)),
+  );
+  await rm(note, { force: true });
+  return true;
 }
 
 /** How git keeps a file that it knows by name only, and that is gone since. */
@@ -106,9 +134,10 @@ function displaced(gone: string[], names: string[]): string[] {
   const taken = new Set(names);
   const folders = new Set(names.flatMap(foldersOf));
   return gone.filter((entry) => {
-    const path = entry.slice(entry.indexOf("\t") + 1);
+    const path = pathOf(entry);
     return folders.has(path) || foldersOf(path).some((folder) => taken.has(folder));
   });
 }
 
+const pathOf = (entry: string): string => entry.slice(entry.indexOf("\t") + 1);
 const foldersOf = (path: string): string[] => [...path.matchAll(/\//g)].map(({ index }) => path.slice(0, index));

@@ -90,6 +90,9 @@ export async function mergedCommit(repo: string): Promise<string | null> {
 export const gitDirOf = async (repo: string): Promise<string> =>
   (await gitFolders(repo))?.own ?? git(repo, "rev-parse", "--absolute-git-dir");
 
+/** A tree without files, by the name that this repository has for it. */
+export const emptyTree = (repo: string): Promise<string> => git(repo, "hash-object", "-t", "tree", "--stdin");
+
 /** What git is to take a name for: the branch, even where a tag is called the same. It must not read as an option. */
 export async function revision(cwd: string, name: string): Promise<string> {
   if (!name || name.startsWith("-")) throw new Refusal(`There is no branch called ${name}.`);

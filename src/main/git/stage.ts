@@ -4,6 +4,7 @@ import { conflicts, refuseLeavingOut, refuseTorn } from "./conflicts";
 import { GitError, gitRun } from "./git";
 import { writeNames } from "./names";
 import { inside } from "./paths";
+import { emptyTree } from "./repository";
 
 /** Stages these files, new and deleted ones included. */
 export async function stage(cwd: string, paths: string[]): Promise<void> {
@@ -33,6 +34,11 @@ export const nameToGit = (cwd: string, paths: string[]): Promise<void> =>
       paths.filter((_, at) => there[at]),
     );
   });
+
+/** The same for files that are gone, which it has staged. */
+export async function nameGoneToGit(cwd: string, paths: string[]): Promise<void> {
+  if (paths.length > 0) await withPaths(cwd, ["reset", "-q", "-N", await emptyTree(cwd)], paths);
+}
 
 /** Also what lies where a sparse checkout has no folder, which git would refuse. */
 const add = (cwd: string, how: string, paths: string[]): Promise<void> =>

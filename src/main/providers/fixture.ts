@@ -13,6 +13,7 @@ export const plainApp: EventOptions = {
   onPlanWritten: ignore,
   onTranscript: ignore,
   onUsage: ignore,
+  onPrices: ignore,
   onReadings: ignore,
   onToolInput: ignore,
   onToolUse: ignore,

@@ -360,9 +360,15 @@ export interface RequestRecord {
   cacheRead?: number;
   cacheWrite?: number;
   output: number;
-  /** Its price and its conversation, where the program tells them. */
-  usd?: number;
-  conversation?: string;
+}
+
+/** What one request cost. Its id is another one than where the tokens are counted. */
+export interface RequestPrice {
+  id: string;
+  at: number;
+  model: string;
+  usd: number;
+  conversation: string;
 }
 
 /** Who says a prompt. */
@@ -387,6 +393,8 @@ export interface EventOptions {
   /** Where the program writes the conversation, as hooks and status lines report it. */
   onTranscript(agentId: string, sessionId: string, file: string): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
+  /** Each may be told again. */
+  onPrices(agentId: string, prices: RequestPrice[]): void;
   onReadings(agentId: string, readings: Reading[]): void;
   onToolInput(agentId: string, json: string): void;
   onToolUse(agentId: string, tool: string, input: Record<string, unknown>): void;

@@ -17,6 +17,7 @@ interface CreateDeps {
 export async function createSubagent(
   parent: AgentRecord,
   request: SpawnRequest,
+  id: string,
   { agents, providers, detect }: CreateDeps,
 ): Promise<AgentRecord> {
   const programOf = (id: string | undefined) => providers.find((each) => each.id === id);
@@ -32,6 +33,7 @@ export async function createSubagent(
   const ownBranch = request.worktree !== false && (await makesBranch({ repoPath: folder }));
   const mode = () => subagentMode(program, ownBranch, programOf(parent.provider), agents.modeOf(parent.id));
   const child = await agents.hiring.takeOn({
+    id,
     folder,
     name,
     provider: program.id,

@@ -30,7 +30,7 @@ export function startSubagents(app: Needs): void {
   const { agents, records, services, lastRun, detect, office, prefs, push, quit, dispatch } = app;
   const subagents = createSubagents({
     agents: records.all,
-    create: (parent, request) => createSubagent(parent, request, { agents, providers: providers(), detect }),
+    create: (parent, request, id) => createSubagent(parent, request, id, { agents, providers: providers(), detect }),
     async launch({ id }) {
       await agents.launch(id).catch(async (error) => {
         // Nothing was done on its branch yet.

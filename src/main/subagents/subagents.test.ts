@@ -202,6 +202,21 @@ test("one that is stopped while it is being made never begins", async () => {
   expect([turns.has("sub1"), told.size, announced]).toEqual([false, 0, []]);
 });
 
+test("one whose folder is still being made hasn't ended, though no program of it runs", async () => {
+  const service = createSubagents({
+    ...deps,
+    async create(parent, { task }, id) {
+      const child = agent(id, { parent: parent.id, task });
+      records = [...records, child];
+      await service.tick();
+      expect(await service.infos(parent.id)).toMatchObject([{ stopped: false }]);
+      return child;
+    },
+  });
+  const { id, status } = await service.spawn("otto", request({ background: true }));
+  expect([status, told.has(id)]).toEqual(["working", true]);
+});
+
 test("a stopped one stops with all that work for it, and stays stopped whatever its conversation says", async () => {
   const service = createSubagents(deps);
   const { id } = await service.spawn("otto", request({ background: true }));

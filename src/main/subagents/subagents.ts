@@ -1,5 +1,6 @@
 // Agents that work for others: started, waited for and stopped by the agent that gave them their task.
 
+import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord, TaskEnd } from "../../shared/agents";
 import type { ChatItem, SubagentInfo } from "../../shared/chat";
@@ -20,8 +21,8 @@ const WAIT_MS = 45_000;
 
 export interface SubagentsDeps {
   agents(): readonly AgentRecord[];
-  /** Makes the subagent; its program doesn't run yet. */
-  create(parent: AgentRecord, request: SpawnRequest): Promise<AgentRecord>;
+  /** Makes the subagent, with that id; its program doesn't run yet. */
+  create(parent: AgentRecord, request: SpawnRequest, id: string): Promise<AgentRecord>;
   /** Starts its program, which counts as running at once; one that can't be started leaves no subagent behind. */
   launch(child: AgentRecord): Promise<void>;
   /** Tells it something in the name of the agent that it works for. */
@@ -54,8 +55,8 @@ export function createSubagents(deps: SubagentsDeps) {
   const here = new Set<string>();
   /** Whose end the agent that asked has been told. */
   const told = new Set<string>();
-  /** One that is being made counts, and can be stopped, before there is a record of it. */
-  const making = new Set<{ for: string; stopped: boolean }>();
+  /** By their ids. One that is being made counts, and can be stopped, before there is a record of it or a program. */
+  const making = new Map<string, { for: string; stopped: boolean }>();
 
   const byId = (id: string | undefined) => agents().find((agent) => agent.id === id);
   const childrenOf = (id: string) => agents().filter(({ parent }) => parent === id);
@@ -65,7 +66,7 @@ export function createSubagents(deps: SubagentsDeps) {
     const under = agents().filter((agent) => agent.parent && isUnder(agent.id, id));
     return [...under.filter(({ parent }) => parent === id), ...under.filter(({ parent }) => parent !== id)];
   };
-  const works = (child: AgentRecord) => !child.taskEnd && turnOf(child.id) !== undefined;
+  const works = ({ id, taskEnd }: AgentRecord) => !taskEnd && (making.has(id) || turnOf(id) !== undefined);
 
   const notYours = (id: string | undefined) => new Refusal(`${id} is not your subagent.`);
 
@@ -79,7 +80,7 @@ export function createSubagents(deps: SubagentsDeps) {
 
   /** How its task ended, kept once it is known: a later turn, or a restart, changes nothing. Nothing while it works. */
   async function endOf(child: AgentRecord, turn = turnOf(child.id)): Promise<TaskEnd | undefined> {
-    if (child.taskEnd) return child.taskEnd;
+    if (child.taskEnd || making.has(child.id)) return child.taskEnd;
     if (!turn) return end(child, "silent", "", deps.ranUntil(child.id));
     if (!isThrough(turn, now())) return undefined;
     const report = finalReport(await deps.items(child));
@@ -120,17 +121,22 @@ export function createSubagents(deps: SubagentsDeps) {
   }
 
   async function make(callerId: string, request: SpawnRequest): Promise<AgentRecord> {
-    const mine = [...making].filter((one) => one.for === callerId);
-    const running = childrenOf(callerId).filter(works).length + mine.length;
+    const unlisted = [...making].filter(([id, attempt]) => attempt.for === callerId && !byId(id));
+    const running = childrenOf(callerId).filter(works).length + unlisted.length;
     const refusal = checkSpawn(agents(), callerId, running, deps.limits());
     if (refusal) throw new Refusal(refusal);
     const parent = byId(callerId)!;
+    const id = randomUUID();
     const attempt = { for: callerId, stopped: false };
-    making.add(attempt);
-    const child = await deps.create(parent, request).finally(() => making.delete(attempt));
-    if (attempt.stopped) end(child, "stopped");
-    else await begin(parent, child);
-    return child;
+    making.set(id, attempt);
+    try {
+      const child = await deps.create(parent, request, id);
+      if (attempt.stopped) end(child, "stopped");
+      if (!child.taskEnd) await begin(parent, child);
+      return child;
+    } finally {
+      making.delete(id);
+    }
   }
 
   async function begin(parent: AgentRecord, child: AgentRecord): Promise<void> {
@@ -156,7 +162,7 @@ export function createSubagents(deps: SubagentsDeps) {
   }
 
   function stopAll(parentId: string): void {
-    for (const attempt of making) if (attempt.for === parentId) attempt.stopped = true;
+    for (const attempt of making.values()) if (attempt.for === parentId) attempt.stopped = true;
     for (const child of childrenOf(parentId)) stop(child);
   }
 

@@ -42,6 +42,8 @@ export interface HireRequest {
 
 /** Somebody new in a project. */
 export interface Newcomer {
+  /** Where it has to be known before there is a record. */
+  id?: string;
   folder: string;
   /** The wanted name, clean; a free one when it is empty. */
   name: string;
@@ -161,7 +163,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return mode && isLooser(autonomy.full, mode) ? modeInfo(mode).id : undefined;
   }
 
-  const takeOn = ({ folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
+  const takeOn = ({ id = randomUUID(), folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
       const worktree = await place(at);
@@ -171,7 +173,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
         const provider = deps.providerOf({ provider: newcomer.provider });
         const { account, ...options } = newcomer.options;
         const record: AgentRecord = {
-          id: randomUUID(),
+          id,
           name,
           sessionId: randomUUID(),
           ...placed(folder, worktree, newcomer.sharedFolder),

@@ -51,10 +51,8 @@ test.each<[string, Step[], number]>([
     if ("total" in step) bills.told(conversation, step.total, { t: 1, model: "m" }, step.before);
     else {
       const { request: usd } = step;
-      const request = { id: `${usd} ${conversation}`, at: 1, model: "m", input: 1, output: 1 };
-      // The conversation tells of it first, without a price.
-      for (const told of [request, { ...request, usd, conversation }, { ...request, usd, conversation }])
-        bills.asked([told]);
+      const price = { id: `${usd} ${conversation}`, at: 1, model: "m", usd, conversation };
+      for (const told of [price, price]) bills.paid([told]);
     }
     for (const cost of bills.due()) entered += cost.usd;
   }

@@ -2,7 +2,7 @@
 // telemetry tells of the requests, seconds later. Either may miss some: the total, when the program goes over to another
 // conversation or the computer is busy; the telemetry, when the program is killed. So the larger sum holds.
 
-import type { RequestRecord } from "../../providers/provider";
+import type { RequestPrice } from "../../providers/provider";
 import { newRequests } from "./requestEvents";
 
 /** The newest of what a sum stands for. */
@@ -33,8 +33,7 @@ interface Before {
 export interface Bills {
   /** The program's total for the conversation that it is in; `before` with the first one of a program that goes on. */
   told(conversation: string, total: number, newest: Newest, before?: Before): void;
-  /** What is told of requests: each may come twice, and only once with its price. */
-  asked(requests: readonly RequestRecord[]): void;
+  paid(prices: readonly RequestPrice[]): void;
   /** What is to be entered now. */
   due(): (Newest & { usd: number })[];
 }
@@ -64,10 +63,9 @@ export function createBills(): Bills {
       // The requests of an earlier program were told then, or never are.
       if (before && !before.asked) bill.requests = Math.max(bill.requests, bill.total);
     },
-    asked(requests) {
-      const withPrice = requests.filter(({ usd }) => usd !== undefined);
-      for (const { conversation, usd = 0, at: t, model } of newRequests(withPrice, priced))
-        if (conversation) add(conversation, "requests", usd, { t, model });
+    paid(prices) {
+      for (const { conversation, usd, at: t, model } of newRequests(prices, priced))
+        add(conversation, "requests", usd, { t, model });
     },
     due: () =>
       [...bills.values()].flatMap((bill) => {

@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import type { AgentRecord, ChangedLines, TokenTotals } from "../../../shared/agents";
 import { dollars } from "../../../shared/amounts";
 import type { StatusReading } from "../../../shared/events";
-import type { RequestRecord } from "../../providers/provider";
+import type { RequestPrice, RequestRecord } from "../../providers/provider";
 import type { Agent } from "../agent";
 import type { Attention } from "../asks/attention";
 import type { Roster } from "../crew/roster";
@@ -17,6 +17,7 @@ interface Figures {
   onStatus(reading: StatusReading, agentId: string): void;
   onPlanWritten(agentId: string, lines: ChangedLines): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
+  onPrices(agentId: string, prices: RequestPrice[]): void;
 }
 
 /** How the ledger names an agent. */
@@ -154,7 +155,11 @@ export function createFigures(
       }
       const requests = newRequests(records, turn.seenRequests);
       for (const event of requestEvents(requests, ledgerName(record), estimateFor(record))) usage.record(event);
-      turn.bills.asked(records);
+    },
+    onPrices(agentId, prices) {
+      const agent = roster.byId(agentId);
+      if (!agent) return;
+      agent.turn.bills.paid(prices);
       enterCosts(agent);
     },
   };

@@ -7,7 +7,7 @@ const KEPT_SEEN = 1_000;
 type Estimate = (model: string, input: number, output: number) => number | null;
 
 /** Those that weren't booked yet: a request may be told twice. */
-export function newRequests(records: readonly RequestRecord[], seen: Set<string>): RequestRecord[] {
+export function newRequests<Told extends { id: string }>(records: readonly Told[], seen: Set<string>): Told[] {
   const found = records.filter(({ id }) => !seen.has(id) && seen.add(id));
   if (seen.size > MAX_SEEN) for (const id of [...seen].slice(0, -KEPT_SEEN)) seen.delete(id);
   return found;

@@ -16,7 +16,7 @@ import { createRequestCounts } from "./requestCounts";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { changedLines, parseStatus, statusText } from "./statusLine";
-import { parseOtlpLogs, parseOtlpReadings, parseOtlpSession } from "./telemetry";
+import { parseOtlpLogs, parseOtlpPrices, parseOtlpReadings, parseOtlpSession } from "./telemetry";
 import { createUnheardHooks } from "./unheardHooks";
 
 /**
@@ -119,11 +119,13 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       options.onEvent({ type: "session-start", agentId, sessionId: session.session_id });
     }
     const records = parseOtlpLogs(body);
+    const prices = parseOtlpPrices(body);
     const readings = parseOtlpReadings(body);
     if (records.length) {
       counts.told(agentId);
       options.onUsage(agentId, records);
     }
+    if (prices.length) options.onPrices(agentId, prices);
     if (readings.length) options.onReadings(agentId, readings);
   }
 

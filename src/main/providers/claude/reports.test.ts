@@ -3,7 +3,7 @@ import { describe, expect, test } from "vitest";
 import type { ActivityEvent } from "../../../shared/events";
 import { describeTool, normalize, planSteps, questionsOf, wholeCall } from "./hookEvents";
 import { parseStatus, statusText } from "./statusLine";
-import { parseOtlpLogs, parseOtlpReadings } from "./telemetry";
+import { parseOtlpLogs, parseOtlpPrices, parseOtlpReadings } from "./telemetry";
 
 const event = (name: string, more = {}) => normalize({ session_id: "s", hook_event_name: name, ...more });
 
@@ -157,9 +157,7 @@ describe("telemetry", () => {
 
   test("a request is counted exactly, or not at all", () => {
     const at = Date.UTC(2026, 0, 2, 3, 4, 5);
-    expect(parseOtlpLogs(logs(request))).toEqual([
-      { id: "r1", at, model: "unknown", input: 120, output: 7, usd: 0.25, conversation: "s1" },
-    ]);
+    expect(parseOtlpLogs(logs(request))).toEqual([{ id: "r1", at, model: "unknown", input: 120, output: 7 }]);
     expect(parseOtlpReadings(logs(request))).toEqual([
       { kind: "request", at, v: { input: 120, output: 7, costUsd: 0.25 } },
     ]);
@@ -169,6 +167,12 @@ describe("telemetry", () => {
     for (const odd of [null, [], { resourceLogs: {} }, { resourceLogs: [{ scopeLogs: [{ logRecords: [1] }] }] }]) {
       expect(parseOtlpLogs(odd)).toEqual([]);
     }
+  });
+  test("what requests cost is told apart by the program's own numbers, and repeated as it was", () => {
+    const body = logs(...[3, 4].map((intValue) => ({ ...request, request_id: {}, "event.sequence": { intValue } })));
+    const prices = parseOtlpPrices(body);
+    expect(prices).toMatchObject([3, 4].map(() => ({ usd: 0.25, conversation: "s1" })));
+    expect(new Set([...prices, ...parseOtlpPrices(body)].map(({ id }) => id)).size).toBe(2);
   });
   test("a tool result tells whether it failed", () => {
     const tool = { "event.name": { stringValue: "tool_result" }, tool_name: { stringValue: "Bash" } };

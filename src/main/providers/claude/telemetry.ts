@@ -1,7 +1,7 @@
 // The program's telemetry logs. Only counts, names of models and tools, and the program's own ids are taken: who the
 // person is, what was asked and what a tool was given are never read.
 
-import type { RequestRecord } from "../provider";
+import type { RequestPrice, RequestRecord } from "../provider";
 import type { Reading } from "../readings";
 import { type Json, recordOf, textOf, wordOf } from "./json";
 
@@ -46,6 +46,8 @@ function figures(log: Log, names: Record<string, string>): Record<string, number
   return Object.fromEntries(found);
 }
 
+const modelOf = (log: Log) => wordOf(log.text("model")) ?? "unknown";
+
 export function parseOtlpLogs(body: unknown): RequestRecord[] {
   return logsOf(body).flatMap((log) => {
     const id = log.text("request_id");
@@ -53,14 +55,20 @@ export function parseOtlpLogs(body: unknown): RequestRecord[] {
     const output = log.count("output_tokens");
     // Without an id it could be counted twice.
     if (log.text("event.name") !== "api_request" || !id || input === undefined || output === undefined) return [];
-    const more = figures(log, {
-      cacheRead: "cache_read_tokens",
-      cacheWrite: "cache_creation_tokens",
-      usd: "cost_usd",
-    });
-    const conversation = wordOf(log.text("session.id"));
-    const model = wordOf(log.text("model")) ?? "unknown";
-    return [{ id, at: log.at, model, input, output, ...more, ...(conversation && { conversation }) }];
+    const cached = figures(log, { cacheRead: "cache_read_tokens", cacheWrite: "cache_creation_tokens" });
+    return [{ id, at: log.at, model: modelOf(log), input, output, ...cached }];
+  });
+}
+
+/** Behind some gateways requests have no ids. Each program numbers what it tells, and a report that it repeats stays the same. */
+export function parseOtlpPrices(body: unknown): RequestPrice[] {
+  return logsOf(body).flatMap((log) => {
+    const usd = log.count("cost_usd");
+    const conversation = log.text("session.id");
+    const time = log.text("event.timestamp");
+    if (log.text("event.name") !== "api_request" || usd === undefined || !conversation || !time) return [];
+    const id = `${conversation} ${time} ${log.count("event.sequence")}`;
+    return [{ id, at: log.at, model: modelOf(log), usd, conversation }];
   });
 }
 

@@ -1,5 +1,4 @@
 import { type KeyboardEvent as Press, useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { CONTEXT_KEY, CONTEXTS, FOLD_KEY, type FoldChoice, readFold } from "../../text/editor/options";
 import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
@@ -9,12 +8,11 @@ import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
 import { Said } from "../../ui/Said";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
-import { toast } from "../../ui/toasts";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { useErrors } from "../useErrors";
 import { useLeft } from "../useLeft";
-import type { Act } from "./act";
+import { useAct } from "./act";
 import { BranchList, type Narrowed } from "./BranchList";
 import { DiffView } from "./DiffView";
 import { useDiff } from "./diff";
@@ -25,9 +23,6 @@ import { countOf, useWork } from "./useWork";
 import { type Mode, ViewSwitch } from "./ViewSwitch";
 
 const VIEW_KEY = "qm.changes.view";
-/** After that the person wants to know whether anything happens. */
-const SLOW_MS = 1_500;
-
 interface ChangesViewProps {
   agentId: string;
   agentName: string;
@@ -104,8 +99,6 @@ export function ChangesView(props: ChangesViewProps) {
   const [mode, setMode] = useLeft<Mode>(`${here} mode`, inPlace ? "dirty" : "branch");
   const [path, setPath] = useLeft<string | undefined>(`${here} path`, undefined);
   const [commit, setCommit] = useLeft<string | undefined>(`${here} commit`, undefined);
-  const [notice, setNotice] = useState("");
-  const [slow, setSlow] = useState(false);
   const [narrowed, setNarrowed] = useLeft<Narrowed>(`${here} narrowed`, { kind: "all", search: "" });
   const [view, setView] = useState<ListForm>(() => (recall(VIEW_KEY) === "list" ? "list" : "tree"));
   const folds = useFolds(here);
@@ -145,25 +138,7 @@ export function ChangesView(props: ChangesViewProps) {
     setNotice("");
   };
   const lookAgain = async () => void (await Promise.all([refresh(), onActed?.()]));
-  const act: Act = async (word, request) => {
-    setNotice("");
-    const late = setTimeout(() => setSlow(true), SLOW_MS);
-    const done = await run(async () => {
-      try {
-        return [await request()];
-      } catch (error) {
-        // A hook may take minutes, and the person has turned to something else by then.
-        if (!root.current?.checkVisibility()) toast(`${agentName}'s Code tab:\n${errText(error)}`);
-        throw error;
-      }
-    });
-    clearTimeout(late);
-    setSlow(false);
-    if (done) setNotice(done[0] ? `${word}: ${done[0]}` : word);
-    // Also what was refused may have staged files before.
-    await lookAgain();
-    return done !== undefined;
-  };
+  const { act, notice, setNotice, slow } = useAct({ place: here, agentName, root, run, lookAgain });
   const openCommit = (hash?: string) => {
     setCommit(hash);
     setPath(undefined);

@@ -25,24 +25,25 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
   const [busy, setBusy] = useState(() => underWay.has(kept));
   const off = disabled || busy || !message.trim();
   useEffect(() => {
-    void underWay.get(kept)?.then(() => {
+    const ended = () => {
       setMessage(recall(kept) ?? "");
       setBusy(false);
-    });
+    };
+    underWay.get(kept)?.then(ended, ended);
   }, [kept]);
 
   const submit = async () => {
     if (off) return;
     setBusy(true);
-    const done = act("Committed", async () => {
-      await commit(message);
-      // What was typed meanwhile is the next message.
-      setMessage((now) => (now === message ? "" : now));
-      if (recall(kept) === message) drop(kept);
+    await act("Committed", () => {
+      const done = commit(message).then(() => {
+        // What was typed meanwhile is the next message.
+        setMessage((now) => (now === message ? "" : now));
+        if (recall(kept) === message) drop(kept);
+      });
+      underWay.set(kept, done);
+      return done.finally(() => underWay.delete(kept));
     });
-    underWay.set(kept, done);
-    await done;
-    underWay.delete(kept);
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {

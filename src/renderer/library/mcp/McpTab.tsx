@@ -41,7 +41,8 @@ export function McpTab() {
   };
   const reopen = async (id?: string) => {
     await load();
-    setOpen(id || undefined);
+    // Who has gone on to another one stays there.
+    setOpen((now) => (now === open ? id : now));
   };
   return (
     <>

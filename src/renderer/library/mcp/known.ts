@@ -26,11 +26,11 @@ export const useMcp = create<Known>(() => ({
 
 const { setState: set, getState: get } = useMcp;
 
-/** Whether it worked; the sentence of a failure shows over the lists. */
+/** Whether it worked; the sentence of a failure shows over the lists until something else is begun. */
 async function trying(work: () => Promise<unknown>): Promise<boolean> {
+  set({ fail: "" });
   try {
     await work();
-    set({ fail: "" });
     return true;
   } catch (error) {
     set({ fail: errText(error) });
@@ -69,12 +69,10 @@ export async function switchOff(names: readonly string[]): Promise<void> {
 /** `digest` names what the person read of an entry that comes with a project. */
 export async function connect(id: string, digest?: string): Promise<void> {
   set({ connecting: new Set([...get().connecting, id]) });
-  try {
+  await trying(async () => {
     const probe = await qm.library.connectMcp(id, digest);
     set({ probes: { ...get().probes, [id]: probe } });
-  } catch (error) {
-    set({ fail: errText(error) });
-  }
+  });
   set({ connecting: new Set([...get().connecting].filter((other) => other !== id)) });
 }
 
