@@ -5,6 +5,7 @@ import { open } from "../state/open";
 import { patchGroup, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { countSignIns } from "../state/signIns";
+import { Button } from "../ui/Controls";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
@@ -142,9 +143,9 @@ export function Accounts() {
           name="Move agents"
           about="Before an allowance runs out, or back again. You see who moves before anybody does."
           control={
-            <button type="button" className="btn" disabled={!hired} onClick={() => open("moveAgents")}>
+            <Button disabled={!hired} onClick={() => open("moveAgents")}>
               Move agents…
-            </button>
+            </Button>
           }
         />
       )}

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { Wrong } from "../ui/Controls";
 
 /** Fails with the refusal, which stands under the field. */
 export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
@@ -31,11 +32,7 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
       <button type="submit" className="btn" disabled={busy || !name.trim()}>
         Add account
       </button>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </form>
   );
 }

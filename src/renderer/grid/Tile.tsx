@@ -1,4 +1,5 @@
 // What stands in a tile of the grid: an agent's chat or its terminal, or a shell.
+
 import {
   type KeyboardEvent,
   memo,
@@ -20,6 +21,7 @@ import { folderName, useFolder } from "../state/projects";
 import { useActivity } from "../state/world";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { AskContext } from "../ui/AskContext";
+import { MainButton } from "../ui/Controls";
 import { isKeyboardBeside } from "../ui/focus";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
@@ -102,9 +104,7 @@ function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean })
       {asleep && (
         <div className="tile-asleep">
           <p>{name} is asleep</p>
-          <button type="button" className="btn primary" onClick={() => void wake(id)}>
-            Wake
-          </button>
+          <MainButton onClick={() => void wake(id)}>Wake</MainButton>
         </div>
       )}
     </div>

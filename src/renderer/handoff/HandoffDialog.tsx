@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { HandoffKind, HandoffReceiver, ListedAgent } from "../../shared/agents";
 import { handoffText } from "../../shared/handoff";
 import type { ProviderSummary } from "../../shared/providers";
-import { Labelled } from "../ui/Controls";
+import { Button, Labelled, MainButton } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { OptionCards } from "../ui/OptionCards";
 import { Swatch } from "../ui/Swatch";
@@ -93,12 +93,10 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
         </div>
       </div>
       <div className="dialog-foot">
-        <button type="button" className="btn" onClick={onClose}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={!picked || busy} onClick={() => void send()}>
+        <Button onClick={onClose}>Cancel</Button>
+        <MainButton disabled={!picked || busy} onClick={() => void send()}>
           Send hand-off
-        </button>
+        </MainButton>
       </div>
     </Modal>
   );

@@ -4,6 +4,7 @@ import type { IdentityProfile } from "../../shared/projects";
 import { loadIdentity, saveIdentity, useIdentity } from "../state/identity";
 import { folderName, useFolder } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
+import { Button, SmallButton } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { ProfileForm } from "./ProfileForm";
@@ -86,9 +87,7 @@ export function IdentityPane() {
             }
             control={
               <>
-                <button type="button" className="btn small" onClick={() => setEdited(profile)}>
-                  Edit
-                </button>
+                <SmallButton onClick={() => setEdited(profile)}>Edit</SmallButton>
                 <button type="button" className="btn small danger soft" onClick={() => void remove(profile)}>
                   Remove
                 </button>
@@ -104,15 +103,13 @@ export function IdentityPane() {
           {form}
         </SettingLine>
       ) : (
-        <button
-          type="button"
-          className="btn"
+        <Button
           onClick={() =>
             setEdited({ id: crypto.randomUUID(), name: "", login: logins[0]?.login ?? "", gitName: "", gitEmail: "" })
           }
         >
           Add profile
-        </button>
+        </Button>
       )}
     </>
   );

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { ShotAsk as Ask } from "../../shared/looks/state";
 import { GuardedModal } from "../guard/GuardedModal";
 import { useReadFirst } from "../prompts/useReadFirst";
+import { Button, MainButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import "./shot-ask.css";
@@ -16,12 +17,8 @@ function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed
         checking how a look turned out.
       </p>
       <div className="choices answers">
-        <button type="button" className="btn" onClick={() => onAnswer(false)}>
-          Not now
-        </button>
-        <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
-          Allow once
-        </button>
+        <Button onClick={() => onAnswer(false)}>Not now</Button>
+        <MainButton onClick={() => onAnswer(true)}>Allow once</MainButton>
       </div>
     </div>
   );

@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import type { AskMode } from "../../shared/todos/askMessage";
 import { CodeWords } from "../ui/CodeWords";
+import { Button, MainButton } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
@@ -66,17 +67,10 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
         onChange={({ target }) => setWords(target.value)}
       />
       <div className="choices">
-        <button type="button" className="btn" onClick={onClose}>
-          Cancel
-        </button>
-        <button
-          type="button"
-          className="btn primary"
-          disabled={busy || (mode === "ask" && !words.trim())}
-          onClick={send}
-        >
+        <Button onClick={onClose}>Cancel</Button>
+        <MainButton disabled={busy || (mode === "ask" && !words.trim())} onClick={send}>
           Send
-        </button>
+        </MainButton>
       </div>
     </div>
   );

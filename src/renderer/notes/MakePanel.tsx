@@ -4,6 +4,7 @@ import { notePlan } from "../../shared/notes/plan";
 import { INBOX } from "../../shared/todos/lists";
 import { counted } from "../../shared/words";
 import { CodeWords } from "../ui/CodeWords";
+import { Button, MainButton } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { AgentChoice } from "./AgentChoice";
 
@@ -74,12 +75,10 @@ function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
         </div>
       )}
       <div className="choices">
-        <button type="button" className="btn" onClick={onCancel}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={busy || count === 0} onClick={make}>
+        <Button onClick={onCancel}>Cancel</Button>
+        <MainButton disabled={busy || count === 0} onClick={make}>
           Make {counted(count, "task")}
-        </button>
+        </MainButton>
       </div>
     </div>
   );

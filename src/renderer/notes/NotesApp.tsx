@@ -3,6 +3,7 @@ import { noteLines, noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo, PanelSide } from "../../shared/notes/notes";
 import { useTodos } from "../state/todos";
 import { followTodoRefs } from "../text/todos/taskLinks";
+import { SmallButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -205,15 +206,13 @@ export function NotesApp() {
               </option>
             ))}
           </select>
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             aria-expanded={panel?.kind === "make"}
             disabled={!isListed}
             onClick={() => void (panel?.kind === "make" ? hide() : showPanel({ kind: "make" }))}
           >
             Make tasks…
-          </button>
+          </SmallButton>
         </footer>
       </div>
       {question}

@@ -5,6 +5,7 @@ import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
 import { reloadProjects } from "../state/projects";
 import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectWords";
+import { QuietButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { Popup } from "../ui/Popup";
@@ -130,26 +131,22 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
 
   const footer = (
     <>
-      <button type="button" role="menuitem" className="btn small quiet" onClick={act(onPick)}>
+      <QuietButton role="menuitem" onClick={act(onPick)}>
         Open another folder…
-      </button>
-      <button
-        type="button"
+      </QuietButton>
+      <QuietButton
         role="menuitem"
-        className="btn small quiet"
         title="Another window onto the same agents, to work in a different project"
         onClick={act(onNewWindow)}
       >
         New window
-      </button>
+      </QuietButton>
     </>
   );
 
   return (
     <span className="pop-anchor projects-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         aria-haspopup="menu"
         aria-expanded={open}
         title={active ?? "Choose a project folder"}
@@ -160,7 +157,7 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
         {here && <span className="tag">{here.exists ? gitTag(here) : "missing"}</span>}
         <OutlineIcon name="chevron" size={12} />
         {dot && <span className="sr">{NEWS[dot]}</span>}
-      </button>
+      </QuietButton>
       {dot && <span className={`news ${dot}`} aria-hidden="true" />}
       {open && items.length > 0 && (
         <QuickPanel

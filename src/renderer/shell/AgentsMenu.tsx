@@ -6,6 +6,7 @@ import { markRead, useAttention, useStanding } from "../state/attention";
 import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
+import { QuietButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { openAndFocus } from "../ui/keyboard";
@@ -122,9 +123,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
 
   return (
     <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         aria-label="Agents"
         aria-haspopup="menu"
         aria-expanded={shown}
@@ -134,7 +133,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
       >
         {agents.length}
         <OutlineIcon name="chevron" size={12} />
-      </button>
+      </QuietButton>
       {dot && <span className={`count ${dot}`}>{Object.values(marks).filter((mark) => mark === dot).length}</span>}
       {shown && (
         <QuickPanel
@@ -154,17 +153,15 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
           }
           footer={
             <>
-              <button
-                type="button"
+              <QuietButton
                 role="menuitem"
-                className="btn small quiet"
                 onClick={() => {
                   menu.chosen();
                   open("hire");
                 }}
               >
                 + Agent
-              </button>
+              </QuietButton>
               <span className="note">{keysOf("agent-switch").split(" ").at(-1)} to step</span>
             </>
           }

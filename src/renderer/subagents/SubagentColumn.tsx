@@ -9,6 +9,7 @@ import { closeSubagent, openSubagent } from "../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
+import { SmallButton } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
@@ -94,19 +95,13 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
           {worked !== undefined && <small className="worked">{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
-          {state === "working" && (
-            <button type="button" className="btn small" onClick={() => void stop()}>
-              Ask {agentName} to stop it
-            </button>
-          )}
+          {state === "working" && <SmallButton onClick={() => void stop()}>Ask {agentName} to stop it</SmallButton>}
           {result && (
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
-            </button>
+            </SmallButton>
           )}
           {said && <small role="status">{said}</small>}
         </div>

@@ -3,7 +3,7 @@ import type { AgentChanges, FileChange } from "../../../shared/code";
 import { staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -58,16 +58,14 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
       <button type="button" className="btn small primary" onClick={() => setBase(hint.branch)}>
         <span className="cut">Compare with {hint.branch}</span>
       </button>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         onClick={() => {
           hintOff.add(pair);
           drawAgain((n) => n + 1);
         }}
       >
         Keep it
-      </button>
+      </QuietButton>
     </div>
   );
 }

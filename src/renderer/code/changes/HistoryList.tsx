@@ -3,7 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { type Choice, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Follow, Run } from "../useErrors";
@@ -173,9 +173,7 @@ export function HistoryList(props: HistoryListProps) {
         )}
         {page?.more && (
           <li>
-            <button type="button" className="btn small quiet" onClick={() => void older()}>
-              Show older commits{rest}
-            </button>
+            <QuietButton onClick={() => void older()}>Show older commits{rest}</QuietButton>
           </li>
         )}
       </ol>

@@ -4,6 +4,7 @@ import { errText } from "../../../bridge/errors";
 import { baseName } from "../../../shared/paths";
 import type { FileShows } from "../../text/editor/fileShows";
 import { Markdown } from "../../text/markdown/Markdown";
+import { SmallButton, Wrong } from "../../ui/Controls";
 import { folderOf } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 
@@ -20,15 +21,13 @@ export function Previewed({ path, shows, previewed, onChange }: PreviewedProps) 
   const on = previewed.has(path);
   const tip = shows === "html" ? "Read it as a page (the file as saved)" : "Read it as formatted text";
   return (
-    <button
-      type="button"
-      className="btn small"
+    <SmallButton
       aria-pressed={on}
       title={on ? "Back to the source" : tip}
       onClick={() => onChange(new Set(on ? [...previewed].filter((one) => one !== path) : [...previewed, path]))}
     >
       {on ? "Source" : "Preview"}
-    </button>
+    </SmallButton>
   );
 }
 
@@ -64,11 +63,7 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
           onError={() => setShown({ error: `${baseName(path)} can't be read as a picture.` })}
         />
       )}
-      {shown.error && (
-        <p className="wrong" role="alert">
-          {shown.error}
-        </p>
-      )}
+      <Wrong>{shown.error}</Wrong>
     </div>
   );
 }

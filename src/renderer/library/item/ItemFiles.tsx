@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { ListedItem, SkillFile } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
+import { QuietButton } from "../../ui/Controls";
 import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
@@ -97,13 +98,8 @@ const File = ({ id, file: { path, name, tokens } }: { id: string; file: SkillFil
       {name}
     </span>
     {tokens !== undefined && <span className="faint num">{about(tokens)}</span>}
-    <button
-      type="button"
-      className="btn small quiet"
-      aria-label={`Open ${path}`}
-      onClick={() => run(() => qm.library.file(id, path, "open"))}
-    >
+    <QuietButton aria-label={`Open ${path}`} onClick={() => run(() => qm.library.file(id, path, "open"))}>
       Open
-    </button>
+    </QuietButton>
   </li>
 );

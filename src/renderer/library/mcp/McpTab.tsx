@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import { grouped } from "../../../shared/amounts";
 import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
-import { SearchField, Switch } from "../../ui/Controls";
+import { QuietButton, SearchField, Switch, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
@@ -169,15 +169,13 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
       <div className="shelf-bar" role="group" aria-label="MCP servers">
         <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
         <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
-        <button
-          type="button"
-          className="btn small quiet"
+        <QuietButton
           disabled={connecting.size > 0 || !report}
           data-hint="Start each server in your own files and read what it answers; a project's .mcp.json is asked about one at a time"
           onClick={connectAll}
         >
           Connect all
-        </button>
+        </QuietButton>
         <button type="button" className="btn small primary" onClick={onAdd}>
           Add server…
         </button>
@@ -193,11 +191,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
           }}
         />
       )}
-      {fail && (
-        <p className="wrong" role="alert">
-          {fail}
-        </p>
-      )}
+      <Wrong>{fail}</Wrong>
       {children}
       {report && kept.length === 0 ? (
         <p className="shelf-hint">Nothing matches.</p>

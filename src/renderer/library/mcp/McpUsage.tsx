@@ -4,6 +4,7 @@ import type { CallCount } from "../../../shared/mcp/tools";
 import { parseMcpName } from "../../../shared/mcp/tools";
 import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
+import { SmallButton, Wrong } from "../../ui/Controls";
 import { DayStrip, Heads } from "../skills/SkillBits";
 import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
 import { followMcp, switchOff, useMcp } from "./known";
@@ -44,11 +45,7 @@ export function McpUsage() {
           <DayStrip days={totalDays(usage)} />
         </span>
       </header>
-      {fail && (
-        <p className="wrong" role="alert">
-          {fail}
-        </p>
-      )}
+      <Wrong>{fail}</Wrong>
       <div className="columns">
         <div>
           <UsageGroup label="MCP servers called" title="Servers most called">
@@ -93,9 +90,9 @@ export function McpUsage() {
                 name={name}
                 about={`never called${fact && ` · ${fact}`}`}
                 end={
-                  <button type="button" className="btn small" disabled={busy} onClick={() => void turnOff([name])}>
+                  <SmallButton disabled={busy} onClick={() => void turnOff([name])}>
                     Turn off for Claude
-                  </button>
+                  </SmallButton>
                 }
               />
             ))}

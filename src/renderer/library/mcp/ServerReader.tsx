@@ -5,7 +5,7 @@ import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { folderName } from "../../state/projects";
-import { Labelled, Switch, Tabs } from "../../ui/Controls";
+import { Labelled, SmallButton, Switch, Tabs, Wrong } from "../../ui/Controls";
 import { switchServer, useMcp } from "./known";
 import { Bars, StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";
@@ -46,15 +46,9 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
           <>
             <StatusChip probe={probe} busy={busy} />
             <span className="end">
-              <button
-                type="button"
-                className="btn small"
-                aria-label={`${connect} ${name}`}
-                disabled={busy}
-                onClick={onStart}
-              >
+              <SmallButton aria-label={`${connect} ${name}`} disabled={busy} onClick={onStart}>
                 {connect}
-              </button>
+              </SmallButton>
             </span>
           </>
         )}
@@ -63,11 +57,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
             <code>{fact}</code>
           </p>
         )}
-        {probe && probe.status !== "connected" && (
-          <p className="wrong" role="alert">
-            {probe.message}
-          </p>
-        )}
+        {probe && probe.status !== "connected" && <Wrong>{probe.message}</Wrong>}
         {probe?.server && <p className="faint">{connectedLine(probe, probe.server)}</p>}
       </header>
       <Tabs

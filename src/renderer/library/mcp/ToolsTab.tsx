@@ -1,7 +1,7 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Policy } from "../../../shared/mcp/tools";
-import { SearchField } from "../../ui/Controls";
+import { SearchField, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
@@ -59,11 +59,7 @@ export function ToolsTab() {
             setFind("");
           }}
         />
-        {fail && (
-          <p className="wrong" role="alert">
-            {fail}
-          </p>
-        )}
+        <Wrong>{fail}</Wrong>
         {kept.length === 0 ? (
           <p className="shelf-hint">Nothing matches.</p>
         ) : (

@@ -3,6 +3,7 @@ import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { RemovalScope, SkillCandidate, SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
+import { MainButton, SmallButton } from "../../ui/Controls";
 import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
@@ -82,14 +83,12 @@ export function SkillOverview(props: SkillOverviewProps) {
               {size ? sizeText(size.bytes) : "the copy"}. If this copy differs from it, you see how before anything is
               deleted.
             </p>
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               disabled={busy}
               onClick={({ currentTarget }) => onUseOriginal(original, currentTarget.getBoundingClientRect())}
             >
               Use the original, delete the copy
-            </button>
+            </SmallButton>
           </div>
         )}
       </section>
@@ -228,9 +227,9 @@ export const FoundReader = ({ skill, busy, onAdd }: FoundReaderProps) => (
         </dl>
       </section>
       <p className="add-found">
-        <button type="button" className="btn primary" disabled={busy} onClick={onAdd}>
+        <MainButton disabled={busy} onClick={onAdd}>
           Add to library
-        </button>
+        </MainButton>
         <span className="note">Adds a link. Nothing is copied, and nothing is written into the folder.</span>
       </p>
     </div>

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from "react";
 import { grouped } from "../../../shared/amounts";
+import { MainButton } from "../../ui/Controls";
 import "./usage.css";
 
 interface UsageGroupProps {
@@ -84,8 +85,8 @@ export const Dust = ({ count, gain, busy, onClear }: DustProps) => (
     <p>
       Turn off {count === 1 ? "it" : `all ${count}`} for Claude{gain} Each can be turned back on.
     </p>
-    <button type="button" className="btn primary" disabled={busy} onClick={onClear}>
+    <MainButton disabled={busy} onClick={onClear}>
       Clear the dust
-    </button>
+    </MainButton>
   </div>
 );

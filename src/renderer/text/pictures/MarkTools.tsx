@@ -1,4 +1,4 @@
-import { Segments } from "../../ui/Controls";
+import { Button, MainButton, Segments } from "../../ui/Controls";
 import { IconButton, OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import { keysOf } from "../../ui/shortcuts";
@@ -135,12 +135,10 @@ export function MarkTools(props: MarkToolsProps) {
         </div>
       </fieldset>
       <span className="grow" />
-      <button type="button" className="btn" onClick={onClose}>
-        Close
-      </button>
-      <button type="button" className="btn primary" disabled={saving || !history.done.length} onClick={onSave}>
+      <Button onClick={onClose}>Close</Button>
+      <MainButton disabled={saving || !history.done.length} onClick={onSave}>
         {saving ? "Saving…" : "Save"}
-      </button>
+      </MainButton>
     </div>
   );
 }

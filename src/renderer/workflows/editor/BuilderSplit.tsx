@@ -6,6 +6,7 @@ import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { ChatPane } from "../../chat/ChatPane";
 import { useFolder } from "../../state/projects";
 import { useWorld } from "../../state/world";
+import { SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
@@ -86,9 +87,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   return (
     <div className="builder">
       <div className="builder-bar">
-        <button type="button" className="btn small" onClick={onBack}>
-          ← All workflows
-        </button>
+        <SmallButton onClick={onBack}>← All workflows</SmallButton>
         {!draft && (
           <>
             <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>

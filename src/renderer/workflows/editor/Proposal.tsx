@@ -4,6 +4,7 @@ import { errText } from "../../../bridge/errors";
 import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { folderName } from "../../state/projects";
+import { QuietButton, Wrong } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { previewOf, reviewSummary } from "./askPreview";
 import { NameEdit } from "./NameEdit";
@@ -108,24 +109,20 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
                 {label}
               </button>
             ))}
-            <button type="button" className="btn small quiet" disabled={busy} onClick={() => void discard()}>
+            <QuietButton disabled={busy} onClick={() => void discard()}>
               Discard draft
-            </button>
+            </QuietButton>
           </span>
         </>,
         bar,
       )}
       {stale && (
-        <p className="wrong" role="alert">
+        <Wrong>
           The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until
           it does.
-        </p>
+        </Wrong>
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       <StepEditor
         agentId={agentId}
         folder={folder}

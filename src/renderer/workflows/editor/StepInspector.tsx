@@ -15,7 +15,7 @@ import {
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { AddItemMenu } from "../../ui/AddItemMenu";
-import { Labelled, Segments } from "../../ui/Controls";
+import { Labelled, Segments, SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import {
   DOERS,
@@ -234,14 +234,12 @@ const NeverAsks = ({ workflow, place, change }: Edited) => (
       <b>This brief asks for your approval, but the step never asks you.</b> The agent would wait for an answer nobody
       asks you for.
     </p>
-    <button
-      type="button"
-      className="btn small"
+    <SmallButton
       data-hint="You finish the step: the agent does its part, then you answer on one card"
       onClick={() => change(withBy(workflow, place, "person"))}
     >
       Make it mine
-    </button>
+    </SmallButton>
   </div>
 );
 

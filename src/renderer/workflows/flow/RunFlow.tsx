@@ -1,4 +1,5 @@
 // One run as a chart of its steps. Nothing in it can be edited; what a step needs from the person can be done on its card.
+
 import {
   Background,
   type BuiltInEdge,
@@ -11,6 +12,7 @@ import {
   ReactFlow,
   type ReactFlowInstance,
 } from "@xyflow/react";
+import { SmallButton, Wrong } from "../../ui/Controls";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
@@ -179,9 +181,9 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             >
               Send back
             </button>
-            <button type="button" className="btn small" disabled={busy} onClick={() => setNote(undefined)}>
+            <SmallButton disabled={busy} onClick={() => setNote(undefined)}>
               Cancel
-            </button>
+            </SmallButton>
           </div>
         </>
       ) : (
@@ -199,28 +201,22 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             </span>
           )}
           {action?.kind === "approve" && (
-            <button type="button" className="btn small" disabled={busy} onClick={() => setNote("")}>
+            <SmallButton disabled={busy} onClick={() => setNote("")}>
               Send back
-            </button>
+            </SmallButton>
           )}
           {way && (
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               title={`${step.optional ? "It is optional" : "You can skip it"}: the run goes on without it.`}
               disabled={busy}
               onClick={() => act(() => skip(way, read, step.id))}
             >
               Skip
-            </button>
+            </SmallButton>
           )}
         </div>
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </div>
   );
 }

@@ -6,6 +6,7 @@ import type { Here } from "../../chat/parts";
 import { useClock } from "../../chat/useClock";
 import { useAgent } from "../../state/agents";
 import { useLandingHolds } from "../../state/workflows";
+import { Button, SmallButton, Wrong } from "../../ui/Controls";
 import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
@@ -232,18 +233,14 @@ function Line({ line, onSeen, onAdd }: { line: StepCardLine } & Pick<FindingsPro
       </div>
       <div className="answers">
         {kind === "out-of-scope" && (
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             title="It belongs in the plan: later audits will not report it, and it counts as seen."
             onClick={() => onAdd(index)}
           >
             Add to plan
-          </button>
+          </SmallButton>
         )}
-        <button type="button" className="btn small" onClick={() => onSeen([index])}>
-          Seen, fine
-        </button>
+        <SmallButton onClick={() => onSeen([index])}>Seen, fine</SmallButton>
       </div>
     </li>
   );
@@ -282,12 +279,12 @@ function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, 
       busy={busy}
       answers={
         <>
-          <button type="button" className="btn" disabled={busy} onClick={() => void undo()}>
+          <Button disabled={busy} onClick={() => void undo()}>
             Undo (put the old branch back)
-          </button>
-          <button type="button" className="btn" disabled={busy} onClick={() => onClose(false)}>
+          </Button>
+          <Button disabled={busy} onClick={() => onClose(false)}>
             Close
-          </button>
+          </Button>
         </>
       }
     >
@@ -295,11 +292,7 @@ function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, 
         The branch now starts from {base}, so it can be landed. The old branch is kept as <code>{backup}</code> (delete
         it when you are sure).
       </p>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </LandingCard>
   );
 }

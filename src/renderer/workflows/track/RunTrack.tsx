@@ -1,10 +1,12 @@
 // Where a task stands: a station for each of its steps, with the agent's figure.
+
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { counted } from "../../../shared/words";
 import type { StepKind } from "../../../shared/workflows/definition";
 import { PixelSprite } from "../../pixel/PixelImage";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Station, Track } from "../../state/runs/track";
+import { SmallButton } from "../../ui/Controls";
 import { whole } from "../../ui/device";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
@@ -204,14 +206,12 @@ function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "lan
           <span className="pill bad" role="status" title={said}>
             Refused
           </span>
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             // What comes of it shows in the bar.
             onClick={() => run(() => qm.workflows.askAgain(track.run, again))}
           >
             Ask again
-          </button>
+          </SmallButton>
         </>
       );
     return (
