@@ -264,7 +264,6 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
               icon={variant === "full" ? "shrink" : "expand"}
               className="small"
               label={variant === "full" ? "Smaller card" : "Larger card"}
-              tip={variant === "full" ? "Smaller card" : "Larger card"}
               onClick={onSize}
             />
           )}

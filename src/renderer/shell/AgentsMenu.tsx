@@ -146,7 +146,6 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
                 icon="ticks"
                 className="small"
                 label="Mark all as read"
-                tip="Mark all as read"
                 onClick={() => markRead(agents.map((agent) => agent.id))}
               />
             )

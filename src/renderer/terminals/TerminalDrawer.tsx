@@ -193,7 +193,6 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           icon="plus"
           className="small"
           label={`New terminal in ${folderName}`}
-          tip={`New terminal in ${folderName}`}
           onClick={() => void shells.start()}
         />
         <span className="grow" />

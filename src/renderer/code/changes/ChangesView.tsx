@@ -224,13 +224,7 @@ export function ChangesView(props: ChangesViewProps) {
               />
             </>
           )}
-          <IconButton
-            icon="reload"
-            className="small"
-            label="Refresh"
-            tip="Refresh"
-            onClick={() => void run(lookAgain)}
-          />
+          <IconButton icon="reload" className="small" label="Refresh" onClick={() => void run(lookAgain)} />
         </header>
         <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />

@@ -168,7 +168,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
     <div className="room-side shelf mcp-side">
       <div className="shelf-bar" role="group" aria-label="MCP servers">
         <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
-        <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
+        <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         <QuietButton
           disabled={connecting.size > 0 || !report}
           data-hint="Start each server in your own files and read what it answers; a project's .mcp.json is asked about one at a time"

@@ -48,7 +48,7 @@ export function ToolsTab() {
       <div className="room-side shelf mcp-side">
         <div className="shelf-bar" role="group" aria-label="Tools">
           <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
-          <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
+          <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         </div>
         <UseViews
           view={view}

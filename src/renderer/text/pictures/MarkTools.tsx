@@ -128,7 +128,6 @@ export function MarkTools(props: MarkToolsProps) {
           <IconButton
             icon="trash"
             label="Clear all marks"
-            tip="Clear all marks"
             disabled={!history.done.length}
             onClick={() => onHistory(clear)}
           />
