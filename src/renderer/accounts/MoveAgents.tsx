@@ -6,7 +6,7 @@ import { endsToo } from "../state/agentActions";
 import { useSetting } from "../state/preferences";
 import { folderName } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
-import { Button, Check, Labelled, MainButton, QuietButton, Spinner } from "../ui/Controls";
+import { Button, Check, Labelled, MainButton, QuietButton, Select, Spinner } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { OutlineIcon } from "../ui/Icons";
 import { DialogHead, Modal } from "../ui/Modal";
@@ -99,20 +99,14 @@ function Plan({ onClose }: { onClose(): void }) {
     <>
       <div className="move-body">
         <Labelled label="To">
-          <select
-            className="field"
+          <Select
             value={keyOf(target)}
-            onChange={({ target: { value } }) => {
-              choose(value);
+            choices={rows.map((row) => ({ value: keyOf(row), label: choiceOf(row), disabled: !isUsable(row) }))}
+            onChange={(login) => {
+              choose(login);
               setPicked(undefined);
             }}
-          >
-            {rows.map((row) => (
-              <option key={keyOf(row)} value={keyOf(row)} disabled={!isUsable(row)}>
-                {choiceOf(row)}
-              </option>
-            ))}
-          </select>
+          />
         </Labelled>
         {busy > 0 && (
           <Check

@@ -4,7 +4,7 @@ import type { IdentityProfile } from "../../shared/projects";
 import { loadIdentity, saveIdentity, useIdentity } from "../state/identity";
 import { folderName, useFolder } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
-import { Button, SmallButton } from "../ui/Controls";
+import { Button, Select, SmallButton } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { ProfileForm } from "./ProfileForm";
@@ -56,19 +56,15 @@ export function IdentityPane() {
           name="This project"
           about={`Who agents and terminals are in ${folderName(folder)}`}
           control={
-            <select
-              className="field"
-              aria-label="Identity for this project"
+            <Select
+              label="Identity for this project"
               value={byProject[folder] ?? ""}
-              onChange={({ target }) => pick(target.value)}
-            >
-              <option value="">As this computer is set</option>
-              {profiles.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </select>
+              choices={[
+                { value: "", label: "As this computer is set" },
+                ...profiles.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onChange={pick}
+            />
           }
         />
       )}

@@ -179,6 +179,25 @@ export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
   );
 }
 
+interface SelectProps<T> {
+  /** Where no `Labelled` around it has the name. */
+  label?: string;
+  value: T;
+  choices: readonly { value: NoInfer<T>; label: string; disabled?: boolean }[];
+  onChange(value: T): void;
+}
+
+/** One choice of many. */
+export const Select = <T extends string>({ label, value, choices, onChange }: SelectProps<T>) => (
+  <select className="field" aria-label={label} value={value} onChange={({ target }) => onChange(target.value as T)}>
+    {choices.map((choice) => (
+      <option key={choice.value} value={choice.value} disabled={choice.disabled}>
+        {choice.label}
+      </option>
+    ))}
+  </select>
+);
+
 interface TabsProps<T> extends SegmentsProps<T> {
   /** The arrow keys choose at once: for tabs whose views are there already. */
   eager?: boolean;

@@ -5,7 +5,7 @@ import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { folderName } from "../../state/projects";
-import { Labelled, SmallButton, Switch, Tabs, Wrong } from "../../ui/Controls";
+import { Labelled, Select, SmallButton, Switch, Tabs, Wrong } from "../../ui/Controls";
 import { switchServer, useMcp } from "./known";
 import { Bars, StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";
@@ -193,13 +193,14 @@ function EntryOf({ row, onSaved, onRemoved }: Pick<ServerReaderProps, "row" | "o
     <>
       {places.length > 1 && (
         <Labelled label="Place to edit">
-          <select className="field" value={place.id} onChange={(event) => setChosen(event.target.value)}>
-            {places.map(({ id, path, project }) => (
-              <option key={id} value={id}>
-                {project ? folderName(project) : "Everywhere"} · {path}
-              </option>
-            ))}
-          </select>
+          <Select
+            value={place.id}
+            choices={places.map(({ id, path, project }) => ({
+              value: id,
+              label: `${project ? folderName(project) : "Everywhere"} · ${path}`,
+            }))}
+            onChange={setChosen}
+          />
         </Labelled>
       )}
       <McpEntry key={place.id} server={place} onSaved={onSaved} onRemoved={onRemoved} />

@@ -15,7 +15,7 @@ import {
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { AddItemMenu } from "../../ui/AddItemMenu";
-import { Labelled, Segments, SmallButton } from "../../ui/Controls";
+import { Labelled, Segments, Select, SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import {
   DOERS,
@@ -141,18 +141,12 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
       {kind === "work" && <Finisher {...{ workflow, place, change }} />}
       {roles.length > 1 && (
         <Labelled label="Part it plays">
-          <select
-            className="field"
-            aria-label={`Part of step ${number}`}
+          <Select
+            label={`Part of step ${number}`}
             value={role}
-            onChange={(event) => change(withRole(workflow, place, event.target.value as StepRole))}
-          >
-            {roles.map((one) => (
-              <option key={one} value={one}>
-                {PARTS[doer]![one]}
-              </option>
-            ))}
-          </select>
+            choices={roles.map((one) => ({ value: one, label: PARTS[doer]![one]! }))}
+            onChange={(part) => change(withRole(workflow, place, part))}
+          />
         </Labelled>
       )}
       {kind === "check" && (
