@@ -8,6 +8,7 @@ import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectW
 import { QuietButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
+import { lookUp } from "../ui/lookUp";
 import { Popup } from "../ui/Popup";
 import { useHoverMenu } from "../ui/popups";
 import { QuickPanel } from "../ui/QuickPanel";
@@ -41,14 +42,10 @@ function useActiveAt(shown: boolean): ReadonlyMap<string, number> {
   const [activeAt, setActiveAt] = useState<ReadonlyMap<string, number>>(new Map());
   useEffect(() => {
     if (!shown) return;
-    let current = true;
     reloadProjects().catch(() => {});
-    qm.listAgents().then(
-      (agents) => current && setActiveAt(activityByProject(agents)),
-      () => {},
-    );
+    const stop = lookUp(qm.listAgents, (agents) => setActiveAt(activityByProject(agents)));
     return () => {
-      current = false;
+      stop();
       setActiveAt(new Map());
     };
   }, [shown]);

@@ -10,6 +10,7 @@ import { QuietButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { openAndFocus } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import type { useHoverMenu } from "../ui/popups";
 import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
@@ -20,13 +21,11 @@ function useSeenAt(shown: boolean): Record<string, number | undefined> {
   const [seenAt, setSeenAt] = useState<Record<string, number | undefined>>({});
   useEffect(() => {
     if (!shown) return;
-    let current = true;
-    qm.listAgents().then(
-      (agents) => current && setSeenAt(Object.fromEntries(agents.map((agent) => [agent.id, agent.activeAt ?? 0]))),
-      () => {},
+    const stop = lookUp(qm.listAgents, (agents) =>
+      setSeenAt(Object.fromEntries(agents.map((agent) => [agent.id, agent.activeAt ?? 0]))),
     );
     return () => {
-      current = false;
+      stop();
       setSeenAt({});
     };
   }, [shown]);

@@ -10,9 +10,9 @@ import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
 import { SmallButton } from "../ui/Controls";
-import { startClock, whileShown } from "../ui/clock";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
+import { lookUp } from "../ui/lookUp";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -39,18 +39,9 @@ const storedWidth = () => {
 function useConversation(agentId: string, id: string, works: boolean): readonly ChatItem[] {
   const [items, setItems] = useState<readonly ChatItem[]>([]);
   useEffect(() => {
-    let current = true;
-    const ask = () =>
-      void qm.subagentChat(agentId, id).then(
-        (found) => current && setItems((held) => (signature(held) === signature(found) ? held : found)),
-        () => {},
-      );
-    ask();
-    const stop = works ? startClock(ask, whileShown, POLL_MS) : undefined;
-    return () => {
-      current = false;
-      stop?.();
-    };
+    const take = (found: readonly ChatItem[]) =>
+      setItems((held) => (signature(held) === signature(found) ? held : found));
+    return lookUp(() => qm.subagentChat(agentId, id), take, { everyMs: works ? POLL_MS : undefined });
   }, [agentId, id, works]);
   return items;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { foldersOf, type Suggestion, suggest } from "./suggest";
 
@@ -28,17 +29,15 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     // Each "/" or "@" looks again: the agent makes files and skills as it works.
     if (!asked || (loaded.current && !sign)) return;
     loaded.current = true;
-    let current = true;
-    qm.listCommands(agentId).then(
-      (list) => current && setCommands(list),
-      () => {},
-    );
-    qm.code.mentionFiles(agentId).then(
-      (files) => current && setPaths([...foldersOf(files), ...files]),
-      () => {},
-    );
+    const stops = [
+      lookUp(() => qm.listCommands(agentId), setCommands),
+      lookUp(
+        () => qm.code.mentionFiles(agentId),
+        (files) => setPaths([...foldersOf(files), ...files]),
+      ),
+    ];
     return () => {
-      current = false;
+      for (const stop of stops) stop();
     };
   }, [agentId, asked, sign]);
 

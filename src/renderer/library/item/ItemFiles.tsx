@@ -4,9 +4,10 @@ import type { ListedItem, SkillFile } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { QuietButton } from "../../ui/Controls";
 import { Copy } from "../../ui/Copy";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
-import { run } from "../../ui/toasts";
+import { run, toast } from "../../ui/toasts";
 import { badgeOf, fileGroups, tokensOf } from "../skills/skillFiles";
 
 const about = (tokens: number) => `≈${grouped(tokens)} tok`;
@@ -23,16 +24,7 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
   const [files, setFiles] = useState<readonly SkillFile[]>();
   // Whenever the library is listed anew, its files may be others, too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other items
-  useEffect(() => {
-    let gone = false;
-    void run(async () => {
-      const found = await qm.library.files(id);
-      if (!gone) setFiles(found);
-    });
-    return () => {
-      gone = true;
-    };
-  }, [item]);
+  useEffect(() => lookUp(() => qm.library.files(id), setFiles, { fail: toast }), [item]);
   if (!files) return null;
   const groups = fileGroups(files);
   const total = tokensOf(files);

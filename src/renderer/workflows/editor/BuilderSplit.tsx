@@ -8,6 +8,7 @@ import { useFolder } from "../../state/projects";
 import { useWorld } from "../../state/world";
 import { SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
+import { lookUp } from "../../ui/lookUp";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { Empty } from "../../ui/Room";
@@ -70,15 +71,11 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd ?? 0);
   const editingId = editing?.id;
   useEffect(() => {
-    if (!editingId) return undefined;
-    let stale = false;
-    qm.workflows.definitions(folder).then(
-      (entries) => stale || setSaved(savedEntry(entries, editingId)),
-      () => {},
+    if (!editingId) return;
+    return lookUp(
+      () => qm.workflows.definitions(folder),
+      (entries) => setSaved(savedEntry(entries, editingId)),
     );
-    return () => {
-      stale = true;
-    };
   }, [folder, editingId]);
   const onView = useCallback((view?: DraftView) => setDraft(view ?? null), [setDraft]);
 
