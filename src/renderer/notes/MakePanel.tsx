@@ -6,6 +6,7 @@ import { counted } from "../../shared/words";
 import { CodeWords } from "../ui/CodeWords";
 import { Button, MainButton } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
+import { useAttempt } from "../ui/useAttempt";
 import { AgentChoice } from "./AgentChoice";
 
 const TITLE = "Make tasks from this note";
@@ -60,12 +61,7 @@ interface MakeFooterProps {
 
 function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
   const [agent, setAgent] = useState("");
-  const [busy, setBusy] = useState(false);
-  const make = async () => {
-    setBusy(true);
-    await onMake(agent);
-    setBusy(false);
-  };
+  const { busy, attempt } = useAttempt();
   return (
     <div className="notes-side-foot">
       {agents.length > 0 && count > 0 && (
@@ -76,7 +72,7 @@ function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
       )}
       <div className="choices">
         <Button onClick={onCancel}>Cancel</Button>
-        <MainButton disabled={busy || count === 0} onClick={make}>
+        <MainButton disabled={busy || count === 0} onClick={() => void attempt(() => onMake(agent))}>
           Make {counted(count, "task")}
         </MainButton>
       </div>

@@ -6,6 +6,7 @@ import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { folderName } from "../../state/projects";
 import { QuietButton, Wrong } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 import { previewOf, reviewSummary } from "./askPreview";
 import { NameEdit } from "./NameEdit";
 import { ReviewDock } from "./ReviewDock";
@@ -57,22 +58,13 @@ function placeOf({ saved }: DraftView): string {
 /** The builder's draft: what it is, its steps to change, and the only buttons that save it. */
 export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, onView }: ProposalProps) {
   const { workflow, stale, at } = view;
-  const [busy, setBusy] = useState(false);
+  const { busy, error, setError, attempt } = useAttempt();
   const [waits, setWaits] = useState(false);
-  const [error, setError] = useState("");
   const rows = useMemo(() => previewOf(workflow), [workflow]);
   const counts = useMemo(() => reviewSummary(view, rows), [view, rows]);
 
-  const save = async (how: SaveWay) => {
-    setBusy(true);
-    setError("");
-    try {
-      onSaved(await qm.workflows.saveProposal(agentId, folder, how, at));
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+  const save = (how: SaveWay) =>
+    attempt(async () => onSaved(await qm.workflows.saveProposal(agentId, folder, how, at)));
   const rename = async (name: string) => {
     setError("");
     try {

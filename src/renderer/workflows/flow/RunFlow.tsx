@@ -13,9 +13,9 @@ import {
   type ReactFlowInstance,
 } from "@xyflow/react";
 import { SmallButton, Wrong } from "../../ui/Controls";
+import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { clipped } from "../../../shared/words";
 import type { RunStep } from "../../../shared/workflows/definition";
 import { planOf } from "../../../shared/workflows/landing";
@@ -139,24 +139,17 @@ function RunNode({ data }: NodeProps<Card>) {
 
 function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
   const [note, setNote] = useState<string>();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, error, attempt } = useAttempt();
   const action = actionOf(view, step);
   const way = item === undefined ? skipOf(view, step) : undefined;
   const readFirst = useReadFirst(`${action?.label} ${way} ${read.submittedAt} ${read.commit}`);
   if (!action && !way) return null;
 
-  const act = async (request: () => Promise<unknown>) => {
-    setBusy(true);
-    setError("");
-    try {
+  const act = (request: () => Promise<unknown>) =>
+    attempt(async () => {
       await request();
       setNote(undefined);
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+    });
   const blocked = action?.kind === "approve" && !!action.plan && read.asks;
   return (
     // What is done here doesn't move the chart.

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { counted } from "../../../shared/words";
 import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing";
 import type { Here } from "../../chat/parts";
@@ -11,6 +10,7 @@ import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
+import { useAttempt } from "../../ui/useAttempt";
 import { LandingCard } from "./LandingCard";
 import {
   asksOf,
@@ -255,20 +255,14 @@ interface MovedProps {
 
 /** The branch stands on its base now; the person can take that back. */
 function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, head }, onClose }: MovedProps) {
-  const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, error, attempt } = useAttempt();
   const were = already > 0 ? ` ${already} ${already === 1 ? "was" : "were"} already there.` : "";
-  const undo = async () => {
-    setBusy(true);
-    try {
+  const undo = () =>
+    attempt(async () => {
       const answer = await qm.finishMoveUndo(agentId, backup, head);
-      if (answer.ok) return onClose(true);
-      setError(answer.message || "It could not be put back.");
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+      if (!answer.ok) throw new Error(answer.message || "It could not be put back.");
+      onClose(true);
+    });
   return (
     <LandingCard
       label={`${agentName}'s branch was moved onto ${base}`}
