@@ -1,5 +1,5 @@
 // Who commits and acts on GitHub for a project. Tokens are asked of `gh` when needed and live only in memory.
-import { isRecord } from "../../shared/clean";
+import { isRecord, recordIn } from "../../shared/clean";
 import { cleanIdentity, profileFor } from "../../shared/identity";
 import type { GhLogin, IdentityProfile } from "../../shared/projects";
 import { readClean, writeJson } from "../base/files";
@@ -17,13 +17,8 @@ const runGh: RunGh = async (args, timeoutMs = ASK_MS) => (await run("gh", args, 
 
 /** The logins in the output of `gh auth status --json hosts`; none in anything else, as an older `gh` prints. */
 export function parseGhLogins(text: string): GhLogin[] {
-  let answer: unknown;
-  try {
-    answer = JSON.parse(text);
-  } catch {
-    return [];
-  }
-  const hosts = isRecord(answer) && isRecord(answer.hosts) ? answer.hosts["github.com"] : undefined;
+  const answer = recordIn(text);
+  const hosts = isRecord(answer.hosts) ? answer.hosts["github.com"] : undefined;
   return (Array.isArray(hosts) ? hosts : []).flatMap((row) =>
     isRecord(row) && row.state === "success" && typeof row.login === "string"
       ? [{ login: row.login, active: row.active === true }]
