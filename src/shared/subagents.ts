@@ -1,5 +1,4 @@
 // Subagents as the windows show them, and the office's figures kept in step with them.
-
 import type { SubagentInfo } from "./chat";
 import { recordIn } from "./clean";
 import { isCallOf } from "./mcp/office";

@@ -1,5 +1,4 @@
 // What stands in a tile of the grid: an agent's chat or its terminal, or a shell.
-
 import {
   type KeyboardEvent,
   memo,

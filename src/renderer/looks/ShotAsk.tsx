@@ -5,6 +5,7 @@ import { useReadFirst } from "../prompts/useReadFirst";
 import { Button, MainButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
+import { together } from "../ui/together";
 import "./shot-ask.css";
 
 function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed: boolean): void }) {
@@ -28,10 +29,10 @@ function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed
 export function ShotAsk() {
   const [ask, setAsk] = useState<Ask>();
   useEffect(() => {
-    const stops = [qm.onShotAsk(setAsk), qm.onShotOver((id) => setAsk((now) => (now?.id === id ? undefined : now)))];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(
+      qm.onShotAsk(setAsk),
+      qm.onShotOver((id) => setAsk((now) => (now?.id === id ? undefined : now))),
+    );
   }, []);
   if (!ask) return null;
   const answer = (allowed: boolean) => {

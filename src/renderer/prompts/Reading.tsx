@@ -1,5 +1,4 @@
 // What the person reads before they answer a card: nobody may take its beginning for all of it.
-
 import { Fragment, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { grouped } from "../../shared/amounts";
 import { counted } from "../../shared/words";

@@ -1,5 +1,4 @@
 // The shells of one project: their tabs, which one shows, and what runs in them.
-
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { parseJson } from "../../shared/clean";

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
 import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
+import { together } from "../../ui/together";
 import { foldersOf, type Suggestion, suggest } from "./suggest";
 
 const NONE: readonly Suggestion[] = [];
@@ -29,16 +30,13 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     // Each "/" or "@" looks again: the agent makes files and skills as it works.
     if (!asked || (loaded.current && !sign)) return;
     loaded.current = true;
-    const stops = [
+    return together(
       lookUp(() => qm.listCommands(agentId), setCommands),
       lookUp(
         () => qm.code.mentionFiles(agentId),
         (files) => setPaths([...foldersOf(files), ...files]),
       ),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, [agentId, asked, sign]);
 
   const found = useMemo(

@@ -1,5 +1,4 @@
 // The numbers that a widget asked for, of one agent.
-
 import { useContext, useEffect, useMemo, useState } from "react";
 import type { Widget } from "../../../shared/looks/look";
 import { useTicks } from "../../chat/ticks";

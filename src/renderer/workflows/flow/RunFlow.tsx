@@ -1,5 +1,4 @@
 // One run as a chart of its steps. Nothing in it can be edited; what a step needs from the person can be done on its card.
-
 import {
   Background,
   type BuiltInEdge,

@@ -1,5 +1,4 @@
 // Where a task stands: a station for each of its steps, with the agent's figure.
-
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { counted } from "../../../shared/words";
 import type { StepKind } from "../../../shared/workflows/definition";
