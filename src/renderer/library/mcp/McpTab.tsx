@@ -5,7 +5,7 @@ import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { QuietButton, SearchField, Switch, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { List, Row } from "../../ui/List";
+import { List, ListGroup, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
 import { skillView } from "../usage/libraryUsage";
 import { connect, followMcp, load, switchServer, useMcp } from "./known";
@@ -198,18 +198,17 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
       ) : (
         <List label="MCP servers">
           {kept.map((panel) => (
-            <div key={panel.key} role="group" aria-label={panel.title}>
-              <div className="list-group">
-                <strong>{panel.title}</strong>
-                <span className="faint cut" title={panel.path}>
-                  {panel.path}
-                </span>
-                <span className="faint num">{panel.rows.length}</span>
-              </div>
+            <ListGroup
+              key={panel.key}
+              title={panel.title}
+              about={panel.path}
+              hint={panel.path}
+              count={panel.rows.length}
+            >
               {panel.rows.map((row) => (
                 <ServerRow key={row.id} row={row} open={row.id === open} onOpen={onOpen} />
               ))}
-            </div>
+            </ListGroup>
           ))}
         </List>
       )}

@@ -3,10 +3,11 @@ import { grouped } from "../../../shared/amounts";
 import type { Policy } from "../../../shared/mcp/tools";
 import { SearchField, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { List, Row } from "../../ui/List";
+import { List, ListGroup, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
+import { Bars } from "../usage/UsageBits";
 import { followMcp, load, setRule, useMcp } from "./known";
-import { Bars, Policy3 } from "./McpBits";
+import { Policy3 } from "./McpBits";
 import { ToolWords } from "./McpToolsTable";
 import { callsIn } from "./ServerReader";
 import { ownOf } from "./serverList";
@@ -65,12 +66,7 @@ export function ToolsTab() {
         ) : (
           <List label="Tools">
             {kept.map(({ key, title, path, rows }) => (
-              <div key={key} role="group" aria-label={title}>
-                <div className="list-group">
-                  <strong>{title}</strong>
-                  <span className="faint cut">{path}</span>
-                  <span className="faint num">{rows.length}</span>
-                </div>
+              <ListGroup key={key} title={title} about={path} count={rows.length}>
                 {rows.map((tool) => (
                   <div key={tool.key} className="with-control">
                     <Row
@@ -85,7 +81,7 @@ export function ToolsTab() {
                     <Rule tool={tool} />
                   </div>
                 ))}
-              </div>
+              </ListGroup>
             ))}
           </List>
         )}

@@ -8,7 +8,7 @@ import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
 import { run } from "../../ui/toasts";
-import { times } from "../usage/UsageBits";
+import { Bars } from "../usage/UsageBits";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";
 import { shortPath } from "./skillGroups";
 import "../item/item.css";
@@ -133,24 +133,12 @@ function PlaceFacts({ place }: { place: Omit<SkillCandidate, "name" | "descripti
 }
 
 function WhereUsed({ use, places }: { use: ItemUsage; places: SkillPlaces }) {
+  const nameOf = (key: string) => places.projects.find((project) => project.key === key)?.name ?? key;
   const projects = [...use.projects].sort((a, b) => b.used - a.used);
-  const most = projects[0]!.used;
   return (
     <section>
       <h4>Where it is used</h4>
-      <ul className="used-in">
-        {projects.map(({ key, used }) => (
-          <li key={key}>
-            <span className="cut" title={key}>
-              {places.projects.find((project) => project.key === key)?.name ?? key}
-            </span>
-            <span className="track">
-              <i style={{ width: `${Math.max(6, Math.round((used / most) * 100))}%` }} />
-            </span>
-            <span className="num">{times(used)}</span>
-          </li>
-        ))}
-      </ul>
+      <Bars rows={projects.map(({ key, used }) => ({ name: nameOf(key), n: used, hint: key }))} />
     </section>
   );
 }

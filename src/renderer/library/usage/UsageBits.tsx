@@ -90,3 +90,28 @@ export const Dust = ({ count, gain, busy, onClear }: DustProps) => (
     </MainButton>
   </div>
 );
+
+interface BarsProps {
+  /** The largest first. */
+  rows: readonly { name: string; n: number; hint?: string }[];
+}
+
+/** Where it was used how often, side by side. */
+export function Bars({ rows }: BarsProps) {
+  if (rows.length === 0) return <p className="faint">Not used in the last 30 days.</p>;
+  return (
+    <ul className="used-in">
+      {rows.map(({ name, n, hint = name }) => (
+        <li key={hint}>
+          <span className="cut" title={hint}>
+            {name}
+          </span>
+          <span className="track">
+            <i style={{ width: `${Math.max(6, Math.round((n / rows[0]!.n) * 100))}%` }} />
+          </span>
+          <span className="num">{times(n)}</span>
+        </li>
+      ))}
+    </ul>
+  );
+}
