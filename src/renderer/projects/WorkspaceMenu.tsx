@@ -15,6 +15,7 @@ import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { ForgetButton } from "./ForgetButton";
+import type { FloorProps } from "./WorkspacePicker";
 import "./projects.css";
 
 interface WorkspaceMenuProps {
@@ -63,14 +64,10 @@ function ProjectMark({ waiting, working, done }: { waiting: number; working: num
   return working ? <span className="mark live" title={`${working} working`} /> : null;
 }
 
-interface TileProps {
-  item: WorkspaceItem;
-  number: number;
+interface TileProps extends Pick<FloorProps, "item" | "number" | "onOpen" | "onForget"> {
   current: boolean;
   activity?: ProjectActivity;
   done: boolean;
-  onOpen(): void;
-  onForget(): void;
 }
 
 function Tile({ item, number, current, activity, done, onOpen, onForget }: TileProps) {

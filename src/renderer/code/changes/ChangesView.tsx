@@ -28,12 +28,14 @@ const VIEW_KEY = "qm.changes.view";
 /** After that the person wants to know whether anything happens. */
 const SLOW_MS = 1_500;
 
-interface ChangesViewProps {
+export interface ChangesViewProps {
   agentId: string;
   agentName: string;
   /** The picked repository in the folder of an agent in place. */
   repo?: string;
+  /** Changes whenever the agent may have written files. */
   workDone: number;
+  /** The agent is at something that may write files before it ends. */
   working: boolean;
   /** Of an agent with a branch of its own. */
   own?: { branch: string; base: string };

@@ -8,7 +8,7 @@ import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";
 import { FileList, Files, type ListForm, MARK, useFolds } from "./Files";
 
-interface CommitViewProps {
+export interface CommitViewProps {
   agentId: string;
   repo?: string;
   hash: string;

@@ -6,17 +6,16 @@ import { counted } from "../../../shared/words";
 import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
-import type { Follow, Run } from "../useErrors";
+import type { Follow } from "../useErrors";
+import type { CommitViewProps } from "./CommitView";
 import { CommitView } from "./CommitView";
-import type { ListForm } from "./Files";
 import { hireDividers } from "./hired";
 
 const PAGE = 50;
 const PAUSE_MS = 250;
 
-interface HistoryListProps {
-  agentId: string;
-  repo?: string;
+interface HistoryListProps
+  extends Pick<CommitViewProps, "agentId" | "repo" | "onCommit" | "path" | "onPick" | "view" | "run" | "notice"> {
   /** Empty for an agent in place. */
   base: string;
   inPlace: boolean;
@@ -27,13 +26,7 @@ interface HistoryListProps {
   tick: number;
   /** The open commit's hash. */
   commit?: string;
-  onCommit(hash?: string): void;
-  path?: string;
-  onPick(path: string): void;
-  view: ListForm;
-  run: Run;
   follow: Follow;
-  notice(text: string): void;
 }
 
 type Scope = "branch" | "all";

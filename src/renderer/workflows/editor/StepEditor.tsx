@@ -12,18 +12,14 @@ import { AddStepMenu } from "../flow/AddStepMenu";
 import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
 import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
 import { StepInspector } from "./StepInspector";
+import type { DraftEdits } from "./useDraftEdits";
 import { useDraftEdits } from "./useDraftEdits";
 
 /** In less than that, dragging would fight with scrolling. */
 const FLOW_MIN = 520;
 
-interface StepEditorProps {
-  agentId: string;
-  folder: string | undefined;
-  view: DraftView;
+interface StepEditorProps extends DraftEdits {
   marks: Readonly<Record<string, "new" | "changed">>;
-  onWaits(waits: boolean): void;
-  onView(view: DraftView): void;
 }
 
 function useSkills(): readonly ListedItem[] {
