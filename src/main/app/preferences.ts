@@ -1,6 +1,5 @@
 import { createNews } from "../../shared/news";
-import type { Preferences, PreferencesPatch } from "../../shared/preferences";
-import { cleanPrefs } from "../../shared/preferences";
+import { cleanPrefs, type Preferences, type PreferencesPatch } from "../../shared/preferences";
 import { readClean, statOf, writeJson } from "../base/files";
 
 export type PreferencesStore = ReturnType<typeof createPreferences>;

@@ -4,8 +4,7 @@ import { stripVTControlCharacters } from "node:util";
 import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
-import type { RunOptions } from "../base/run";
-import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
+import { RunFailure, type RunFailureReason, type RunOptions, type RunResult, run } from "../base/run";
 import { readNames } from "./names";
 import { elsewhere, type GitProgram, parseGitVersion } from "./program";
 

@@ -1,6 +1,5 @@
 import { useContext, useMemo, useState } from "react";
-import type { AgentChanges, FileChange } from "../../../shared/code";
-import { staysBehind } from "../../../shared/code";
+import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { type Choice, QuietButton, Segments } from "../../ui/Controls";

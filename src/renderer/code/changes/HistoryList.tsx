@@ -7,8 +7,7 @@ import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Follow } from "../useErrors";
-import type { CommitViewProps } from "./CommitView";
-import { CommitView } from "./CommitView";
+import { CommitView, type CommitViewProps } from "./CommitView";
 import { hireDividers } from "./hired";
 
 const PAGE = 50;

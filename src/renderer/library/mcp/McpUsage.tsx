@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { grouped } from "../../../shared/amounts";
-import type { CallCount } from "../../../shared/mcp/tools";
-import { parseMcpName } from "../../../shared/mcp/tools";
+import { type CallCount, parseMcpName } from "../../../shared/mcp/tools";
 import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { SmallButton, Wrong } from "../../ui/Controls";

@@ -12,8 +12,7 @@ import { AddStepMenu } from "../flow/AddStepMenu";
 import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
 import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
 import { StepInspector } from "./StepInspector";
-import type { DraftEdits } from "./useDraftEdits";
-import { useDraftEdits } from "./useDraftEdits";
+import { type DraftEdits, useDraftEdits } from "./useDraftEdits";
 
 /** In less than that, dragging would fight with scrolling. */
 const FLOW_MIN = 520;
