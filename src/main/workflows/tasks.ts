@@ -241,8 +241,6 @@ export function createTasks(core: Core) {
 
     /** The skills that the workflow of the agent's open run names. */
     skillsOf: (agentId: string) => namedSkills(openRun(agentId)?.workflow),
-    /** The workflow of the agent's open run. */
-    openFlow: (agentId: string) => openRun(agentId)?.workflow,
   };
 }
 
