@@ -5,6 +5,7 @@ import type { AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
 import { useSetting } from "../state/preferences";
 import { IconButton } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
 
 /** Where one of them is chosen. */
 export const choiceOf = (row: AccountRow): string => (isUsable(row) ? row.name : `${row.name} (signed out)`);
@@ -73,11 +74,11 @@ function Rename({ name, onRename, onClose }: RenameProps) {
   return (
     <form className="naming" onSubmit={save}>
       <input
+        ref={withKeyboard}
         className="field"
         aria-label={`New name of ${name}`}
         maxLength={40}
         value={text}
-        autoFocus
         onFocus={(event) => event.target.select()}
         onChange={({ target }) => {
           setText(target.value);

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { withKeyboard } from "../ui/keyboard";
 import { toast } from "../ui/toasts";
 
 /** A button that becomes a field for the name under which the form's settings are kept. */
@@ -8,10 +9,10 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
   if (title === undefined)
     return (
       <button
+        ref={back ? withKeyboard : undefined}
         type="button"
         className="btn quiet"
         title="Keep these settings as a role you can pick again"
-        autoFocus={back}
         onClick={() => setTitle("")}
       >
         Save as role…
@@ -31,12 +32,12 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
   return (
     <span className="save-role">
       <input
+        ref={withKeyboard}
         className="field"
         aria-label="Role name"
         placeholder="Role name"
         maxLength={40}
         value={title}
-        autoFocus
         onChange={(event) => setTitle(event.target.value)}
         onKeyDown={onKeyDown}
       />

@@ -9,6 +9,7 @@ import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
 import { SearchField } from "../ui/Controls";
 import { clockLabel, fullMoment, groupByDay } from "../ui/days";
+import { withKeyboard } from "../ui/keyboard";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
@@ -115,10 +116,10 @@ export function PastConversations({ onClose }: { onClose(): void }) {
       bar={
         sessions?.length ? (
           <SearchField
+            ref={withKeyboard}
             label="Search past conversations"
             placeholder="Search by what you asked…"
             value={search}
-            autoFocus
             onChange={(text) => {
               setSearch(text);
               if (text.trim()) setSearched(true);

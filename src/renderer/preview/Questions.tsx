@@ -11,6 +11,7 @@ import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/pr
 import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
+import { goTo, withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -80,7 +81,7 @@ function useKeyboardOfPage() {
     const place = card.current!.closest(".web-place");
     if (!place?.contains(document.activeElement)) return;
     const input = card.current!.querySelector("input");
-    (input ?? card.current!).focus({ preventScroll: true });
+    goTo(input ?? card.current, { preventScroll: true });
     input?.select();
   }, []);
   return card;
@@ -164,7 +165,7 @@ function List({ question, fit, onAnswer }: { question: Of<"list">; fit: number; 
   return (
     <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
       <select
-        data-focus=""
+        ref={withKeyboard}
         className="web-list"
         aria-label="Choose"
         size={Math.max(2, Math.min(ROWS, entries.length + named))}
@@ -211,16 +212,8 @@ function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number
   const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
   return (
     <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
-      <form className="web-field" noValidate onSubmit={submit}>
-        <input
-          ref={input}
-          data-focus=""
-          className="field"
-          aria-label="New value"
-          type={type}
-          defaultValue={value}
-          {...limits}
-        />
+      <form ref={withKeyboard} className="web-field" noValidate onSubmit={submit}>
+        <input ref={input} className="field" aria-label="New value" type={type} defaultValue={value} {...limits} />
         <button type="submit" className="btn small primary">
           Set
         </button>
@@ -241,6 +234,7 @@ function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number
     } catch {
       // The press that asked for it is too long ago: a click on the field opens it.
     }
+    return withKeyboard(field);
   }, []);
   const give = (files: File[]) =>
     run(async () => {
@@ -252,7 +246,6 @@ function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number
     <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
       <input
         ref={input}
-        data-focus=""
         className="web-files"
         type="file"
         aria-label="Files for the page"

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { OutlineIcon } from "../ui/Icons";
-import { openAndFocus, takeKeys } from "../ui/keyboard";
+import { openAndFocus, takeKeys, withKeyboard } from "../ui/keyboard";
 
 interface FieldButtonProps {
   /** What the button says. */
@@ -48,8 +48,8 @@ export function FieldButton(props: FieldButtonProps) {
     );
   return (
     <input
+      ref={withKeyboard}
       className="field one-line"
-      autoFocus
       aria-label={label}
       placeholder={placeholder}
       defaultValue={begun}

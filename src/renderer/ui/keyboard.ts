@@ -72,12 +72,39 @@ export function takeKeys(name: string): { text: string; here: boolean } | undefi
   return its.length ? { text: its.map(({ text }) => text).join(""), here: its.some(({ here }) => here) } : undefined;
 }
 
-/** Returns what gives the keyboard back to what has it now. */
-export function remember(): () => void {
+/** Returns what gives the keyboard back to what has it now; with `from` unless the person has gone on from there. */
+export function remember(from?: Element): () => void {
   const before = focusedElement();
   return () => {
+    if (from && !from.contains(focusedElement())) return;
     if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
   };
+}
+
+const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(button, input):enabled"];
+
+/**
+ * As a `ref`, of what the person opened: it has the keyboard before the next key, and when it goes, who had it before has
+ * it again. A menu begins at what is chosen in it, or at its first entry.
+ */
+export function withKeyboard(element: HTMLElement | null) {
+  if (!element) return;
+  const giveBack = remember(element);
+  const isMenu = element.tabIndex < 0 && !element.hasAttribute("tabindex");
+  const start = isMenu ? STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean) : element;
+  start?.focus({ preventScroll: true });
+  start?.scrollIntoView({ block: "nearest" });
+  return giveBack;
+}
+
+type Target = { focus(options?: FocusOptions): void } | null | undefined;
+
+/** A press leads there: to a field, a row, an editor. */
+export const goTo = (to: Target, options?: FocusOptions): void => to?.focus(options);
+
+/** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
+export function takeOver(to: Target, options?: FocusOptions): void {
+  if (document.activeElement?.matches("body, dialog")) goTo(to, options);
 }
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
@@ -179,9 +206,9 @@ export function offer(name: string): void {
 }
 
 /** What a press opens has the keyboard before the next key: on a busy computer that comes sooner than a picture. */
-export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
+export function openAndFocus(open: () => void, find: () => Target): void {
   flushSync(open);
-  find()?.focus();
+  goTo(find());
 }
 
 /**

@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { DropMenu } from "../../ui/Popup";
 import { modelsOf } from "./ModelChip";
 
@@ -188,13 +189,6 @@ function Clone({ info, actions, go, act }: PageProps) {
   );
 }
 
-/** Another page begins with the keyboard on its first entry. */
-function Begun({ children }: { children: ReactNode }) {
-  const own = useRef<HTMLDivElement>(null);
-  useEffect(() => own.current!.querySelector<HTMLElement>("button:enabled")?.focus(), []);
-  return <div ref={own}>{children}</div>;
-}
-
 const PAGES = { main: Main, review: Review, role: ChangeRole, clone: Clone };
 
 export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentActions }) {
@@ -210,7 +204,7 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
       onOpen={() => go("main")}
     >
       {(close) => (
-        <Begun key={page}>
+        <div key={page} ref={withKeyboard}>
           <Shown
             info={info}
             actions={actions}
@@ -220,7 +214,7 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
               action();
             }}
           />
-        </Begun>
+        </div>
       )}
     </DropMenu>
   );

@@ -4,6 +4,7 @@ import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
+import { goTo } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -104,7 +105,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       });
       shown.revealLineInCenter(range.from);
     } else if (doc.view) shown.restoreViewState(doc.view);
-    shown.focus();
+    goTo(shown);
   };
 
   /** Somebody else may have written the file meanwhile. */
@@ -149,7 +150,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
 
   const choose = (path: string) => {
     asked.current++;
-    if (path === sessionOf(agentId).tabs.active) return code.current?.focus();
+    if (path === sessionOf(agentId).tabs.active) return goTo(code.current);
     leave();
     setQuestion(undefined);
     setTabs(agentId, { ...sessionOf(agentId).tabs, active: path });
@@ -172,7 +173,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     const { active: next } = sessionOf(agentId).tabs;
     if (next !== before) show(next);
     // The editor has nothing to type into: from here the person gets to the next file.
-    if (!docOf(agentId, next)) find.current?.focus();
+    if (!docOf(agentId, next)) goTo(find.current);
   };
 
   const save = (path = sessionOf(agentId).tabs.active, over = false) =>
@@ -318,16 +319,16 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             onDiscard={() => close(question.path, true)}
             onSaveOver={() => {
               void save(question.path, true);
-              code.current?.focus();
+              goTo(code.current);
             }}
             onTake={(text) => {
               takeFromDisk(agentId, question.path, text);
               setQuestion(undefined);
-              code.current?.focus();
+              goTo(code.current);
             }}
             onKeep={() => {
               setQuestion(undefined);
-              code.current?.focus();
+              goTo(code.current);
             }}
           />
         )}

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useContext, useState } from "react";
 import type { ItemWords } from "../../../shared/library/items";
 import { AskContext } from "../../ui/AskContext";
 import { Keys } from "../../ui/Controls";
+import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
 import { loadItems, useLibrary } from "../known";
@@ -92,9 +93,9 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
       <label className="labelled">
         <span className="name">Name</span>
         <input
+          ref={withKeyboard}
           className="field"
           aria-label="Item name"
-          autoFocus
           maxLength={100}
           value={name}
           onChange={(event) => write({ name: event.target.value })}

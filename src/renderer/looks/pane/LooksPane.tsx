@@ -4,6 +4,7 @@ import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { moveFocus } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
@@ -100,11 +101,11 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
       }}
     >
       <input
+        ref={withKeyboard}
         className="field"
         aria-label={`Name for v${version.n}`}
         placeholder={`v${version.n}`}
         maxLength={40}
-        autoFocus
         value={name}
         onChange={({ target }) => setName(target.value)}
       />
@@ -144,7 +145,7 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         >
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
-        <button type="button" className="btn" autoFocus onClick={() => onDeleting(false)}>
+        <button ref={withKeyboard} type="button" className="btn" onClick={() => onDeleting(false)}>
           Keep it
         </button>
       </div>

@@ -4,7 +4,7 @@ import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { OutlineIcon } from "../../ui/Icons";
-import { openAndFocus } from "../../ui/keyboard";
+import { openAndFocus, withKeyboard } from "../../ui/keyboard";
 import { List } from "../../ui/List";
 import { MenuButton } from "../../ui/Popup";
 import { useChange } from "../change";
@@ -87,8 +87,8 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
     <header>
       {renaming ? (
         <input
+          ref={withKeyboard}
           className="field one-line"
-          autoFocus
           aria-label={`Rename ${name}`}
           defaultValue={name}
           onFocus={({ target }) => target.select()}

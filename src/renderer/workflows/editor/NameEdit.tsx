@@ -1,4 +1,5 @@
 import { type FormEvent, useRef, useState } from "react";
+import { withKeyboard } from "../../ui/keyboard";
 
 const MAX_NAME = 60;
 
@@ -20,11 +21,11 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
       <span className="name-edit">
         <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
+          ref={edited.current ? withKeyboard : undefined}
           type="button"
           className="btn small quiet"
           aria-label={`Rename ${name}`}
           disabled={disabled}
-          autoFocus={edited.current}
           onClick={() => {
             edited.current = true;
             setText(name);
@@ -53,9 +54,9 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   return (
     <form className="name-edit" onSubmit={submit}>
       <input
+        ref={withKeyboard}
         className="field"
         aria-label="Workflow name"
-        autoFocus
         maxLength={MAX_NAME}
         value={text}
         onChange={(event) => setText(event.target.value)}
