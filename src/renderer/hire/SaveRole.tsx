@@ -1,15 +1,14 @@
 import { type KeyboardEvent, useState } from "react";
-import { withKeyboard } from "../ui/keyboard";
+import { comesBack, withKeyboard } from "../ui/keyboard";
 import { toast } from "../ui/toasts";
 
 /** A button that becomes a field for the name under which the form's settings are kept. */
 export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
   const [title, setTitle] = useState<string>();
-  const [back, setBack] = useState(false);
   if (title === undefined)
     return (
       <button
-        ref={back ? withKeyboard : undefined}
+        ref={comesBack}
         type="button"
         className="btn quiet"
         title="Keep these settings as a role you can pick again"
@@ -26,13 +25,11 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
     // The form's own Enter would hire, and its Esc throw away what is filled in.
     event.preventDefault();
     if (event.key === "Enter") return save();
-    setBack(true);
     setTitle(undefined);
   };
   return (
-    <span className="save-role">
+    <span ref={withKeyboard} className="save-role">
       <input
-        ref={withKeyboard}
         className="field"
         aria-label="Role name"
         placeholder="Role name"

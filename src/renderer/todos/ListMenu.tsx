@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { openAndFocus, withKeyboard } from "../ui/keyboard";
+import { comesBack, withKeyboard } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
 
 interface ListMenuProps {
@@ -75,13 +75,17 @@ export function ListMenu(props: ListMenuProps) {
                   if (event.key === "Enter" && name && !event.nativeEvent.isComposing) pick(name);
                   if (event.key !== "Escape") return;
                   event.preventDefault();
-                  const menu = event.currentTarget.parentElement!;
-                  const opener = () => menu.querySelector<HTMLElement>("button:last-child");
-                  openAndFocus(() => setNaming(false), opener);
+                  setNaming(false);
                 }}
               />
             ) : (
-              <button type="button" role="menuitem" className="menu-item" onClick={() => setNaming(true)}>
+              <button
+                ref={comesBack}
+                type="button"
+                role="menuitem"
+                className="menu-item"
+                onClick={() => setNaming(true)}
+              >
                 New list…
               </button>
             )}

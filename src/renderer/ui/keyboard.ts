@@ -77,9 +77,22 @@ export function remember(from?: Element): () => void {
   const before = focusedElement();
   return () => {
     if (from && !from.contains(focusedElement())) return;
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    if (before instanceof HTMLElement && before.isConnected && before !== document.body)
+      return before.focus({ preventScroll: true });
+    isLeft = true;
+    queueMicrotask(() => {
+      isLeft = false;
+    });
   };
 }
+
+/** What just went leaves the keyboard to nobody: the button that opened it had made room for it. */
+let isLeft = false;
+
+/** As a `ref` of a button that makes room for what it opens: when that goes, the button comes back with the keyboard. */
+export const comesBack = (button: HTMLElement | null): void => {
+  if (isLeft) goTo(button);
+};
 
 const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(button, input):enabled"];
 
@@ -97,7 +110,10 @@ export function withKeyboard(element: HTMLElement | null) {
   return giveBack;
 }
 
-type Target = { focus(options?: FocusOptions): void } | null | undefined;
+interface Focusable {
+  focus(options?: FocusOptions): void;
+}
+type Target = Focusable | null | undefined;
 
 /** A press leads there: to a field, a row, an editor. */
 export const goTo = (to: Target, options?: FocusOptions): void => to?.focus(options);
@@ -199,10 +215,14 @@ export function isFree(card: Element): boolean {
   return beside.place.current.givesWay!(focused);
 }
 
-/** Something came by itself: whoever types elsewhere, or chooses in a menu, goes on there. */
-export function offer(name: string): void {
-  const one = typingIn(focusedElement()) || covered() ? undefined : find(name);
-  if (one) give(one, false);
+/** Something came by itself, or late: whoever types elsewhere, or chooses in a menu, goes on there. */
+export function offer(to: string | Focusable): void {
+  if (typingIn(focusedElement()) || covered()) return;
+  if (typeof to !== "string") to.focus();
+  else {
+    const one = find(to);
+    if (one) give(one, false);
+  }
 }
 
 /** What a press opens has the keyboard before the next key: on a busy computer that comes sooner than a picture. */

@@ -4,7 +4,7 @@ import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
-import { goTo } from "../../ui/keyboard";
+import { goTo, offer } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -105,7 +105,8 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       });
       shown.revealLineInCenter(range.from);
     } else if (doc.view) shown.restoreViewState(doc.view);
-    goTo(shown);
+    // It has come into sight by then.
+    queueMicrotask(() => offer(shown));
   };
 
   /** Somebody else may have written the file meanwhile. */

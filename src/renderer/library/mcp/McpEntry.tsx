@@ -5,7 +5,7 @@ import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
 import { Labelled, Segments } from "../../ui/Controls";
-import { withKeyboard } from "../../ui/keyboard";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
 import { ConfirmRun, ProbeLine } from "./McpBits";
@@ -215,7 +215,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
                 </button>
               </>
             ) : (
-              <button type="button" className="btn danger soft" onClick={() => setRemoving(true)}>
+              <button ref={comesBack} type="button" className="btn danger soft" onClick={() => setRemoving(true)}>
                 Remove…
               </button>
             )}
