@@ -11,7 +11,7 @@ import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/pr
 import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
-import { goTo, withKeyboard } from "../ui/keyboard";
+import { focusOn, withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -81,7 +81,7 @@ function useKeyboardOfPage() {
     const place = card.current!.closest(".web-place");
     if (!place?.contains(document.activeElement)) return;
     const input = card.current!.querySelector("input");
-    goTo(input ?? card.current, { preventScroll: true });
+    focusOn(input ?? card.current, { preventScroll: true });
     input?.select();
   }, []);
   return card;

@@ -4,7 +4,7 @@ import { questionsKey } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { goTo, isFree } from "../ui/keyboard";
+import { focusOn, isFree } from "../ui/keyboard";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { NotAnswered } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
@@ -170,7 +170,8 @@ export function Questions(props: QuestionsProps) {
     const focused = focusedElement();
     const row = rowAt(box.current!);
     const isMine = box.current!.contains(focused);
-    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row)) goTo(row, { preventScroll: true });
+    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row))
+      focusOn(row, { preventScroll: true });
     row.scrollIntoView({ block: "nearest" });
   }, [page, cursor]);
 
@@ -179,7 +180,7 @@ export function Questions(props: QuestionsProps) {
     setCursor(0);
     turnedAt.current = performance.now();
     // The field of a page that goes would take the keyboard with it.
-    if (box.current?.contains(focusedElement())) goTo(box.current, { preventScroll: true });
+    if (box.current?.contains(focusedElement())) focusOn(box.current, { preventScroll: true });
   };
   const change = (next: AnswerDraft) => setDrafts(drafts.map((one, i) => (i === page ? next : one)));
   const choose = (row: number) => {
@@ -187,7 +188,7 @@ export function Questions(props: QuestionsProps) {
     setCursor(row);
     if (row === question.options.length) {
       // What is typed next are the words.
-      goTo(box.current?.querySelector("input"));
+      focusOn(box.current?.querySelector("input"));
       return change(ownWords(draft));
     }
     change(pick(question, draft, row));
@@ -254,7 +255,7 @@ export function Questions(props: QuestionsProps) {
           }}
           onNext={() => turn(page + 1)}
           onUp={() => {
-            goTo(box.current);
+            focusOn(box.current);
             setCursor(question.options.length - 1);
           }}
         />

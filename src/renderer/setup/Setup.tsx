@@ -7,7 +7,7 @@ import { PixelSprite, PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
 import { whole } from "../ui/device";
 import { IconButton, OutlineIcon } from "../ui/Icons";
-import { goTo } from "../ui/keyboard";
+import { focusOn } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 import { FolderStep } from "./FolderStep";
 import { HireStep } from "./HireStep";
@@ -84,7 +84,7 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
   useEsc(section, onClose);
   // A program that needs something has it already.
   useEffect(() => {
-    if (!section.current!.contains(document.activeElement)) goTo(done.current);
+    if (!section.current!.contains(document.activeElement)) focusOn(done.current);
   }, []);
   return (
     <section ref={section} className="setup" aria-label="Set up">

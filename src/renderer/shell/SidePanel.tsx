@@ -23,7 +23,7 @@ import type { AnyTab } from "../state/views";
 import { useWorld } from "../state/world";
 import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
-import { goTo } from "../ui/keyboard";
+import { focusOn } from "../ui/keyboard";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
 import { Roster } from "./Roster";
@@ -97,7 +97,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
     const tab = row.current?.querySelector<HTMLElement>("[aria-selected=true]");
     tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
     // What had the keyboard went out of sight with the view before; the new one may take it from here.
-    if (focusedElement()?.checkVisibility() === false) goTo(tab);
+    if (focusedElement()?.checkVisibility() === false) focusOn(tab);
   }, [view]);
 
   return (

@@ -3,7 +3,7 @@ import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
 import { counted } from "../../shared/words";
 import { IconButton, OutlineIcon } from "../ui/Icons";
-import { goTo, openAndFocus } from "../ui/keyboard";
+import { focusOn, openAndFocus } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { ListMenu } from "./ListMenu";
 import { isBlank, newRow, type Row, usePad } from "./usePad";
@@ -96,12 +96,12 @@ function onKey(event: KeyboardEvent<HTMLInputElement>, rows: readonly Row[], at:
   const fields = event.currentTarget.closest("ul")!.querySelectorAll<HTMLElement>(".pad-title");
   const next = rows[at + 1];
   const blank = isBlank(rows[at]!);
-  if (event.key === "Enter" && !blank && next && isBlank(next)) goTo(fields[at + 1]);
+  if (event.key === "Enter" && !blank && next && isBlank(next)) focusOn(fields[at + 1]);
   else if (event.key === "Enter" && !blank) edit(rows.toSpliced(at + 1, 0, newRow()), at + 1);
   else if (event.key === "Backspace" && !event.currentTarget.value && rows.length > 1) {
     edit(rows.toSpliced(at, 1), Math.max(0, at - 1));
-  } else if (event.key === "ArrowDown" && next) goTo(fields[at + 1]);
-  else if (event.key === "ArrowUp" && at > 0) goTo(fields[at - 1]);
+  } else if (event.key === "ArrowDown" && next) focusOn(fields[at + 1]);
+  else if (event.key === "ArrowUp" && at > 0) focusOn(fields[at - 1]);
   else return;
   event.preventDefault();
 }

@@ -91,7 +91,7 @@ let isLeft = false;
 
 /** As a `ref` of a button that makes room for what it opens: when that goes, the button comes back with the keyboard. */
 export const comesBack = (button: HTMLElement | null): void => {
-  if (isLeft) goTo(button);
+  if (isLeft) focusOn(button);
 };
 
 const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(button, input):enabled"];
@@ -103,7 +103,7 @@ const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(bu
 export function withKeyboard(element: HTMLElement | null) {
   if (!element) return;
   const giveBack = remember(element);
-  const isMenu = element.tabIndex < 0 && !element.hasAttribute("tabindex");
+  const isMenu = !element.matches("[tabindex], button, input, select, textarea");
   const start = isMenu ? STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean) : element;
   start?.focus({ preventScroll: true });
   start?.scrollIntoView({ block: "nearest" });
@@ -116,11 +116,11 @@ interface Focusable {
 type Target = Focusable | null | undefined;
 
 /** A press leads there: to a field, a row, an editor. */
-export const goTo = (to: Target, options?: FocusOptions): void => to?.focus(options);
+export const focusOn = (to: Target, options?: FocusOptions): void => to?.focus(options);
 
 /** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
 export function takeOver(to: Target, options?: FocusOptions): void {
-  if (document.activeElement?.matches("body, dialog")) goTo(to, options);
+  if (document.activeElement?.matches("body, dialog")) focusOn(to, options);
 }
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
@@ -228,7 +228,7 @@ export function offer(to: string | Focusable): void {
 /** What a press opens has the keyboard before the next key: on a busy computer that comes sooner than a picture. */
 export function openAndFocus(open: () => void, find: () => Target): void {
   flushSync(open);
-  goTo(find());
+  focusOn(find());
 }
 
 /**

@@ -101,7 +101,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         ref={line}
         tabIndex={-1}
         onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
-          if (key.length === 1 && !ctrlKey && !metaKey && !altKey) keyboard.goTo(draft.current);
+          if (key.length === 1 && !ctrlKey && !metaKey && !altKey) keyboard.focusOn(draft.current);
         }}
       >
         {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
@@ -390,7 +390,7 @@ export function Composer(props: ComposerProps) {
         const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
         if (asked) asked.contains(focusedElement()) || toCard(asked);
         else if (editor.current) toMessage(view()!);
-        else keyboard.goTo(line.current);
+        else keyboard.focusOn(line.current);
       },
       write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
       begin: () => toMessage(view()!),

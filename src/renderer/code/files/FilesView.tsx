@@ -4,7 +4,7 @@ import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { IconButton } from "../../ui/Icons";
-import { goTo, offer } from "../../ui/keyboard";
+import { focusOn, offer } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -151,7 +151,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
 
   const choose = (path: string) => {
     asked.current++;
-    if (path === sessionOf(agentId).tabs.active) return goTo(code.current);
+    if (path === sessionOf(agentId).tabs.active) return focusOn(code.current);
     leave();
     setQuestion(undefined);
     setTabs(agentId, { ...sessionOf(agentId).tabs, active: path });
@@ -174,7 +174,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     const { active: next } = sessionOf(agentId).tabs;
     if (next !== before) show(next);
     // The editor has nothing to type into: from here the person gets to the next file.
-    if (!docOf(agentId, next)) goTo(find.current);
+    if (!docOf(agentId, next)) focusOn(find.current);
   };
 
   const save = (path = sessionOf(agentId).tabs.active, over = false) =>
@@ -320,16 +320,16 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             onDiscard={() => close(question.path, true)}
             onSaveOver={() => {
               void save(question.path, true);
-              goTo(code.current);
+              focusOn(code.current);
             }}
             onTake={(text) => {
               takeFromDisk(agentId, question.path, text);
               setQuestion(undefined);
-              goTo(code.current);
+              focusOn(code.current);
             }}
             onKeep={() => {
               setQuestion(undefined);
-              goTo(code.current);
+              focusOn(code.current);
             }}
           />
         )}

@@ -3,7 +3,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import type { SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
 import { useFolder } from "../../state/projects";
-import { goTo } from "../../ui/keyboard";
+import { focusOn } from "../../ui/keyboard";
 import { loadAll, loadPlaces, useLibrary } from "../known";
 import { spineColour } from "../libraryShelf";
 import { closeItem, draftOf, show, useShowing } from "../showing";
@@ -31,7 +31,7 @@ export function Reader() {
   const writes = draft !== undefined;
   const wrote = useRef(writes);
   useEffect(() => {
-    if (wrote.current && !writes) goTo(region.current, { preventScroll: true });
+    if (wrote.current && !writes) focusOn(region.current, { preventScroll: true });
     wrote.current = writes;
   }, [writes]);
 

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
-import { goTo, takeOver } from "../../ui/keyboard";
+import { focusOn, takeOver } from "../../ui/keyboard";
 
 const LIST = "[data-list]";
 const ROW = ".list-row";
@@ -65,7 +65,7 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
       if (other) onMove(task, other.dataset.list!, now);
       else if (aside === undefined && place !== undefined && isRow) onMove(task, list.dataset.list!, next);
     } else if (moves || aside === undefined) return;
-    else if (other) goTo(beside(other, from));
+    else if (other) focusOn(beside(other, from));
     event.preventDefault();
     event.stopPropagation();
   };

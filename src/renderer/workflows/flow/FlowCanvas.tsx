@@ -17,7 +17,7 @@ import "@xyflow/react/dist/style.css";
 import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
-import { goTo, takeOver } from "../../ui/keyboard";
+import { focusOn, takeOver } from "../../ui/keyboard";
 import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
@@ -99,7 +99,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
 /** Gives the keyboard to the card at that place, or to the nearest. */
 export function focusCard(around: Element | null, place: number): void {
   const cards = around?.querySelectorAll<HTMLElement>(CARDS) ?? [];
-  goTo(cards[Math.min(Math.max(0, place), cards.length - 1)], { preventScroll: true });
+  focusOn(cards[Math.min(Math.max(0, place), cards.length - 1)], { preventScroll: true });
 }
 
 /** Before the step at that place goes: the keyboard stays in the chart. */

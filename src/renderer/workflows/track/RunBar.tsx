@@ -10,7 +10,7 @@ import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Track } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
 import { findAll } from "../../ui/focus";
-import { goTo } from "../../ui/keyboard";
+import { focusOn } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { run as tryTo } from "../../ui/toasts";
@@ -33,7 +33,7 @@ function showGate(bar: Element): boolean {
   gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
   gate.scrollIntoView({ block: "center" });
   // None of its answers: the next key must not press one.
-  goTo(gate, { preventScroll: true });
+  focusOn(gate, { preventScroll: true });
   return true;
 }
 
