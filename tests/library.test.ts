@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { PlaybookRule } from "../src/shared/library/playbook";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf, holdAnswer, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { until } from "./support/window";
 
@@ -131,6 +131,20 @@ test("what somebody wrote goes only when they say so", async () => {
   await page.getByRole("group", { name: "Small commits in detail" }).waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("dialog", { name: "Playbook and tools" }).waitFor({ state: "detached" });
+});
+
+test("whoever saves by a click goes on at the button that opened the form", async () => {
+  await page.close();
+  page = await stage.open("library/all");
+  await button("Open house-style").click();
+  await button("Edit").click();
+  await page.getByLabel("Item description").fill("writing words that customers read");
+  const save = await holdAnswer(page, "library:save");
+  await button("Save").click();
+  // A button that is off keeps no keyboard.
+  await page.getByLabel("Item name").and(page.locator(":focus")).waitFor();
+  await save();
+  await button("Edit").and(page.locator(":focus")).waitFor();
 });
 
 test("a project without rules of its own is said to follow those for all", async () => {

@@ -98,16 +98,24 @@ const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(bu
 
 /**
  * As a `ref`, of what the person opened: it has the keyboard before the next key, and when it goes, who had it before has
- * it again. A menu begins at what is chosen in it, or at its first entry.
+ * it again. A menu begins at what is chosen in it, or at its first entry, and so does a form; there it is again when what
+ * had it is off or gone.
  */
 export function withKeyboard(element: HTMLElement | null) {
   if (!element) return;
+  const begin = () => {
+    const isOne = element.matches("[tabindex], button, input, select, textarea");
+    const start = isOne ? element : STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean);
+    start?.focus({ preventScroll: true });
+    start?.scrollIntoView({ block: "nearest" });
+  };
   const giveBack = remember(element);
-  const isMenu = !element.matches("[tabindex], button, input, select, textarea");
-  const start = isMenu ? STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean) : element;
-  start?.focus({ preventScroll: true });
-  start?.scrollIntoView({ block: "nearest" });
-  return giveBack;
+  begin();
+  const stop = whenGone(element, begin);
+  return () => {
+    stop();
+    giveBack();
+  };
 }
 
 interface Focusable {

@@ -79,7 +79,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
   };
 
   return (
-    <div className="item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
+    <div ref={withKeyboard} className="item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
       <header>
         <h3>{id ? `Edit ${name || id}` : `New ${kind}`}</h3>
         <span className="tag">{kind}</span>
@@ -93,7 +93,6 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
       <label className="labelled">
         <span className="name">Name</span>
         <input
-          ref={withKeyboard}
           className="field"
           aria-label="Item name"
           maxLength={100}

@@ -5,6 +5,7 @@ import { counted } from "../../../shared/words";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Tabs } from "../../ui/Controls";
+import { comesBack } from "../../ui/keyboard";
 import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
 import "./item.css";
@@ -47,7 +48,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         <span className="tag">{kind}</span>
         <span className="end">
           {onEdit && (
-            <button type="button" className="btn small" onClick={onEdit}>
+            <button ref={comesBack} type="button" className="btn small" onClick={onEdit}>
               Edit
             </button>
           )}
