@@ -1,9 +1,10 @@
 import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
 import { counted } from "../../shared/words";
 import { IconButton, OutlineIcon } from "../ui/Icons";
-import { focusOn, openAndFocus } from "../ui/keyboard";
+import { focusOn, openAndFocus, takeOver } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { ListMenu } from "./ListMenu";
 import { isBlank, newRow, type Row, usePad } from "./usePad";
@@ -38,10 +39,8 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   const make = async () => {
     const made = await run(qm.todos.padMake);
     if (made === undefined) return;
-    openAndFocus(
-      () => setStatus(`Made ${counted(made, "task")}. They are on the board.`),
-      () => titleAt(-1),
-    );
+    flushSync(() => setStatus(`Made ${counted(made, "task")}. They are on the board.`));
+    takeOver(titleAt(-1));
   };
   const undo = async () => {
     const back = await run(qm.todos.padUndo);

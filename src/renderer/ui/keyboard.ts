@@ -128,7 +128,7 @@ export const focusOn = (to: Target, options?: FocusOptions): void => to?.focus(o
 
 /** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
 export function takeOver(to: Target, options?: FocusOptions): void {
-  if (document.activeElement?.matches("body, dialog")) focusOn(to, options);
+  if (document.activeElement?.matches("body, dialog, :disabled")) focusOn(to, options);
 }
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
