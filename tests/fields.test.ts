@@ -38,6 +38,8 @@ const focused = () =>
   });
 
 test.each([
+  ["window/three", "+ Agent"],
+  ["window/three", "Shortcuts"],
   ["todos/board", "Add a task"],
   ["todos/detail", "+ label"],
   ["todo-tools/pad-menu", "New list…"],

@@ -114,7 +114,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
       className="past"
       onClose={onClose}
       bar={
-        sessions?.length ? (
+        sessions?.length !== 0 && (
           <SearchField
             ref={withKeyboard}
             label="Search past conversations"
@@ -125,7 +125,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
               if (text.trim()) setSearched(true);
             }}
           />
-        ) : undefined
+        )
       }
     >
       {problem && (
