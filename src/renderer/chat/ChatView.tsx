@@ -162,7 +162,7 @@ export function ChatView(props: ChatViewProps) {
     () =>
       keyboard.whenGone(chat.current!, (had) => {
         // A sleeping agent has no message box.
-        log.current!.focus();
+        keyboard.focusOn(log.current);
         if (had.closest(".need-panel")) awaitNext(log.current!);
         else keyboard.open(agentId);
       }),

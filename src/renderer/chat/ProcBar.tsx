@@ -68,7 +68,7 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
       open={open}
       onOpen={setOpen}
       popup={() => (
-        <Popup label="Running processes" className="above procs-pop">
+        <Popup label="Running processes" className="above procs-pop" onClose={() => setOpen(false)}>
           <header>
             <b>Running</b> <span className="count plain">{procs.length}</span>
             <span className="grow" />

@@ -1,5 +1,4 @@
-import { type ReactNode, useRef } from "react";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
+import type { ReactNode } from "react";
 
 interface StripProps {
   label: string;
@@ -15,15 +14,8 @@ interface StripProps {
 
 /** A line above the message box on what goes on, which opens to tell more. */
 export function Strip({ label, works, children, open, onOpen, popup }: StripProps) {
-  const wrap = useRef<HTMLDivElement>(null);
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    onOpen(false);
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, close);
   return (
-    <div className="procs pop-anchor" ref={wrap}>
+    <div className="procs pop-anchor">
       <button
         type="button"
         className="procs-btn"

@@ -11,6 +11,7 @@ import type { ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
 import { Check, Labelled } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
@@ -149,13 +150,13 @@ export function HireForm(props: HireFormProps) {
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
           <Labelled label="Name" note={[label, modelLabel, mode.label].filter(Boolean).join(" · ")}>
             <input
+              ref={withKeyboard}
               className="field"
               placeholder="auto"
               maxLength={20}
               autoComplete="off"
               spellCheck={false}
               value={name}
-              autoFocus
               onChange={(event) => set({ name: event.target.value })}
             />
           </Labelled>

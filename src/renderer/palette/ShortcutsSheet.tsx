@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { Keys } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { findShortcuts, PLACES, type Place } from "../ui/shortcuts";
@@ -24,11 +25,11 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
       <div className="filters">
         <input
+          ref={withKeyboard}
           className="field"
           aria-label="Find a shortcut"
           placeholder="Find a shortcut…"
           value={query}
-          autoFocus
           onChange={(event) => setQuery(event.target.value)}
         />
         <div className="chips" role="group" aria-label="Where it works">

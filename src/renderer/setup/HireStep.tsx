@@ -3,6 +3,7 @@ import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Labelled } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { useAttempt } from "../ui/useAttempt";
 
@@ -30,13 +31,13 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
     <form className="first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <input
+          ref={withKeyboard}
           className="field"
           placeholder="Leave it empty and it brings its own"
           maxLength={20}
           autoComplete="off"
           spellCheck={false}
           value={name}
-          autoFocus
           onChange={(event) => onName(event.target.value)}
         />
       </Labelled>

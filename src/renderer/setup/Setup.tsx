@@ -8,6 +8,7 @@ import type { Role } from "../pixel/sprites";
 import { LinkButton } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { IconButton, OutlineIcon } from "../ui/Icons";
+import { focusOn } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 import { FolderStep } from "./FolderStep";
 import { HireStep } from "./HireStep";
@@ -84,7 +85,7 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
   useEsc(section, onClose);
   // A program that needs something has it already.
   useEffect(() => {
-    if (!section.current!.contains(document.activeElement)) done.current!.focus();
+    if (!section.current!.contains(document.activeElement)) focusOn(done.current);
   }, []);
   return (
     <section ref={section} className="setup" aria-label="Set up">

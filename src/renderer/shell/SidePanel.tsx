@@ -24,6 +24,7 @@ import { useWorld } from "../state/world";
 import { SmallButton } from "../ui/Controls";
 import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
+import { focusOn } from "../ui/keyboard";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
 import { Roster } from "./Roster";
@@ -97,7 +98,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
     const tab = row.current?.querySelector<HTMLElement>("[aria-selected=true]");
     tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
     // What had the keyboard went out of sight with the view before; the new one may take it from here.
-    if (focusedElement()?.checkVisibility() === false) tab?.focus();
+    if (focusedElement()?.checkVisibility() === false) focusOn(tab);
   }, [view]);
 
   return (

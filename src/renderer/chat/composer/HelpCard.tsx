@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
 import { useOverBox } from "../../guard/Guarded";
 import { IconButton } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 
 const SOURCES = [
   "built-in",
@@ -40,8 +41,8 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
         <IconButton icon="cross" label="Close help" onClick={onClose} />
       </header>
       <input
+        ref={withKeyboard}
         className="field"
-        autoFocus
         placeholder="Filter commands…"
         aria-label="Filter commands"
         value={filter}

@@ -5,6 +5,7 @@ import { loadWidget } from "../../text/editor/load";
 import { Keys } from "../../ui/Controls";
 import { offerContext } from "../../ui/context";
 import { OutlineIcon } from "../../ui/Icons";
+import { focusOn } from "../../ui/keyboard";
 import { keysOf, showKey } from "../../ui/shortcuts";
 import "./ask.css";
 
@@ -89,7 +90,7 @@ export function useAskSelection(options: AskSelectionOptions): {
     const taken = offerContext({ agentId, ...ask, source: "Code", file: null });
     setBubble(undefined);
     setTold({ label: ask.label, taken });
-    from.focus();
+    focusOn(from);
   };
   const latestAdd = useRef(add);
   latestAdd.current = add;

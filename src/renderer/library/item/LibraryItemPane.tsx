@@ -5,6 +5,7 @@ import { counted } from "../../../shared/words";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
 import { SmallButton, Tabs } from "../../ui/Controls";
+import { comesBack } from "../../ui/keyboard";
 import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
 import "./item.css";
@@ -46,7 +47,11 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         <h3>{name}</h3>
         <span className="tag">{kind}</span>
         <span className="end">
-          {onEdit && <SmallButton onClick={onEdit}>Edit</SmallButton>}
+          {onEdit && (
+            <SmallButton ref={comesBack} onClick={onEdit}>
+              Edit
+            </SmallButton>
+          )}
           {kind !== "skill" && (
             <button type="button" className="btn small danger soft" onClick={onRemove}>
               Remove

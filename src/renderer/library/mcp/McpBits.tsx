@@ -4,6 +4,7 @@ import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connecti
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
+import { withKeyboard } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { statusOf } from "./serverList";
 import "./mcp.css";
@@ -75,10 +76,7 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
   const box = useRef<HTMLDivElement>(null);
   useEsc(box, onCancel, true);
   // It is read from its beginning, however long it is: a focused button at its end would scroll that away.
-  useEffect(() => {
-    box.current?.focus({ preventScroll: true });
-    box.current?.scrollIntoView({ block: "nearest" });
-  }, []);
+  useEffect(() => withKeyboard(box.current), []);
   const values = [
     ...env.map((each) => ({ ...each, of: "env" })),
     ...headers.map((each) => ({ ...each, of: "header" })),

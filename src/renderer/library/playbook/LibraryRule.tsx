@@ -2,6 +2,7 @@ import { type ChangeEvent, memo, useEffect, useRef } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../../shared/library/playbook";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import { focusOn } from "../../ui/keyboard";
 import { MenuButton } from "../../ui/Popup";
 import { show, useShowing } from "../showing";
 import { KIND_ICON } from "../skills/SkillShelf";
@@ -30,7 +31,7 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
   const wanted = useShowing((showing) => showing.point === id);
   useEffect(() => {
     if (!wanted) return;
-    row.current!.querySelector<HTMLElement>("textarea, button")!.focus();
+    focusOn(row.current!.querySelector<HTMLElement>("textarea, button"));
     show({ point: undefined });
   }, [wanted]);
   return (

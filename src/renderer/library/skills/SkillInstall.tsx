@@ -5,6 +5,7 @@ import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { Button, Check, MainButton, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import "./install.css";
 
@@ -110,22 +111,18 @@ interface RepositoryProps {
 }
 
 function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
-  const field = useRef<HTMLInputElement>(null);
-  // A field that was off has lost the keyboard.
-  useEffect(() => {
-    if (!looking) field.current!.focus();
-  }, [looking]);
   const can = value.trim() !== "" && !looking;
   return (
     <>
       <label className="labelled">
         <span className="name">A GitHub repository or a link</span>
         <input
-          ref={field}
+          ref={withKeyboard}
           className="field"
           placeholder="owner/repo"
           value={value}
-          disabled={looking}
+          readOnly={looking}
+          aria-disabled={looking}
           onChange={(event) => onChange(event.target.value)}
           onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && can && onLook()}
         />

@@ -4,6 +4,7 @@ import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { moveFocus } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
@@ -86,6 +87,7 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
   const [name, setName] = useState(version.name);
   return (
     <form
+      ref={withKeyboard}
       className="look-naming"
       onSubmit={(event) => {
         event.preventDefault();
@@ -104,7 +106,6 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
         aria-label={`Name for v${version.n}`}
         placeholder={`v${version.n}`}
         maxLength={40}
-        autoFocus
         value={name}
         onChange={({ target }) => setName(target.value)}
       />
@@ -144,7 +145,7 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         >
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
-        <button type="button" className="btn" autoFocus onClick={() => onDeleting(false)}>
+        <button ref={withKeyboard} type="button" className="btn" onClick={() => onDeleting(false)}>
           Keep it
         </button>
       </div>
@@ -155,12 +156,12 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         <OutlineIcon name="tick" size={14} /> {inForce ? "In force" : `Switch to ${labelOf(version)}`}
       </button>
       {version && !naming && (
-        <button type="button" className="btn" onClick={onRename}>
+        <button ref={comesBack} type="button" className="btn" onClick={onRename}>
           <OutlineIcon name="pen" size={14} /> Rename
         </button>
       )}
       {version && !inForce && (
-        <button type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
+        <button ref={comesBack} type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
       )}

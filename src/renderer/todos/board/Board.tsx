@@ -1,9 +1,9 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { INBOX, namedList } from "../../../shared/todos/lists";
 import { Keys } from "../../ui/Controls";
-import { holdKeys } from "../../ui/keyboard";
+import { holdKeys, openAndFocus } from "../../ui/keyboard";
 import { Empty } from "../../ui/Room";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
@@ -37,14 +37,11 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const area = useRef<HTMLDivElement>(null);
 
   /** A list that the person opened comes into sight, and the keyboard goes there. */
-  const comesUp = useRef<string>(undefined);
-  useLayoutEffect(() => {
-    const list = comesUp.current && area.current?.querySelector(`section[data-list="${CSS.escape(comesUp.current)}"]`);
-    if (!list) return;
-    comesUp.current = undefined;
+  const comeTo = (name: string) => {
+    const list = area.current!.querySelector(`section[data-list="${CSS.escape(name)}"]`)!;
     list.scrollIntoView({ inline: "nearest" });
-    list.querySelector<HTMLElement>(".tasks-of button")?.focus({ preventScroll: true });
-  });
+    return list.querySelector<HTMLElement>(".tasks-of button");
+  };
 
   /** A list that the person has named, for its first task. */
   const [named, setNamed] = useState<{ id: string; list: string }>();
@@ -95,10 +92,12 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
         className="list-tile"
         aria-label={`Open ${name}`}
         data-list={name}
-        onClick={() => {
-          groups.expand(name);
-          comesUp.current = name;
-        }}
+        onClick={() =>
+          openAndFocus(
+            () => groups.expand(name),
+            () => comeTo(name),
+          )
+        }
         {...droppingOn(0, (id) => move(id, name, 0))}
       >
         <strong>{name}</strong>

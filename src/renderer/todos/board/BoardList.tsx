@@ -4,7 +4,7 @@ import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { OutlineIcon } from "../../ui/Icons";
-import { openAndFocus } from "../../ui/keyboard";
+import { withKeyboard } from "../../ui/keyboard";
 import { List } from "../../ui/List";
 import { MenuButton } from "../../ui/Popup";
 import { useChange } from "../change";
@@ -69,7 +69,6 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
   const ask = useContext(AskContext);
   const change = useChange();
   const [renaming, setRenaming] = useState(false);
-  const end = useRef<HTMLSpanElement>(null);
 
   const remove = async () => {
     const sure =
@@ -87,8 +86,8 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
     <header>
       {renaming ? (
         <input
+          ref={withKeyboard}
           className="field one-line"
-          autoFocus
           aria-label={`Rename ${name}`}
           defaultValue={name}
           onFocus={({ target }) => target.select()}
@@ -98,10 +97,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             event.preventDefault();
             event.stopPropagation();
             const to = event.currentTarget.value;
-            openAndFocus(
-              () => setRenaming(false),
-              () => end.current?.querySelector("button"),
-            );
+            setRenaming(false);
             if (event.key === "Enter") void change(({ renameList }, folder) => renameList(folder, name, to));
           }}
         />
@@ -111,7 +107,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
         </strong>
       )}
       <span className="faint">{open.length} open</span>
-      <span ref={end} className="end">
+      <span className="end">
         {open.length > 0 && <SelectAll name={name} open={open} picked={picked} onPickList={onPickList} />}
         <MenuButton
           label={`Menu for ${name}`}

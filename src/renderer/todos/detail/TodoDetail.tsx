@@ -6,6 +6,7 @@ import { Markdown } from "../../text/markdown/Markdown";
 import { Ago } from "../../ui/Ago";
 import { AskContext } from "../../ui/AskContext";
 import { type Choice, Tabs } from "../../ui/Controls";
+import { focusOn } from "../../ui/keyboard";
 import { Detail } from "../../ui/Room";
 import { historyLines } from "../activity";
 import { useChange } from "../change";
@@ -48,7 +49,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   useEffect(() => {
     const active = document.activeElement;
     if (active === document.body || active?.matches("dialog, .board :focus-visible"))
-      panel.current!.closest("aside")!.querySelector<HTMLElement>("[role=tab][aria-selected=true]")?.focus();
+      focusOn(panel.current!.closest("aside")!.querySelector<HTMLElement>("[role=tab][aria-selected=true]"));
   }, []);
 
   const done = isDone(task);

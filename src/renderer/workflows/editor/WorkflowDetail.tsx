@@ -10,6 +10,7 @@ import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
 import { Button, MainButton, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -207,7 +208,7 @@ const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
       >
         Delete
       </button>
-      <button type="button" className="btn" autoFocus onClick={onCancel}>
+      <button ref={withKeyboard} type="button" className="btn" onClick={onCancel}>
         Cancel
       </button>
     </div>

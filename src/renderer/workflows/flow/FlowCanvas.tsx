@@ -17,6 +17,7 @@ import "@xyflow/react/dist/style.css";
 import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
+import { focusOn, takeOver } from "../../ui/keyboard";
 import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
@@ -98,7 +99,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
 /** Gives the keyboard to the card at that place, or to the nearest. */
 export function focusCard(around: Element | null, place: number): void {
   const cards = around?.querySelectorAll<HTMLElement>(CARDS) ?? [];
-  cards[Math.min(Math.max(0, place), cards.length - 1)]?.focus({ preventScroll: true });
+  focusOn(cards[Math.min(Math.max(0, place), cards.length - 1)], { preventScroll: true });
 }
 
 /** Before the step at that place goes: the keyboard stays in the chart. */
@@ -161,8 +162,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
     source !== target && sourceHandle === "bottom" && targetHandle === "top";
   /** A card that changes its place in the page loses the keyboard, and the chart takes some frames for that. */
   const keep = (card: HTMLElement, frames = 10) => {
-    // The window around it may have taken the keyboard meanwhile.
-    if (document.activeElement?.matches("body, dialog")) card.focus({ preventScroll: true });
+    takeOver(card, { preventScroll: true });
     reveal(card);
     if (frames > 0) requestAnimationFrame(() => keep(card, frames - 1));
   };

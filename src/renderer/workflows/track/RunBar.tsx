@@ -11,6 +11,7 @@ import type { LandingPill, Track } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
 import { Button, Wrong } from "../../ui/Controls";
 import { findAll } from "../../ui/focus";
+import { focusOn } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { run as tryTo } from "../../ui/toasts";
@@ -33,7 +34,7 @@ function showGate(bar: Element): boolean {
   gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
   gate.scrollIntoView({ block: "center" });
   // None of its answers: the next key must not press one.
-  gate.focus({ preventScroll: true });
+  focusOn(gate, { preventScroll: true });
   return true;
 }
 
