@@ -42,7 +42,7 @@ export function Foot(props: FootProps) {
     return () => talk.tell("");
   }, [hears, talk]);
   return (
-    <div className="chat-foot">
+    <div className="stack chat-foot">
       <Guarded>
         {need && (
           <NeedBox
@@ -59,7 +59,7 @@ export function Foot(props: FootProps) {
           <Place of="Asks" {...here} />
         </div>
         {error && (
-          <div className="chat-banner bad" role="alert">
+          <div className="across chat-banner bad" role="alert">
             <span className="grow">{error}</span>
             {onTerminal && (
               <button type="button" className="btn small" onClick={onTerminal}>
@@ -71,7 +71,7 @@ export function Foot(props: FootProps) {
       </Guarded>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
-        <div className="statusrow">
+        <div className="wraps statusrow">
           <ProcBar agentId={agentId} visible={visible} />
           <Place of="Status" {...here} />
           <WatchLine rows={rows} agentId={agentId} agentName={agentName} jump={onShowRow} />

@@ -32,7 +32,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
   const [progress, setProgress] = useState("");
   if (closed) {
     return (
-      <div className="chat-banner ask" role="status">
+      <div className="across chat-banner ask" role="status">
         <span className="grow">
           {agentName} is waiting for you · {needWord(need)}
         </span>
@@ -43,7 +43,7 @@ export function NeedBox({ agentName, need, more, actions, closed, onClose, onTer
     );
   }
   return (
-    <section className={`inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
+    <section className={`stack inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
       <header>
         <span className="dot" />
         <b>{agentName}</b>

@@ -177,7 +177,7 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
         </p>
       )}
       {info?.kind === "other" && (
-        <div className="file-other">
+        <div className="across file-other">
           <p>
             <strong>{name}</strong> can't be shown here.
           </p>

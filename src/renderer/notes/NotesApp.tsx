@@ -136,8 +136,8 @@ export function NotesApp() {
           }
         />
       )}
-      <div className="notes-main">
-        <header className="notes-bar">
+      <div className="stack notes-main">
+        <header className="across notes-bar">
           <IconButton
             icon="chevron"
             label="Hide notes"
@@ -191,7 +191,7 @@ export function NotesApp() {
         {open && !drawn && (
           <NotesEditor key={`${open.folder} ${open.id}`} value={text} onChange={type} actions={actions} />
         )}
-        <footer className="notes-foot">
+        <footer className="note across notes-foot">
           <span>{text.length} characters</span>
           <select
             className="field"

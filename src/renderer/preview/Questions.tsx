@@ -182,7 +182,7 @@ function List({ question, fit, onAnswer }: { question: Of<"list">; fit: number; 
         {groups.map(({ name, from, to }) => {
           const options = entries.slice(from, to).map((entry, i) => option(entry, from + i));
           return name ? (
-            <optgroup key={from} label={name}>
+            <optgroup className="note" key={from} label={name}>
               {options}
             </optgroup>
           ) : (
@@ -211,7 +211,7 @@ function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number
   const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
   return (
     <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
-      <form className="web-field" noValidate onSubmit={submit}>
+      <form className="across web-field" noValidate onSubmit={submit}>
         <input
           ref={input}
           data-focus=""

@@ -82,7 +82,7 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
   return (
     // A press beside the floors leaves the keyboard here.
     <section className="lobby" aria-label="Choose a project for this window" tabIndex={-1} onKeyDown={onKeyDown}>
-      <div className="lobby-in">
+      <div className="stack lobby-in">
         <header>
           <h1>
             <PixelWord text="choose a floor" scale={whole(4)} />

@@ -15,7 +15,7 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
-      <div className="folders">
+      <div className="wraps">
         <button type="button" className="btn primary" autoFocus onClick={onPick}>
           Open folder…
         </button>

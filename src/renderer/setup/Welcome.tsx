@@ -4,6 +4,7 @@ import { PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
+import "./setup.css";
 import "./welcome.css";
 
 interface WelcomeProps {
@@ -28,7 +29,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
   const name = folder && baseName(folder);
   return (
-    <section className="welcome fade-below" aria-label="Get started">
+    <section className="stack welcome fade-below" aria-label="Get started">
       <h1>
         <PixelWord text="now hiring" scale={whole(4)} />
       </h1>
@@ -45,7 +46,7 @@ export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomePr
           </li>
         ))}
       </ul>
-      <ol className="next-steps">
+      <ol className="stack next-steps">
         <li className={folder ? "done" : "now"}>
           <span className="n">{folder ? <OutlineIcon name="tick" size={13} /> : 1}</span>
           {folder ? (

@@ -151,9 +151,9 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       style={side ? { width: sideW } : { height }}
     >
       <Grip {...props} />
-      <div className="term-head">
+      <div className="across term-head">
         <div
-          className="term-tabs"
+          className="tabs"
           role="tablist"
           aria-label={`Terminals in ${folderName}`}
           onKeyDown={(event) => moveFocus(event, "[role=tab]")}
@@ -208,7 +208,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
         />
       </div>
       {asking && ids.includes(asking) && (
-        <div className="term-ask" role="alert">
+        <div className="across term-ask" role="alert">
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>
@@ -221,12 +221,12 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
         </div>
       )}
       {shells.error && (
-        <p className="term-ask wrong" role="alert">
+        <p className="across term-ask wrong" role="alert">
           {shells.error}
         </p>
       )}
       {loaded && !ids.length && (
-        <div className="term-none">
+        <div className="across term-none">
           <p>No terminals in {folderName}</p>
           <button type="button" className="btn" onClick={() => void shells.start()}>
             New terminal

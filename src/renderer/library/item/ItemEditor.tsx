@@ -78,7 +78,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
   };
 
   return (
-    <div className="item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
+    <div className="stack item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
       <header>
         <h3>{id ? `Edit ${name || id}` : `New ${kind}`}</h3>
         <span className="tag">{kind}</span>

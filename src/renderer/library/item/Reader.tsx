@@ -35,7 +35,7 @@ export function Reader() {
   }, [writes]);
 
   return (
-    <div ref={region} className="room-main reader" tabIndex={-1}>
+    <div ref={region} className="stack room-main reader" tabIndex={-1}>
       {draft ? (
         <ItemEditor draft={draft} />
       ) : item ? (

@@ -46,7 +46,7 @@ export function ToolsTab() {
   return (
     <>
       <div className="room-side shelf mcp-side">
-        <div className="shelf-bar" role="group" aria-label="Tools">
+        <div className="across shelf-bar" role="group" aria-label="Tools">
           <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
           <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
         </div>
@@ -94,7 +94,7 @@ export function ToolsTab() {
           </List>
         )}
       </div>
-      <div className="room-main reader">
+      <div className="stack room-main reader">
         {opened ? (
           <ToolReader key={opened.key} tool={opened} />
         ) : (
@@ -122,7 +122,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
   const calls = useMcp(({ usage }) => ownOf(usage.tools, key));
   const ofAgy = "agy decides: the app can only say no to its tools";
   return (
-    <div className="item-page" role="group" aria-label={`${name} in detail`}>
+    <div className="stack item-page" role="group" aria-label={`${name} in detail`}>
       <header>
         <nav className="path faint cut" aria-label="Where it is">
           Tools › {group} › {name}
@@ -131,7 +131,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
         <span className="tag">{owner === "mcp" ? "MCP tool" : "built in"}</span>
         <p>{fact}</p>
       </header>
-      <div className="details">
+      <div className="stack details">
         {found && (
           <section>
             <h4>What the server says it is</h4>

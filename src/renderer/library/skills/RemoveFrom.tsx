@@ -16,11 +16,11 @@ interface ActionRowProps {
 }
 
 export const ActionRow = ({ icon, label, hint, tone, disabled, onClick }: ActionRowProps) => (
-  <button type="button" className={`action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
+  <button type="button" className={`across action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
     <span className="icon">
       <OutlineIcon name={icon} size={16} />
     </span>
-    <span className="words">
+    <span className="stack words">
       <strong>{label}</strong>
       {hint && <small>{hint}</small>}
     </span>
@@ -90,7 +90,7 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
     });
 
   return (
-    <div className={`remove-from ${inline ? "inline" : ""}`}>
+    <div className={inline ? "wraps" : ""}>
       {options.map(({ key, icon = "trash", label, hint, tone }) =>
         inline ? (
           <button key={key} type="button" className="btn small" disabled={busy} onClick={() => ask(key)}>
@@ -106,7 +106,7 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
         </p>
       )}
       {question && (
-        <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
+        <div ref={box} className="stack box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
           <strong>Remove {name} from these?</strong>
           <ul className="lines">
             {question.lines.map(({ text, note }, at) => (

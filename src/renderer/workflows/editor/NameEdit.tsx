@@ -17,7 +17,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   const edited = useRef(false);
   if (text === undefined) {
     return (
-      <span className="name-edit">
+      <span className="across name-edit">
         <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
           type="button"
@@ -51,7 +51,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
     }
   };
   return (
-    <form className="name-edit" onSubmit={submit}>
+    <form className="across name-edit" onSubmit={submit}>
       <input
         className="field"
         aria-label="Workflow name"
