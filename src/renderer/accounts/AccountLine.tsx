@@ -35,7 +35,7 @@ export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: Account
         <Rename name={name} onRename={onRename} onClose={() => setNaming(false)} />
       ) : (
         <>
-          <div className="words">
+          <div className="grow stack words">
             <strong className="cut">{name}</strong>
             <small className="cut">{facts.filter(Boolean).join(" · ")}</small>
           </div>

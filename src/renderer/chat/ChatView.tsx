@@ -197,7 +197,7 @@ export function ChatView(props: ChatViewProps) {
         <SayContext value={say}>
           <section
             ref={chat}
-            className={`chat ${hasBehind ? "has-behind" : ""}`}
+            className={`grow stack chat ${hasBehind ? "has-behind" : ""}`}
             data-agent={agentId}
             data-busy={busy || undefined}
             data-asleep={asleep || undefined}

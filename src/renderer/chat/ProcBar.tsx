@@ -85,8 +85,8 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
           {procs.map(({ pid, command, since }) => {
             const { name, rest } = describeCommand(command);
             return (
-              <div key={pid} className="proc">
-                <span className="procs-dot" />
+              <div key={pid} className="across proc">
+                <span className="dot procs-dot" />
                 <span className="cut grow" title={command}>
                   <b className="procs-name">{name}</b> {rest && <code>{rest}</code>}
                 </span>

@@ -18,12 +18,12 @@ export function Strip({ label, works, children, open, onOpen, popup }: StripProp
     <div className="procs pop-anchor">
       <button
         type="button"
-        className="procs-btn"
+        className="lifts procs-btn"
         aria-haspopup="dialog"
         aria-expanded={open}
         onClick={() => onOpen(!open)}
       >
-        <span className={`procs-dot ${works ? "works" : ""}`} />
+        <span className={`dot procs-dot ${works ? "works" : ""}`} />
         {label}
         {children}
       </button>

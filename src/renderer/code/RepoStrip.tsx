@@ -33,12 +33,12 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
   const passing = more.filter((repo) => repo.name.toLowerCase().includes(wanted));
 
   return (
-    <div className="repo-strip" role="group" aria-label="Repositories in this folder">
+    <div className="across repo-strip" role="group" aria-label="Repositories in this folder">
       {shown.map((repo) => (
         <button
           key={repo.name}
           type="button"
-          className="repo-chip"
+          className="lifts stack repo-chip"
           aria-pressed={repo.name === picked}
           title={repo.name}
           onClick={() => onPick(repo.name)}

@@ -144,7 +144,7 @@ export function HireForm(props: HireFormProps) {
   };
 
   return (
-    <form ref={form} className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
+    <form ref={form} className="stack hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
       <div className="hire-body fade-below">
         <div className="hire-who">
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
@@ -289,7 +289,7 @@ export function HireForm(props: HireFormProps) {
               onChange={({ target }) => set({ instructions: target.value })}
             />
           </Labelled>
-          <div className="hire-checks">
+          <div className="wraps hire-checks">
             {can?.chrome !== false && (
               <Check label="Let it use Chrome" checked={fields.chrome} onChange={(chrome) => set({ chrome })} />
             )}
@@ -317,7 +317,7 @@ export function HireForm(props: HireFormProps) {
             </p>
           )}
           {ownBranch && (
-            <div className="hire-base">
+            <div className="across hire-base">
               <span>Branch from</span>
               <BasePicker
                 label="Branch from"

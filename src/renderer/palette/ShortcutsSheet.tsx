@@ -23,7 +23,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   return (
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
-      <div className="filters">
+      <div className="across filters">
         <input
           ref={withKeyboard}
           className="field"
@@ -32,7 +32,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
           value={query}
           onChange={(event) => setQuery(event.target.value)}
         />
-        <div className="chips" role="group" aria-label="Where it works">
+        <div className="wraps chips" role="group" aria-label="Where it works">
           {[undefined, ...PLACES].map((name) => (
             <button key={name ?? "All"} type="button" aria-pressed={name === place} onClick={() => setPlace(name)}>
               {name ?? "All"}
@@ -48,7 +48,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
                 <h3>{name}</h3>
                 <ul className="keys-list">
                   {found.map((row) => (
-                    <li key={row.id}>
+                    <li className="across" key={row.id}>
                       <span>{row.text}</span>
                       <span className="combos">
                         {row.keys.map((combo) => (

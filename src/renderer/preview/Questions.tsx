@@ -181,7 +181,7 @@ function List({ question, onAnswer }: { question: Of<"list">; onAnswer: Answer }
       {groups.map(({ name, from, to }) => {
         const options = entries.slice(from, to).map((entry, i) => option(entry, from + i));
         return name ? (
-          <optgroup key={from} label={name}>
+          <optgroup className="note" key={from} label={name}>
             {options}
           </optgroup>
         ) : (
@@ -208,7 +208,7 @@ function Field({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer
   };
   const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
   return (
-    <form ref={withKeyboard} className="web-field" noValidate onSubmit={submit}>
+    <form ref={withKeyboard} className="across web-field" noValidate onSubmit={submit}>
       <input ref={input} className="field" aria-label="New value" type={type} defaultValue={value} {...limits} />
       <button type="submit" className="btn small primary">
         Set

@@ -84,7 +84,7 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
       tabIndex={-1}
       onKeyDown={onKeyDown}
     >
-      <div className="lobby-in">
+      <div className="stack lobby-in">
         <header>
           <h1>
             <PixelWord text="choose a floor" scale={whole(4)} />

@@ -17,7 +17,7 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
-      <div className="folders">
+      <div className="wraps">
         <button ref={withKeyboard} type="button" className="btn primary" onClick={onPick}>
           Open folder…
         </button>

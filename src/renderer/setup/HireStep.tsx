@@ -28,7 +28,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
   };
 
   return (
-    <form className="first-hire" onSubmit={onSubmit}>
+    <form className="stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <input
           ref={withKeyboard}
@@ -49,7 +49,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
         cards={program.hireModes.filter(({ value }) => !isRisky(value))}
         onChange={setMode}
       />
-      <div className="end">
+      <div className="across end">
         <Check label="Bring a starter crew too: Explorer, Test writer, Reviewer" checked={crew} onChange={setCrew} />
         <button type="submit" className="btn primary" disabled={busy}>
           {busy ? "Hiring…" : "Hire and begin"}

@@ -77,7 +77,7 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
               <span className={`state ${state}`}>
                 <OutlineIcon name={state === "ready" ? "tick" : "plug"} size={15} />
               </span>
-              <span className="words">
+              <span className="grow stack words">
                 <strong>{label}</strong>
                 <span>{[STATES[state], version].filter(Boolean).join(" · ")}</span>
                 {hint && state !== "ready" && <span>{hint}</span>}

@@ -134,7 +134,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
           picked.length > 0 && <BulkBar todos={picked} lists={lists} onBulk={bulk} onClear={picks.clear} />
         }
       >
-        <div className="todos-body">
+        <div className="grow stack todos-body">
           {message && (
             <p className="wrong" role="alert">
               {message}

@@ -54,7 +54,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   };
 
   return (
-    <section className="todo-pad" aria-label="Scratch pad">
+    <section className="grow stack todo-pad" aria-label="Scratch pad">
       <ul ref={list} inert={busy}>
         {rows?.map((row, at) => (
           <PadLine
@@ -140,7 +140,7 @@ function PadLine({ row, at, isLast, lists, onChange, onRemove, onKeyDown, onPast
         />
       </span>
       <input
-        className="pad-title"
+        className="grow pad-title"
         aria-label={isLast ? "New pad task" : `Pad task ${at + 1}`}
         placeholder={isLast ? "Type a task, then Enter" : undefined}
         spellCheck={false}

@@ -126,7 +126,7 @@ function HistoryHint({ box }: { box: Box }) {
   );
   if (!at) return null;
   return (
-    <p className="history-hint" role="status">
+    <p className="wraps note history-hint" role="status">
       <b>
         ↑ history {at} of {count}
       </b>
@@ -276,7 +276,7 @@ function Awake(props: AwakeProps) {
         />
       )}
       <Suggestions offers={offers} onPick={accept} />
-      <div className="composer-box">
+      <div className="stack composer-box">
         <Attachments agentId={agentId} box={box} attachments={attachments} onView={props.onView} />
         <Quotes box={box} quotes={quotes} onDone={() => keyboard.open(agentId)} />
         <HistoryHint box={box} />

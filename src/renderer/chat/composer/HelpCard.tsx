@@ -34,7 +34,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
   const any = groups.some(({ found }) => found.length > 0);
 
   return (
-    <section ref={card} className="help-card" aria-label="Commands">
+    <section ref={card} className="stack help-card" aria-label="Commands">
       <header>
         <b>Commands</b>
         <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>

@@ -142,7 +142,7 @@ export function useAskSelection(options: AskSelectionOptions): {
       {bubble && (
         <button
           type="button"
-          className={`ask-bubble ${bubble.under ? "under" : ""}`}
+          className={`lifts across ask-bubble ${bubble.under ? "under" : ""}`}
           style={{ left: bubble.x, top: bubble.y }}
           title={`Add the selected code to your message to ${agentName} (${showKey("Mod+L")}, or ${keysOf("add-selection")} as everywhere else)`}
           // The editor keeps its focus and its selection.

@@ -174,7 +174,7 @@ export function Files({
     <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
       <button
         type="button"
-        className="pick"
+        className="across pick"
         {...(inTree && { role: "treeitem", "aria-level": depth! + 1 })}
         aria-current={file.path === shown || undefined}
         // One stop for the Tab key; from there the arrows go on.
@@ -208,7 +208,7 @@ export function Files({
       <div key={`${path}/`} className="file-row folder">
         <button
           type="button"
-          className="pick"
+          className="across pick"
           role="treeitem"
           aria-level={depth + 1}
           aria-expanded={open}

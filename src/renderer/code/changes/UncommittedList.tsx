@@ -157,7 +157,7 @@ export function UncommittedList(props: UncommittedListProps) {
     <>
       {status && total > 0 && (
         <>
-          <p className="files-summary" role="group" aria-label="Uncommitted files">
+          <p className="wraps note files-summary" role="group" aria-label="Uncommitted files">
             <b>{counted(total, "file")}</b>
             <span>{staged} staged</span>
             <span>{status.changed.length} changed</span>

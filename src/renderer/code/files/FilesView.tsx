@@ -274,7 +274,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       <div className="files-editor">
         {session.tabs.open.length > 0 && <FileTabs session={session} onChoose={choose} onClose={close} />}
         {active && (
-          <header className="crumb">
+          <header className="across crumb">
             <span className="cut path" title={active} data-reveal={active}>
               <bdi>{active}</bdi>
             </span>

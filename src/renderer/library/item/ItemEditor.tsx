@@ -79,7 +79,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
   };
 
   return (
-    <div ref={withKeyboard} className="item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
+    <div ref={withKeyboard} className="stack item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
       <header>
         <h3>{id ? `Edit ${name || id}` : `New ${kind}`}</h3>
         <span className="tag">{kind}</span>

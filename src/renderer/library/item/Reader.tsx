@@ -25,7 +25,7 @@ export function Reader() {
   const hasAny = useLibrary(({ items, found }) => items.length > 0 || found.length > 0);
   const busy = useLibrary((known) => known.busy);
   return (
-    <div className="room-main reader">
+    <div className="stack room-main reader">
       {draft ? (
         <ItemEditor draft={draft} />
       ) : item ? (

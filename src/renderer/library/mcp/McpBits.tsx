@@ -82,13 +82,13 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
     ...headers.map((each) => ({ ...each, of: "header" })),
   ];
   return (
-    <div ref={box} className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
+    <div ref={box} className="stack box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
       <strong>Run {showUnseen(name)} from this project?</strong>
       <p>
         It comes with the project, in <code>{showUnseen(file)}</code>, not from you. Starting it runs this on this
         computer:
       </p>
-      <div className="run-pieces">
+      <div className="wraps run-pieces">
         {(url === undefined ? [command ?? "(no command)", ...args] : [url]).map((text, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the pieces stand as they are
           <Piece key={at} text={text} />

@@ -112,7 +112,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   };
 
   return (
-    <section className="mcp-entry">
+    <section className="stack mcp-entry">
       {server && <h4>The entry</h4>}
       <Labelled label="Name">
         <input

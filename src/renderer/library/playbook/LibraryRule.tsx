@@ -42,7 +42,7 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
         {mode === "on-demand" && <When id={id} when={when} onChange={(text) => onChange(id, { when: text })} />}
       </div>
       {mode !== "off" && (
-        <span className={`gauge ${strength}`} role="radiogroup" aria-label={`Firmness of ${id}`}>
+        <span className={`across gauge ${strength}`} role="radiogroup" aria-label={`Firmness of ${id}`}>
           {STRENGTHS.map((each, at) => (
             <input
               key={each}

@@ -67,7 +67,7 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
     setTicked(on ? [...ticked, name] : ticked.filter((other) => other !== name));
 
   return (
-    <div className="install" role="group" aria-label="Install skills">
+    <div className="box stack install" role="group" aria-label="Install skills">
       <header>
         <strong className="grow">{stage === "done" ? `Installed ${done.names.join(", ")}` : "Install skills"}</strong>
         <IconButton icon="cross" className="small" label="Close" onClick={onClose} />
@@ -78,7 +78,7 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
       )}
       {stage === "pick" && (
         <>
-          <div className="offered">
+          <div className="stack offered">
             {offered.map(({ name, description }) => (
               <Check
                 key={name}
@@ -146,7 +146,7 @@ function Log({ lines }: { lines: readonly string[] }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each line moves it
   useEffect(() => void log.current!.scrollTo(0, log.current!.scrollHeight), [lines]);
   return (
-    <pre ref={log} role="log" aria-live="polite">
+    <pre className="printed" ref={log} role="log" aria-live="polite">
       {lines.join("\n") || "Starting the skills CLI…"}
     </pre>
   );

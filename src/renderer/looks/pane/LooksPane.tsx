@@ -212,7 +212,7 @@ export function LooksPane() {
       )}
       <div className="looks">
         <div
-          className="look-list"
+          className="stack look-list"
           role="listbox"
           aria-label="Kept looks"
           tabIndex={-1}
@@ -229,14 +229,14 @@ export function LooksPane() {
             />
           ))}
         </div>
-        <div className="look-shown">
+        <div className="stack look-shown">
           <div className="look-pair">
             <figure>
-              <figcaption className="cut">In force · {active ? labelOf(active) : "system"}</figcaption>
+              <figcaption className="note cut">In force · {active ? labelOf(active) : "system"}</figcaption>
               <Thumb swatch={active?.swatch ?? SYSTEM_SWATCH} big />
             </figure>
             <figure>
-              <figcaption className="cut">Selected · {version ? labelOf(version) : "system"}</figcaption>
+              <figcaption className="note cut">Selected · {version ? labelOf(version) : "system"}</figcaption>
               <Thumb swatch={version?.swatch ?? SYSTEM_SWATCH} big />
             </figure>
           </div>
@@ -255,7 +255,7 @@ export function LooksPane() {
         </div>
       </div>
       {note && (
-        <p className="look-note" role="status">
+        <p className="across look-note" role="status">
           <span className="grow">{note.text}</span>
           <button
             type="button"

@@ -89,7 +89,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       <button
         key={name}
         type="button"
-        className="list-tile"
+        className="stack ring-in list-tile"
         aria-label={`Open ${name}`}
         data-list={name}
         onClick={() =>
@@ -121,12 +121,12 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       </Empty>
     );
   return (
-    <div className="board-pane">
+    <div className="grow stack board-pane">
       <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
         {groups.active.map(whole)}
         {tiles.flatMap(({ after, names }, i) => [
           after !== undefined && whole(after),
-          <section key={`after ${after}`} className="quiet-lists fade-below" role="listitem">
+          <section key={`after ${after}`} className="stack quiet-lists fade-below" role="listitem">
             {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
             {names.map(tile)}
             {i === tiles.length - 1 && <NewList onName={nameList} />}

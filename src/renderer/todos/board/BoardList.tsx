@@ -33,14 +33,14 @@ export function BoardList(props: BoardListProps) {
   const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, begins, ...rows } = props;
   return (
     <section
-      className="todo-list"
+      className="stack todo-list"
       role="listitem"
       aria-label={name}
       data-list={name}
       {...droppingOn(open.length, onPlace)}
     >
       <Head name={name} open={open} total={total} picked={rows.picked} onPickList={onPickList} />
-      <div className="tasks-of fade-below">
+      <div className="stack tasks-of fade-below">
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>

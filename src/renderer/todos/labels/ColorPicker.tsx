@@ -57,7 +57,7 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
               />
             ))}
           </div>
-          <div className="line">
+          <div className="across line">
             <i className="swatch-btn" style={look(isValid ? typed : color)} />
             <input
               className="field one-line"

@@ -24,7 +24,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
     if (!names.includes(label)) onChange([...names, label]);
   };
   return (
-    <span className="todo-labels" role="group" aria-label="Labels">
+    <span className="wraps todo-labels" role="group" aria-label="Labels">
       {names.map((name) => (
         <LabelChip
           key={name}

@@ -17,7 +17,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   const [text, setText] = useState<string>();
   if (text === undefined) {
     return (
-      <span className="name-edit">
+      <span className="across name-edit">
         <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
           ref={comesBack}
@@ -48,7 +48,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
     }
   };
   return (
-    <form ref={withKeyboard} className="name-edit" onSubmit={submit}>
+    <form ref={withKeyboard} className="across name-edit" onSubmit={submit}>
       <input
         className="field"
         aria-label="Workflow name"

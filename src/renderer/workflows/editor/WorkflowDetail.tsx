@@ -36,7 +36,7 @@ export function WorkflowDetail(props: WorkflowDetailProps) {
   const { id, file, problems = [], workflow } = entry;
   if (workflow) return <Workflow {...props} workflow={workflow} />;
   return (
-    <div className="facts-column">
+    <div className="stack facts-column">
       <h3>
         {id}.json <span className="tag">Has problems</span>
       </h3>
@@ -81,7 +81,7 @@ function Workflow(props: WorkflowDetailProps & { workflow: WorkflowDef }) {
   const doing = (request: () => Promise<unknown>) => void act(request).catch(() => {});
   return (
     <>
-      <div className="facts-column">
+      <div className="stack facts-column">
         <header>
           <NameEdit name={workflow.name} onSave={(name) => act(() => qm.workflows.rename(folder, id, scope, name))} />
           <span className="tag">{SCOPE_LABEL[scope]}</span>
@@ -196,7 +196,7 @@ function question({ id, scope }: WorkflowEntry, name: string): string {
 }
 
 const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
-  <div className="box delete-workflow" role="alertdialog" aria-label={`Delete ${name}`}>
+  <div className="stack box delete-workflow" role="alertdialog" aria-label={`Delete ${name}`}>
     <p>{question(entry, name)}</p>
     <div className="choices">
       <button

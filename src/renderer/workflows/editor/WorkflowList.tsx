@@ -94,7 +94,7 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
           ))}
         </List>
       </div>
-      <div className="workflow-detail">
+      <div className="grow workflow-detail">
         {(error || unread) && (
           <p className="wrong" role="alert">
             {error || unread}
@@ -277,7 +277,7 @@ function Entry({ entry, folder, shown, isDefault, onPick }: EntryProps) {
   ];
   const name = workflow?.name ?? `${id}.json`;
   return (
-    <div className={`workflow-row ${off ? "is-off" : ""}`}>
+    <div className={`across workflow-row ${off ? "is-off" : ""}`}>
       <Row
         name={name}
         about={about.filter(Boolean).join(" · ")}

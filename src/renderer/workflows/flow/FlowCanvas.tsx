@@ -67,7 +67,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
   const doer = whoOf(step.kind);
   const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
-    <section className={`flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
+    <section className={`box flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
       <Handle id="top" type="target" position={Position.Top} isConnectable={isConnectable} />
       <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={isConnectable} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
@@ -75,7 +75,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
       <header>
         <DoerIcon doer={doer} />
         <strong className="grow cut">{stepName(step)}</strong>
-        {mark && <span className="tag">{mark}</span>}
+        {mark && <span className="cut tag">{mark}</span>}
         <small aria-hidden="true">{index + 1}</small>
       </header>
       {text ? (
@@ -85,9 +85,9 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
           {KIND_LABEL[step.kind]} · {ACTOR_WORD[doer]}
         </small>
       )}
-      <div className="step-facts">
+      <div className="wraps step-facts">
         {chipsOf(step, states).map(({ text, tone, skill }) => (
-          <span key={text} className={`tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
+          <span key={text} className={`cut tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
             {text}
           </span>
         ))}
@@ -192,7 +192,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
   };
 
   return (
-    <div ref={pane} className="flow-canvas" onKeyDownCapture={onKeyDown} onFocus={onFocus}>
+    <div ref={pane} className="grow flow-canvas" onKeyDownCapture={onKeyDown} onFocus={onFocus}>
       <ReactFlow
         aria-label="Steps of the workflow, as a flow"
         nodes={cards}

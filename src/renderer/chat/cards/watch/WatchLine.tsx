@@ -48,13 +48,13 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const button = (text: string, name = text) => (
     <button
       type="button"
-      className="procs-btn"
+      className="lifts procs-btn"
       aria-label={name}
       aria-haspopup="dialog"
       aria-expanded={open}
       onClick={() => setOpen(!open)}
     >
-      <span className="procs-dot works" />
+      <span className="dot procs-dot works" />
       {text}
     </button>
   );
@@ -69,9 +69,9 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
             return (
               group.length > 0 && (
                 <section key={kind} aria-label={label}>
-                  <h3>{label}</h3>
+                  <h3 className="caption">{label}</h3>
                   {group.map((item) => (
-                    <div key={item.key} className="watch-item">
+                    <div key={item.key} className="across watch-item">
                       <button
                         type="button"
                         className="grow"
