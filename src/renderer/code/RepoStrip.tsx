@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ChildRepo } from "../../shared/code";
+import { QuietButton } from "../ui/Controls";
 import { Caret } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
@@ -49,9 +50,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
       ))}
       {more.length > 0 && (
         <span className="pop-anchor">
-          <button
-            type="button"
-            className="btn small quiet"
+          <QuietButton
             aria-haspopup="dialog"
             aria-expanded={open}
             onClick={() => {
@@ -60,7 +59,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
             }}
           >
             +{more.length} more <Caret />
-          </button>
+          </QuietButton>
           {open && (
             <Popup label="More repositories" className="end repos-more" onClose={() => setOpen(false)}>
               <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, .menu-item")}>

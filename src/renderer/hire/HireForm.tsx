@@ -10,7 +10,7 @@ import type { Account, Role } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
-import { Check, Labelled } from "../ui/Controls";
+import { Button, Check, Labelled, SmallButton, Wrong } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
@@ -178,9 +178,7 @@ export function HireForm(props: HireFormProps) {
                 <div key={id} className="option-card off">
                   <strong>{label}</strong>
                   <span>{state === "needs-sign-in" ? "not signed in" : "not installed"}</span>
-                  <button type="button" className="btn small" onClick={() => onSetUp(id)}>
-                    Set up {label.split(" ")[0]} →
-                  </button>
+                  <SmallButton onClick={() => onSetUp(id)}>Set up {label.split(" ")[0]} →</SmallButton>
                 </div>
               ))}
             </OptionCards>
@@ -332,26 +330,20 @@ export function HireForm(props: HireFormProps) {
           <PlaybookNote folder={folder} program={program?.id ?? "claude"} />
         </div>
       </div>
-      {error && (
-        <p className="wrong hire-error" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong className="hire-error">{error}</Wrong>
       <div className="dialog-foot">
         <p className="grow note">
           Hiring <strong>{name.trim() || "a new hire"}</strong> {label && `on ${label}`} with {modelLabel}
         </p>
         <SaveRole onSave={(title) => onSaveRole(title, options)} />
-        <button
-          type="button"
-          className="btn"
+        <Button
           onClick={() => {
             unfinished = undefined;
             onCancel();
           }}
         >
           Cancel
-        </button>
+        </Button>
         <button
           type="submit"
           className="btn primary"

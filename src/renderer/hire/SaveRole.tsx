@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { Button } from "../ui/Controls";
 import { comesBack, withKeyboard } from "../ui/keyboard";
 import { toast } from "../ui/toasts";
 
@@ -38,9 +39,9 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
         onChange={(event) => setTitle(event.target.value)}
         onKeyDown={onKeyDown}
       />
-      <button type="button" className="btn" disabled={!title.trim()} onClick={save}>
+      <Button disabled={!title.trim()} onClick={save}>
         Save
-      </button>
+      </Button>
     </span>
   );
 }

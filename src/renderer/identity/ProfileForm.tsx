@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import type { GhLogin, IdentityProfile } from "../../shared/projects";
-import { Labelled } from "../ui/Controls";
+import { Button, Labelled } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 
@@ -56,9 +56,7 @@ export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormPr
         <button type="submit" className="btn primary" disabled={!whole}>
           Save profile
         </button>
-        <button type="button" className="btn" onClick={onCancel}>
-          Cancel
-        </button>
+        <Button onClick={onCancel}>Cancel</Button>
       </div>
     </form>
   );

@@ -11,6 +11,7 @@ import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/pr
 import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
+import { Button } from "../ui/Controls";
 import { focusOn, withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
@@ -41,11 +42,7 @@ function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardPr
       <strong>{label}</strong>
       {children}
       <div className="choices answers">
-        {no && (
-          <button type="button" className="btn" onClick={onNo}>
-            {no}
-          </button>
-        )}
+        {no && <Button onClick={onNo}>{no}</Button>}
         <button type="submit" className={`btn ${danger ? "danger" : "primary"}`}>
           {yes}
         </button>

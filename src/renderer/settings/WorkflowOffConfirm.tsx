@@ -2,6 +2,7 @@ import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import { counted } from "../../shared/words";
 import type { Run } from "../../shared/workflows/run";
+import { Button, MainButton, Wrong } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { Modal } from "../ui/Modal";
 
@@ -41,22 +42,18 @@ export function WorkflowOffConfirm({ open, onFinish, onStop, onCancel }: Workflo
             <li key={run.id}>{runLabel(run)}</li>
           ))}
         </ul>
-        {error && (
-          <p className="wrong" role="alert">
-            {error}
-          </p>
-        )}
+        <Wrong>{error}</Wrong>
         <div className="choices">
-          <button type="button" className="btn primary" disabled={busy} onClick={onFinish}>
+          <MainButton disabled={busy} onClick={onFinish}>
             Let them finish, then hide
-          </button>
+          </MainButton>
           <button type="button" className="btn danger soft" disabled={busy} onClick={stop}>
             Stop them now
           </button>
           {/* Enter must never stop anything. */}
-          <button ref={withKeyboard} type="button" className="btn" onClick={onCancel}>
+          <Button ref={withKeyboard} onClick={onCancel}>
             Cancel
-          </button>
+          </Button>
         </div>
         <p className="note">
           Until they finish no new runs start, and the Workflows button stays, marked as winding down.

@@ -1,6 +1,6 @@
 import type { WorkspaceList } from "../../shared/projects";
 import { gitTag, parentOf } from "../state/projectWords";
-import { Button } from "../ui/Controls";
+import { Button, MainButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 
@@ -18,9 +18,9 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
       <div className="wraps">
-        <button ref={withKeyboard} type="button" className="btn primary" onClick={onPick}>
+        <MainButton ref={withKeyboard} onClick={onPick}>
           Open folder…
-        </button>
+        </MainButton>
         {known.map((item) => (
           <Button key={item.path} title={item.path} onClick={() => onOpen(item.path)}>
             <OutlineIcon name="folder" size={14} />

@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { ProviderSummary } from "../../shared/providers";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { isShell } from "../text/terminal/shells";
-import { Labelled, QuietButton, Spinner, Wrong } from "../ui/Controls";
+import { Labelled, MainButton, QuietButton, Spinner, Wrong } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 import { qm } from "../ui/qm";
@@ -83,19 +83,12 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
                 {hint && state !== "ready" && <span>{hint}</span>}
               </span>
               {state === "needs-sign-in" && (
-                <button type="button" className="btn primary" onClick={() => open(program, qm.openSignIn(id))}>
-                  Sign in
-                </button>
+                <MainButton onClick={() => open(program, qm.openSignIn(id))}>Sign in</MainButton>
               )}
               {state === "not-installed" && command && (
-                <button
-                  type="button"
-                  className="btn primary"
-                  title={command}
-                  onClick={() => open(program, install(id))}
-                >
+                <MainButton title={command} onClick={() => open(program, install(id))}>
                   Install
-                </button>
+                </MainButton>
               )}
             </li>
           );

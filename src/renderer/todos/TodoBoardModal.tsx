@@ -3,6 +3,7 @@ import type { BulkOp, TodoBoard } from "../../shared/todos/board";
 import { INBOX } from "../../shared/todos/lists";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { useTodos } from "../state/todos";
+import { Wrong } from "../ui/Controls";
 import { focusOn } from "../ui/keyboard";
 import { Opening } from "../ui/Modal";
 import { usePicks } from "../ui/picks";
@@ -135,11 +136,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
         }
       >
         <div className="grow stack todos-body">
-          {message && (
-            <p className="wrong" role="alert">
-              {message}
-            </p>
-          )}
+          <Wrong>{message}</Wrong>
           {tab === "pad" ? (
             <TodoPad folder={folder} lists={board.lists} onShowBoard={() => setTab("lists")} onError={setError} />
           ) : (

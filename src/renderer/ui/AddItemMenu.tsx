@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { groupItems, type ItemGroup, type OfferedItem, originOf } from "./addItemGroups";
+import { Button } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { Popup } from "./Popup";
@@ -49,15 +50,9 @@ export function AddItemMenu({ items, added, onAdd, words }: AddItemMenuProps) {
 
   return (
     <span className="pop-anchor" ref={wrap}>
-      <button
-        type="button"
-        className="btn"
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => (open ? close() : show())}
-      >
+      <Button aria-haspopup="dialog" aria-expanded={open} onClick={() => (open ? close() : show())}>
         {label} <OutlineIcon name="chevron" size={13} />
-      </button>
+      </Button>
       {open && (
         <Popup label={title} className={`add-item ${toLeft ? "end" : ""}`} onClose={(by) => close(by !== "esc")}>
           <Chooser

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
+import { SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { moveFocus, Popup } from "./Popup";
@@ -93,9 +94,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
 
   return (
     <span className="base-picker pop-anchor">
-      <button
-        type="button"
-        className="btn small"
+      <SmallButton
         aria-label={`${label}: ${value}`}
         aria-haspopup="listbox"
         aria-expanded={open}
@@ -104,7 +103,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
       >
         <span className="cut mono">{showUnseen(value) || "default"}</span>
         <OutlineIcon name="chevron" size={12} />
-      </button>
+      </SmallButton>
       {open && (
         <Popup label={label} className="branches" onClose={() => setOpen(false)}>
           <div onKeyDown={onKeyDown}>
@@ -122,11 +121,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
             </div>
             {passing?.length === 0 && <p className="note">No branch matches.</p>}
             {!branches && !error && <p className="note">Loading…</p>}
-            {error && (
-              <p className="wrong" role="alert">
-                {error}
-              </p>
-            )}
+            <Wrong>{error}</Wrong>
             <p className="note">{note}</p>
           </div>
         </Popup>

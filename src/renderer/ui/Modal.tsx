@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { create } from "zustand";
+import { Button } from "./Controls";
 import { IconButton } from "./Icons";
 import { remember, withKeyboard } from "./keyboard";
 
@@ -157,9 +158,9 @@ export function ConfirmDialog({ title, body, confirm, danger, onAnswer }: Questi
         {body && <p>{body}</p>}
         <div className="choices">
           {/* Enter must never destroy anything. */}
-          <button ref={withKeyboard} type="button" className="btn" onClick={() => onAnswer(false)}>
+          <Button ref={withKeyboard} onClick={() => onAnswer(false)}>
             Cancel
-          </button>
+          </Button>
           <button type="button" className={`btn ${danger ? "danger" : "primary"}`} onClick={() => onAnswer(true)}>
             {confirm}
           </button>

@@ -2,6 +2,7 @@ import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { LinkButton } from "../../ui/Controls";
 import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
@@ -184,9 +185,7 @@ export function UncommittedList(props: UncommittedListProps) {
                 <header>
                   <h3>{title}</h3>
                   <span className="number">{files.length}</span>
-                  <button
-                    type="button"
-                    className="btn link"
+                  <LinkButton
                     onClick={() =>
                       move(
                         group,
@@ -195,7 +194,7 @@ export function UncommittedList(props: UncommittedListProps) {
                     }
                   >
                     {stages ? "Stage all" : "Unstage all"}
-                  </button>
+                  </LinkButton>
                 </header>
                 <Files
                   group={id}

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useContext, useState } from "react";
 import type { ItemWords } from "../../../shared/library/items";
 import { AskContext } from "../../ui/AskContext";
-import { Keys } from "../../ui/Controls";
+import { Button, Keys, MainButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
@@ -132,12 +132,10 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
         />
       </label>
       <footer>
-        <button type="button" className="btn primary" disabled={!ready} onClick={save}>
+        <MainButton disabled={!ready} onClick={save}>
           Save
-        </button>
-        <button type="button" className="btn" onClick={() => show({ draft: undefined })}>
-          Cancel
-        </button>
+        </MainButton>
+        <Button onClick={() => show({ draft: undefined })}>Cancel</Button>
         <span className="note">
           <Keys combo="Mod+Enter" /> saves · <Keys combo="Esc" /> cancels
         </span>

@@ -1,9 +1,11 @@
 // The small parts that the views of servers and tools share.
+
 import { useEffect, useRef } from "react";
 import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connection";
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
+import { Button, MainButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { statusOf } from "./serverList";
@@ -115,12 +117,8 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
         </p>
       )}
       <div className="choices">
-        <button type="button" className="btn primary" onClick={onRun}>
-          Run it
-        </button>
-        <button type="button" className="btn" onClick={onCancel}>
-          Cancel
-        </button>
+        <MainButton onClick={onRun}>Run it</MainButton>
+        <Button onClick={onCancel}>Cancel</Button>
       </div>
     </div>
   );

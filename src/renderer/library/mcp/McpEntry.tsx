@@ -4,7 +4,7 @@ import type { EntryDescription, EntryToSave, ProbeResult, ShownEntry } from "../
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
-import { Labelled, Segments } from "../../ui/Controls";
+import { Button, Labelled, MainButton, Segments, Wrong } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
@@ -162,11 +162,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
         />
         <span className="note">{checkLine(valid, masked)}</span>
       </label>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {server && waiting && (
         <ConfirmRun
           key={waiting.digest}
@@ -185,24 +181,18 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
         <p className="note">Connected: {counted(probe.tools.length, "tool")}. Save, then open Tools to read them.</p>
       )}
       <div className="choices">
-        <button type="button" className="btn" disabled={!valid || busy !== undefined} onClick={test}>
+        <Button disabled={!valid || busy !== undefined} onClick={test}>
           {busy === "test" ? "Connecting…" : "Test connection"}
-        </button>
+        </Button>
         {editable && (
-          <button
-            type="button"
-            className="btn primary"
+          <MainButton
             disabled={!valid || busy !== undefined || !name.trim() || (server !== undefined && !changed)}
             onClick={save}
           >
             {busy === "save" ? "Saving…" : "Save"}
-          </button>
+          </MainButton>
         )}
-        {server && editable && changed && (
-          <button type="button" className="btn" onClick={revert}>
-            Revert
-          </button>
-        )}
+        {server && editable && changed && <Button onClick={revert}>Revert</Button>}
         {server && editable && (
           <span className="end">
             {removing ? (
@@ -210,9 +200,9 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
                 <button type="button" className="btn danger" disabled={busy !== undefined} onClick={remove}>
                   Yes, remove it
                 </button>
-                <button ref={withKeyboard} type="button" className="btn" onClick={() => setRemoving(false)}>
+                <Button ref={withKeyboard} onClick={() => setRemoving(false)}>
                   Cancel
-                </button>
+                </Button>
               </>
             ) : (
               <button ref={comesBack} type="button" className="btn danger soft" onClick={() => setRemoving(true)}>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { LookVersion, Swatch } from "../../../shared/looks/state";
 import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
+import { Button, MainButton, SmallButton } from "../../ui/Controls";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
@@ -145,20 +146,20 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         >
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
-        <button ref={withKeyboard} type="button" className="btn" onClick={() => onDeleting(false)}>
+        <Button ref={withKeyboard} onClick={() => onDeleting(false)}>
           Keep it
-        </button>
+        </Button>
       </div>
     );
   return (
     <div className="look-actions">
-      <button type="button" className="btn primary" disabled={inForce} onClick={onSwitch}>
+      <MainButton disabled={inForce} onClick={onSwitch}>
         <OutlineIcon name="tick" size={14} /> {inForce ? "In force" : `Switch to ${labelOf(version)}`}
-      </button>
+      </MainButton>
       {version && !naming && (
-        <button ref={comesBack} type="button" className="btn" onClick={onRename}>
+        <Button ref={comesBack} onClick={onRename}>
           <OutlineIcon name="pen" size={14} /> Rename
-        </button>
+        </Button>
       )}
       {version && !inForce && (
         <button ref={comesBack} type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
@@ -257,16 +258,14 @@ export function LooksPane() {
       {note && (
         <p className="across look-note" role="status">
           <span className="grow">{note.text}</span>
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             onClick={() => {
               setNote(undefined);
               void run(() => qm.chatModSwitch(note.back));
             }}
           >
             Undo
-          </button>
+          </SmallButton>
         </p>
       )}
     </>

@@ -5,7 +5,7 @@ import { useTodos } from "../../state/todos";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Ago } from "../../ui/Ago";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, Tabs } from "../../ui/Controls";
+import { type Choice, LinkButton, MainButton, Tabs } from "../../ui/Controls";
 import { focusOn } from "../../ui/keyboard";
 import { Detail } from "../../ui/Room";
 import { historyLines } from "../activity";
@@ -84,9 +84,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
           {umbrella && (
             <>
               {" · part of "}
-              <button type="button" className="btn link" onClick={() => onOpen(umbrella.id)}>
-                {umbrella.title}
-              </button>
+              <LinkButton onClick={() => onOpen(umbrella.id)}>{umbrella.title}</LinkButton>
             </>
           )}
         </>
@@ -194,13 +192,9 @@ function Ends({ task, parts, onClose }: { task: Todo; parts: number; onClose(): 
   };
   return (
     <>
-      <button
-        type="button"
-        className="btn primary"
-        onClick={() => void change((todos, folder) => (done ? todos.reopen : todos.done)(folder, task.id))}
-      >
+      <MainButton onClick={() => void change((todos, folder) => (done ? todos.reopen : todos.done)(folder, task.id))}>
         {done ? "Reopen" : "Mark done"}
-      </button>
+      </MainButton>
       <button type="button" className="btn danger soft" onClick={() => void remove()}>
         Remove
       </button>

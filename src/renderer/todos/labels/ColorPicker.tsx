@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useState } from "react";
 import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
+import { SmallButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { moveFocus, Popup } from "../../ui/Popup";
 
@@ -67,9 +68,9 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
               onChange={({ target }) => setTyped(target.value.trim())}
               onKeyDown={(event) => event.key === "Enter" && pickTyped()}
             />
-            <button type="button" className="btn small" disabled={!isValid} onClick={pickTyped}>
+            <SmallButton disabled={!isValid} onClick={pickTyped}>
               Set
-            </button>
+            </SmallButton>
           </div>
         </Popup>
       )}

@@ -2,6 +2,7 @@ import { useContext, useState } from "react";
 import type { TodoLabel } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { LinkButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { useChange } from "../change";
@@ -21,9 +22,9 @@ export function LabelManager({ labels, counts, onBack, onClose }: LabelManagerPr
   return (
     <Popup label="Manage labels" className="label-manager" onClose={onClose}>
       <header>
-        <button ref={withKeyboard} type="button" className="btn link" onClick={onBack}>
+        <LinkButton ref={withKeyboard} onClick={onBack}>
           ← Labels
-        </button>
+        </LinkButton>
         <strong>Manage labels</strong>
       </header>
       {labels.length === 0 && <p className="faint">No labels yet. Add one here, or from a task.</p>}

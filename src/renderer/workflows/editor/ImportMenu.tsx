@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { OtherWorkspace, WorkflowEntry } from "../../../shared/workflows/entries";
-import { Segments } from "../../ui/Controls";
+import { Segments, SmallButton, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { useEsc } from "../../ui/popups";
@@ -46,11 +46,7 @@ export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
     <Popup label="Import a workflow" className="import-workflow">
       <div ref={body}>
         <strong>Import a workflow from another workspace</strong>
-        {error && (
-          <p className="wrong" role="alert">
-            {error}
-          </p>
-        )}
+        <Wrong>{error}</Wrong>
         <div className="others">
           {!others && !error && <p className="faint">Loading…</p>}
           {others?.length === 0 && <p className="faint">There is no other workspace yet.</p>}
@@ -89,9 +85,9 @@ export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
             ]}
             onChange={setTarget}
           />
-          <button ref={withKeyboard} type="button" className="btn small" onClick={onClose}>
+          <SmallButton ref={withKeyboard} onClick={onClose}>
             Close
-          </button>
+          </SmallButton>
         </footer>
       </div>
     </Popup>

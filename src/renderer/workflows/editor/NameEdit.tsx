@@ -1,4 +1,5 @@
 import { type FormEvent, useState } from "react";
+import { QuietButton, SmallButton } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 
 const MAX_NAME = 60;
@@ -19,16 +20,9 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
     return (
       <span className="across name-edit">
         <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
-        <button
-          ref={comesBack}
-          type="button"
-          className="btn small quiet"
-          aria-label={`Rename ${name}`}
-          disabled={disabled}
-          onClick={() => setText(name)}
-        >
+        <QuietButton ref={comesBack} aria-label={`Rename ${name}`} disabled={disabled} onClick={() => setText(name)}>
           Rename
-        </button>
+        </QuietButton>
       </span>
     );
   }
@@ -65,9 +59,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
       <button type="submit" className="btn small primary" disabled={isOff}>
         Save
       </button>
-      <button type="button" className="btn small" onClick={() => setText(undefined)}>
-        Cancel
-      </button>
+      <SmallButton onClick={() => setText(undefined)}>Cancel</SmallButton>
     </form>
   );
 }

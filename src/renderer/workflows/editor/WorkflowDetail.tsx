@@ -208,9 +208,9 @@ const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
       >
         Delete
       </button>
-      <button ref={withKeyboard} type="button" className="btn" onClick={onCancel}>
+      <Button ref={withKeyboard} onClick={onCancel}>
         Cancel
-      </button>
+      </Button>
     </div>
   </div>
 );

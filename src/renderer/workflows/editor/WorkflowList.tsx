@@ -6,7 +6,7 @@ import { allOffHere, defaultWorkflow, isOffHere, withAllOff, withOff } from "../
 import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
-import { Switch } from "../../ui/Controls";
+import { SmallButton, Switch, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { List, Row } from "../../ui/List";
@@ -95,11 +95,7 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
         </List>
       </div>
       <div className="grow workflow-detail">
-        {(error || unread) && (
-          <p className="wrong" role="alert">
-            {error || unread}
-          </p>
-        )}
+        <Wrong>{error || unread}</Wrong>
         {shown ? (
           <WorkflowDetail
             key={keyOf(shown)}
@@ -165,9 +161,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
         >
           {starting ? "Starting…" : "Start"}
         </button>
-        <button
-          type="button"
-          className="btn small"
+        <SmallButton
           disabled={starting}
           onClick={() => {
             setDescribing(false);
@@ -175,7 +169,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
           }}
         >
           Cancel
-        </button>
+        </SmallButton>
       </div>
     );
   }
@@ -215,9 +209,9 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
         </button>
       )}
       <span className="pop-anchor">
-        <button type="button" className="btn small" aria-expanded={importing} onClick={() => setImporting(!importing)}>
+        <SmallButton aria-expanded={importing} onClick={() => setImporting(!importing)}>
           Import…
-        </button>
+        </SmallButton>
         {importing && (
           <ImportMenu
             folder={folder}

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { Run } from "../../../shared/workflows/run";
+import { Button, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Modal } from "../../ui/Modal";
 import { qm } from "../../ui/qm";
@@ -37,16 +38,12 @@ export function EndRun({ run }: { run: Run }) {
           <div className="ask" data-confirm="">
             <h2>End this run?</h2>
             <p>What is left is set aside. This cannot be undone.</p>
-            {error && (
-              <p className="wrong" role="alert">
-                {error}
-              </p>
-            )}
+            <Wrong>{error}</Wrong>
             <div className="choices">
               {/* Enter must never end anything. */}
-              <button ref={withKeyboard} type="button" className="btn" disabled={busy} onClick={leave}>
+              <Button ref={withKeyboard} disabled={busy} onClick={leave}>
                 Keep it
-              </button>
+              </Button>
               <button type="button" className="btn danger" disabled={busy} onClick={end}>
                 End run
               </button>
