@@ -116,14 +116,17 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       const end = inBox(said) === undefined ? said.length : said.length - 1;
       return said.toSpliced(end, 0, { id: randomUUID(), text: told.text, fate: "returned" });
     }
-    case "ended":
+    case "ended": {
+      const has = inMessageBox(said);
       return [
-        ...inMessageBox(said).map((one): Said => ({ ...one, fate: "returned", stop: undefined })),
+        ...has.map((one): Said => ({ ...one, fate: "returned", stop: undefined })),
         ...waiting(said),
-        ...waits(told.texts),
+        // What was stopped before its turn began, the program's queue may still name.
+        ...waits(told.texts.filter((text) => !has.some(isSame(text)))),
         // Somebody is still saying it: its last Enter may have reached that program after all.
         ...said.flatMap((one) => (one.fate === "missed" ? { ...one, heardAt: undefined } : [])),
       ];
+    }
     case "renewed":
       return [];
   }
