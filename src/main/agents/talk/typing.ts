@@ -40,9 +40,7 @@ export interface TypedText {
 
 const LOOK_MS = 50;
 const SOON_MS = 10;
-/** A busy program may take its time to show what was pasted. */
-const SHOW_MS = 1_000;
-/** How long a program may hang with a text before it that must not stay there. */
+/** How long a program may hang, above all when it starts, before it shows what was pasted. */
 const WAKES_MS = 10_000;
 const LET_GO_MS = 1_500;
 /** How long it may take to draw a screen that it has begun. */
@@ -161,12 +159,10 @@ async function submit(
   const { screen: ui, transcript } = provider;
   const { journal } = stint;
   const read = () => ui.typedText(io.screen());
-  const shows = async (limitMs: number) => {
-    for (let waited = 0; !read() && waited < limitMs && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
-      await io.sleep(LOOK_MS);
-    }
-  };
-  await shows(SHOW_MS);
+  // An Enter right behind the text, and what is typed next, would become a part of it.
+  for (let waited = 0; !read() && waited < WAKES_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
+    await io.sleep(LOOK_MS);
+  }
   // A stop that came since the text stands there gives nothing back: what is in the box now is this text.
   for (; stint.interrupt; stint.interrupt = undefined) {
     while (steadyNow() - stint.interrupt.at < APART_MS) await io.sleep(SOON_MS);
@@ -179,7 +175,6 @@ async function submit(
   if (text.startsWith("!") && ui.saysShellMark(io.screen())) return "later";
   if (what.isStopped) {
     // It would stand before what is said next.
-    await shows(WAKES_MS);
     await ui.clearBox(io);
     return "stopped";
   }
