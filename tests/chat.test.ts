@@ -252,6 +252,21 @@ test("Esc closes the innermost thing first, and stops the agent last", async () 
   await soon(() => asked("chat:interrupt")).toHaveLength(1);
 });
 
+test("the same offers begin at the first again in the next message", async () => {
+  const chosen = page.getByRole("listbox", { name: "Suggestions" }).locator("[aria-selected=true]");
+  await page.locator(".cm-content").focus();
+  await page.keyboard.type("/re");
+  await chosen.waitFor();
+  const first = await chosen.textContent();
+  await page.keyboard.press("ArrowDown");
+  await soon(() => chosen.textContent()).not.toBe(first);
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.press("Delete");
+  await soon(() => chosen.count()).toBe(0);
+  await page.keyboard.type("/re");
+  await soon(() => chosen.textContent()).toBe(first);
+});
+
 test("a stopped message leaves the conversation and comes back as it was put together", async () => {
   await page.evaluate(() => {
     const detail = { text: "It goes on for a while.", note: "Why?" };

@@ -3,6 +3,7 @@ import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { assertBranch } from "./branches";
 import { GitError, git, lines, pieces, raw } from "./git";
+import { tryMerge } from "./incoming";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
 import { notWorktrees } from "./notWork";
 import { checkedOutBranch, folderPrefix, revision, topOf } from "./repository";
@@ -12,16 +13,16 @@ export const unrelatedMessage = (branch: string, base: string): string =>
   `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;
 
 /**
- * The commit at which the folder's branch left its base: the newest that it shares with that or with what a remote has under
- * the same name, since the person's own may be far behind.
+ * The commits at which the folder's branch left its base: the newest that it shares with that or with what a remote has under
+ * the same name, since the person's own may be far behind. Where the two went apart and it took in both, there are several.
  */
-export async function mergeBase(cwd: string, base: string, branch = "HEAD"): Promise<string> {
+export async function forks(cwd: string, base: string, branch = "HEAD"): Promise<string[]> {
   try {
     const [onto, remotes] = await Promise.all([
       revision(cwd, base),
       git(cwd, "for-each-ref", "--format=%(refname)", `refs/remotes/*/${base}`).catch(() => ""),
     ]);
-    return await git(cwd, "merge-base", branch, onto, ...lines(remotes));
+    return lines(await git(cwd, "merge-base", "--all", branch, onto, ...lines(remotes)));
   } catch (error) {
     if (!(error instanceof GitError)) throw error;
     if (error.code === 1) throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
@@ -30,9 +31,19 @@ export async function mergeBase(cwd: string, base: string, branch = "HEAD"): Pro
   }
 }
 
+/** What the branch had from others: a commit, or the files of two together. */
+export async function startOf(cwd: string, base: string, branch?: string): Promise<string> {
+  const [one, other] = await forks(cwd, base, branch);
+  if (!other) return one!;
+  return tryMerge(cwd, other, one!).then(
+    ({ tree }) => tree,
+    () => one!,
+  );
+}
+
 /** Every file that differs from the branch point, committed or not. */
 export async function changes(cwd: string, base: string): Promise<FileChange[]> {
-  const point = await mergeBase(cwd, base);
+  const point = await startOf(cwd, base);
   const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notWorktrees(cwd))];
   const [tracked, fresh] = await Promise.all([
     raw(cwd, "diff", "--raw", "-z", "--no-renames", "--relative", point, "--"),
@@ -83,6 +94,6 @@ const PATCH = ["--no-color", "--no-ext-diff", "--src-prefix=a/", "--dst-prefix=b
 
 /** The patch that the branch's commits added to its base, without the folder where agents keep their plans. */
 export async function branchDiff(cwd: string, base: string, branch: string): Promise<string> {
-  const range = [await mergeBase(cwd, base, branch), branch];
+  const range = [await startOf(cwd, base, branch), branch];
   return git(cwd, "-c", "core.quotePath=false", "diff", ...PATCH, ...range, "--", ".", ":(exclude).quillmoor");
 }

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { branchDiff, changes } from "./changes";
 import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { clampPage, commitsSince, history, inPlaceHistory, searchHashes } from "./history";
+import { branchFileDiff } from "./sides";
 import { uncommittedFiles } from "./status";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -47,6 +48,19 @@ it("counts from what the branch shares with its base or the remote's, whichever 
     "mine",
   ]);
   expect(await branchDiff(clone.dir, "main", "qm/fox")).not.toContain("b/c");
+
+  // The person's and the remote's went apart, and the branch takes in both.
+  origin.commit("others' again", { d: "1" });
+  clone.git("fetch", "-q");
+  clone.git("checkout", "-q", "main");
+  clone.commit("the person's", { e: "1" });
+  clone.git("checkout", "-q", "qm/fox");
+  clone.git("merge", "-q", "--no-edit", "origin/main");
+  clone.git("merge", "-q", "--no-edit", "main");
+  expect((await changes(clone.dir, "main")).map(({ path }) => path)).toEqual(["a"]);
+  expect(await branchFileDiff(clone.dir, "main", "d")).toEqual({ original: "1", current: "1" });
+  const { commits } = await history(clone.dir, "main", { limit: 9, skip: 0 });
+  expect(commits.map(({ subject }) => subject.split(" ")[0])).toEqual(["Merge", "Merge", "mine"]);
 });
 
 describe("a page of history", () => {

@@ -1,6 +1,6 @@
 import type { CommitDetail, CommitEntry, HistoryPage, HistoryRequest } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { mergeBase } from "./changes";
+import { forks } from "./changes";
 import { GitError, git, gitRun, lines, pieces, raw } from "./git";
 import { byPath, isPvdPath } from "./lists";
 import { ownCommits, type Workplace } from "./ownCommits";
@@ -55,7 +55,8 @@ function parseLog(output: string): LoggedCommit[] {
 
 /** One page of the commits since the branch left its base, or of all there are. */
 export async function history(cwd: string, base: string, page: Page): Promise<HistoryPage> {
-  const range = page.scope === "all" ? "HEAD" : `${await mergeBase(cwd, base)}..HEAD`;
+  const others = page.scope === "all" ? [] : await forks(cwd, base);
+  const range = ["HEAD", ...others.map((commit) => `^${commit}`)];
   const { limit, skip } = page;
   const search = page.search?.trim();
 
@@ -70,8 +71,11 @@ export async function history(cwd: string, base: string, page: Page): Promise<Hi
     found = await commitsOf(cwd, sorted.slice(skip, skip + limit));
     total = hashes.length;
   } else {
-    const log = raw(cwd, "log", ...FIELDS, ...STATS, `--max-count=${limit}`, `--skip=${skip}`, range, "--");
-    [found, total] = await Promise.all([log.then(parseLog), git(cwd, "rev-list", "--count", range, "--").then(Number)]);
+    const log = raw(cwd, "log", ...FIELDS, ...STATS, `--max-count=${limit}`, `--skip=${skip}`, ...range, "--");
+    [found, total] = await Promise.all([
+      log.then(parseLog),
+      git(cwd, "rev-list", "--count", ...range, "--").then(Number),
+    ]);
   }
 
   const [head, local] = await Promise.all([
@@ -88,9 +92,9 @@ export async function history(cwd: string, base: string, page: Page): Promise<Hi
 }
 
 /** The commits of a range whose subject or author holds the text, or whose id begins with it. */
-async function matching(cwd: string, range: string, text: string): Promise<string[]> {
+async function matching(cwd: string, range: string[], text: string): Promise<string[]> {
   const wanted = text.toLowerCase();
-  return parseLog(await raw(cwd, "log", ...FIELDS, range, "--"))
+  return parseLog(await raw(cwd, "log", ...FIELDS, ...range, "--"))
     .filter(
       ({ hash, subject, author }) =>
         subject.toLowerCase().includes(wanted) || author.toLowerCase().includes(wanted) || hash.startsWith(wanted),

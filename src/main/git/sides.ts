@@ -1,7 +1,7 @@
 import { lstat, readlink } from "node:fs/promises";
 import type { DiffPair } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { mergeBase } from "./changes";
+import { startOf } from "./changes";
 import { GitError, git, gitBytes, pieces, raw } from "./git";
 import { containedEntry, inside, isText, MAX_FILE, readBytes } from "./paths";
 
@@ -19,7 +19,7 @@ const LARGE: Side = { text: "", trouble: "is too large" };
 /** One file against the point where the agent's branch left its base. */
 export async function branchFileDiff(cwd: string, base: string, path: string): Promise<DiffPair> {
   inside(cwd, path);
-  const point = await mergeBase(cwd, base);
+  const point = await startOf(cwd, base);
   return pair(path, committed(cwd, point, path, true), present(cwd, path));
 }
 

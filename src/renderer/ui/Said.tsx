@@ -6,6 +6,12 @@ const LAST = 5;
 /** Where they don't fit, as in a narrow column. */
 const toItsEnd = (lines: HTMLElement | null) => lines?.scrollTo(0, lines.scrollHeight);
 
+/** Of what folds out, too, the last lines say most: there stand the file and what is wrong in it. */
+const opened = (lines: HTMLElement) => {
+  toItsEnd(lines);
+  lines.scrollIntoView({ block: "nearest" });
+};
+
 /** What a program printed as it refused: its last lines say most, the others fold out. A line of ours may stand above. */
 export function Said({ text }: { text: string }) {
   const lines = text.split("\n");
@@ -16,7 +22,7 @@ export function Said({ text }: { text: string }) {
     <div className="said">
       {lead && <p>{lead}</p>}
       {before.length > 0 && (
-        <details>
+        <details onToggle={({ currentTarget }) => opened(currentTarget.querySelector("pre")!)}>
           <summary>{counted(before.length, "line")} before that</summary>
           <pre>{before.join("\n")}</pre>
         </details>

@@ -43,12 +43,13 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     () => (dismissed === before ? NONE : suggest(text, caret, { commands, paths })),
     [text, caret, commands, paths, dismissed, before],
   );
-  // Another token, or another number of offers, begins at the first again.
+  // Another token, or another number of offers, begins at the first again, and so does the same in the next message.
   const key = found[0] ? `${found.length} ${text.slice(found[0].from, found[0].to)}` : "";
+  if (chosen.key !== key) setChosen({ at: 0, key });
   return {
     commands,
     found,
-    at: chosen.key === key ? chosen.at : 0,
+    at: chosen.at,
     choose: (at) => setChosen({ at, key }),
     dismiss: () => setDismissed(before),
   };

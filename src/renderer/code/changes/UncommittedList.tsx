@@ -94,6 +94,8 @@ export function UncommittedList(props: UncommittedListProps) {
 
   const total = status ? countOf(status) : 0;
   const staged = status?.staged.length ?? 0;
+  const changed = new Set(status?.changed.map(({ path }) => path));
+  const outdated = status?.staged.filter(({ path }) => changed.has(path)).length ?? 0;
   /** Nothing is left to commit but the merge itself. */
   const isMerge = total === 0 && status?.merging === true;
   const passing = useMemo(() => {
@@ -234,9 +236,11 @@ export function UncommittedList(props: UncommittedListProps) {
             ? "The commit concludes the merge."
             : total === 0
               ? undefined
-              : staged
-                ? "Only the staged files are committed."
-                : "Nothing is staged, so Commit all takes every change above, new files included."
+              : outdated
+                ? `${counted(outdated, "staged file")} changed since: stage again, or the commit takes the old version.`
+                : staged
+                  ? "Only the staged files are committed."
+                  : "Nothing is staged, so Commit all takes every change above, new files included."
         }
         act={act}
         commit={commit}
