@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { AgentPlace, ChildRepo } from "../../shared/code";
+import { moveFocus } from "../ui/arrowKeys";
 import { keep, recall } from "../ui/memory";
 import { oneAtATime } from "../ui/oneAtATime";
-import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { ChangesView, type ChangesViewProps } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";

@@ -1,9 +1,10 @@
 import { useState } from "react";
 import type { ChildRepo } from "../../shared/code";
+import { moveFocus } from "../ui/arrowKeys";
 import { QuietButton } from "../ui/Controls";
 import { Caret } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
-import { moveFocus, Popup } from "../ui/Popup";
+import { Popup } from "../ui/Popup";
 import { chipsOf } from "./repos";
 
 function Branch({ repo: { branch, dirty } }: { repo: ChildRepo }) {

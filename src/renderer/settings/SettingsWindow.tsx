@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import { LastingModal } from "../guard/GuardedModal";
 import { open } from "../state/open";
 import { PANE_GROUPS, type SettingsPane, settingsPanes } from "../state/settingsPanes";
+import { moveFocus } from "../ui/arrowKeys";
 import { OutlineIcon } from "../ui/Icons";
-import { moveFocus } from "../ui/Popup";
 import { Room } from "../ui/Room";
 import "./settings.css";
 

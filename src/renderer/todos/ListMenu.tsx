@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
+import { moveFocus } from "../ui/arrowKeys";
 import { comesBack, withKeyboard } from "../ui/keyboard";
-import { moveFocus, Popup } from "../ui/Popup";
+import { Popup } from "../ui/Popup";
 
 interface ListMenuProps {
   /** Names the button. */

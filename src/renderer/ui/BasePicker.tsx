@@ -2,10 +2,11 @@ import { type KeyboardEvent, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
+import { moveFocus } from "./arrowKeys";
 import { SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
-import { moveFocus, Popup } from "./Popup";
+import { Popup } from "./Popup";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
 const MOST = 200;

@@ -1,8 +1,9 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
+
 import type { ComponentProps, InputHTMLAttributes, KeyboardEvent, ReactNode, Ref } from "react";
+import { moveFocus } from "./arrowKeys";
 import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
-import { moveFocus } from "./Popup";
 import { showKey } from "./shortcuts";
 
 const button = (look: string) => (props: ComponentProps<"button">) => (

@@ -1,7 +1,7 @@
 import { type ButtonHTMLAttributes, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { moveFocus } from "./arrowKeys";
 import { Keys } from "./Controls";
 import { focusedElement } from "./focus";
-import { moveFocus } from "./Popup";
 import type { Pick } from "./picks";
 import { useEsc } from "./popups";
 

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
-import { moveInGrid, Popup } from "./Popup";
+import { moveInGrid } from "./arrowKeys";
+import { Popup } from "./Popup";
 import "./quick.css";
 
 interface QuickPanelProps {

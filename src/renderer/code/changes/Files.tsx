@@ -13,10 +13,10 @@ import {
 import type { FileChange } from "../../../shared/code";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
+import { moveFocus } from "../../ui/arrowKeys";
 import { Caret, OutlineIcon } from "../../ui/Icons";
 import { focusOn } from "../../ui/keyboard";
 import type { Question } from "../../ui/Modal";
-import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
 import { type ChangeRow, changeRows, sortedByName } from "../tree/rows";

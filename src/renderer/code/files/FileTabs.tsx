@@ -1,9 +1,9 @@
 import { useEffect, useRef } from "react";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
+import { moveFocus } from "../../ui/arrowKeys";
 import { OutlineIcon } from "../../ui/Icons";
 import { onMiddleClick } from "../../ui/middleClick";
-import { moveFocus } from "../../ui/Popup";
 import { showKey } from "../../ui/shortcuts";
 import { FileIcon } from "../tree/FileIcon";
 import type { Session } from "./sessions";

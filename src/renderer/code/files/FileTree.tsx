@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { showUnseen } from "../../../shared/unseen";
+import { moveFocus } from "../../ui/arrowKeys";
 import { Caret } from "../../ui/Icons";
-import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
 import { visibleRows } from "../tree/rows";

@@ -1,8 +1,9 @@
 import { type CSSProperties, useEffect, useState } from "react";
 import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
+import { moveFocus } from "../../ui/arrowKeys";
 import { SmallButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
-import { moveFocus, Popup } from "../../ui/Popup";
+import { Popup } from "../../ui/Popup";
 
 interface ColorPickerProps {
   /** The label's. */

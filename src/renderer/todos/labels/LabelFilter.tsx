@@ -1,8 +1,9 @@
 import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
+import { moveFocus } from "../../ui/arrowKeys";
 import { OutlineIcon } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
-import { moveFocus, Popup } from "../../ui/Popup";
+import { Popup } from "../../ui/Popup";
 import { colorOf, LabelChip } from "./LabelChip";
 import { LabelManager } from "./LabelManager";
 

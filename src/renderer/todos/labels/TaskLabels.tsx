@@ -1,7 +1,8 @@
 import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
+import { moveFocus } from "../../ui/arrowKeys";
 import { withKeyboard } from "../../ui/keyboard";
-import { moveFocus, Popup } from "../../ui/Popup";
+import { Popup } from "../../ui/Popup";
 import { colorOf, LabelChip } from "./LabelChip";
 
 interface TaskLabelsProps {

@@ -2,7 +2,7 @@ import type { KeyboardEvent } from "react";
 import { DAY } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import type { DayOutcome, Invocations } from "../../state/runs/tallies";
-import { moveFocus } from "../../ui/Popup";
+import { moveFocus } from "../../ui/arrowKeys";
 
 const PARTS = [
   ["ok", "clean"],
