@@ -29,19 +29,19 @@ export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: Account
   const who = cloud && !loggedIn ? "Cloud platform, needs no sign-in" : email;
   const facts = [who, counted(agents, "agent"), dir];
   return (
-    <li className="account">
+    <li className="across account">
       <span className="dot" style={{ color: accountColor(accounts, id) }} />
       {naming ? (
         <Rename name={name} onRename={onRename} onClose={() => setNaming(false)} />
       ) : (
         <>
           <div className="grow stack words">
-            <strong className="cut">{name}</strong>
+            <strong className="medium cut">{name}</strong>
             <small className="cut">{facts.filter(Boolean).join(" · ")}</small>
           </div>
           {!isUsable(row) && (
             <>
-              <span className="out">Signed out</span>
+              <span className="text-ask firm text-s out">Signed out</span>
               <button type="button" className="btn small primary soft" disabled={busy} onClick={onSignIn}>
                 Sign in
               </button>

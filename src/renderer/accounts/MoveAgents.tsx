@@ -184,7 +184,7 @@ function Candidate({ onPick, ...facts }: CandidateProps) {
     <label className="check mover">
       <input ref={box} type="checkbox" checked={picked} onChange={({ target }) => onPick(target.checked)} />
       <span className="cut grow">{family.top.name}</span>
-      <small>{doingOf(facts)}</small>
+      <small className="firm">{doingOf(facts)}</small>
       <Login agent={family.top} />
     </label>
   );
@@ -211,13 +211,13 @@ function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
       <ul className="move-body movers">
         {all.map(({ family, state, words, error }) => (
           <li key={family.top.id} className="mover" data-state={state}>
-            <span className="sign">
+            <span className="centred sign">
               {(state === "moved" || state === "continued") && <OutlineIcon name="tick" size={14} />}
               {state === "failed" && <OutlineIcon name="cross" size={14} />}
               {(state === "stopping" || state === "starting") && <Spinner label={words} />}
             </span>
             <span className="cut grow">{family.top.name}</span>
-            <small>{words}</small>
+            <small className="firm">{words}</small>
             {error && <p className="wrong">{error}</p>}
           </li>
         ))}

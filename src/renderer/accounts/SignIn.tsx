@@ -54,7 +54,7 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
   }, [terminal]);
 
   return (
-    <section ref={place} className="sign-in" aria-label={`Sign in to ${name}`}>
+    <section ref={place} className="spaced sign-in" aria-label={`Sign in to ${name}`}>
       <header>
         <h4 className="grow cut">Sign in to {name}</h4>
         <QuietButton onClick={onClose}>{ended ? "Close" : "Cancel"}</QuietButton>

@@ -19,7 +19,7 @@ function ChatLoading({ name, bytes }: { name: string; bytes: number }) {
       </svg>
       <p>Loading the conversation with {name}…</p>
       <div className="cl-track" />
-      {bytes >= MIB && <small>reading {Math.round(bytes / MIB)} MB</small>}
+      {bytes >= MIB && <small className="smaller">reading {Math.round(bytes / MIB)} MB</small>}
     </div>
   );
 }

@@ -27,7 +27,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
   return (
     <div className="across chat-menu">
       {flash && (
-        <span className="flash" role="status">
+        <span className="text-muted text-s flash" role="status">
           {flash}
         </span>
       )}
@@ -70,7 +70,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
                   <OutlineIcon name={icon} size={14} />
                   <span>
                     {label}
-                    {about && <small>{about}</small>}
+                    {about && <small className="own-line">{about}</small>}
                   </span>
                 </button>
               ))}

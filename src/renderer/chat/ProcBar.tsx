@@ -90,8 +90,10 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
                 <span className="cut grow" title={command}>
                   <b className="procs-name">{name}</b> {rest && <code>{rest}</code>}
                 </span>
-                <small>running {ranFor((now - since) / 1000)}</small>
-                <small title="Process id">{pid}</small>
+                <small className="firm nums">running {ranFor((now - since) / 1000)}</small>
+                <small className="firm nums" title="Process id">
+                  {pid}
+                </small>
                 <SmallButton aria-label={`Stop ${command}`} onClick={() => stop(pid)}>
                   Stop
                 </SmallButton>

@@ -18,7 +18,7 @@ export function Strip({ label, works, children, open, onOpen, popup }: StripProp
     <div className="procs pop-anchor">
       <button
         type="button"
-        className="lifts procs-btn"
+        className="inline text-s text-muted lifts procs-btn"
         aria-haspopup="dialog"
         aria-expanded={open}
         onClick={() => onOpen(!open)}

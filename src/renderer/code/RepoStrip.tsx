@@ -35,7 +35,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
   const passing = more.filter((repo) => repo.name.toLowerCase().includes(wanted));
 
   return (
-    <div className="across repo-strip" role="group" aria-label="Repositories in this folder">
+    <div className="ruled across repo-strip" role="group" aria-label="Repositories in this folder">
       {shown.map((repo) => (
         <button
           key={repo.name}

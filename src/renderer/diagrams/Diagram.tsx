@@ -40,7 +40,7 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
 
   return (
     <div className="diagram">
-      <div className="across diagram-bar" role="toolbar" aria-label="Diagram">
+      <div className="text-s text-quiet across diagram-bar" role="toolbar" aria-label="Diagram">
         <span className="grow">
           {picked.length > 0 ? `${picked.length} picked` : pickable && "Click a box to pick it"}
         </span>

@@ -155,7 +155,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
             Fit
           </button>
         </div>
-        <p className="diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
+        <p className="text-s text-quiet diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
         {onAsk && (
           <Button title="Draw on it with the pen, arrow and text tools (E)" onClick={draw}>
             <OutlineIcon name="pen" size={14} />
@@ -179,7 +179,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
         <div className="across viewer-bar diagram-foot">
           {picked.length > 0 ? (
             <>
-              <ul className="wraps" aria-label="Picked boxes">
+              <ul className="scrolls wraps" aria-label="Picked boxes">
                 {picked.map((name) => (
                   <li key={name}>
                     <span className="cut">{name}</span>

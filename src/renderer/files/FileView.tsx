@@ -96,7 +96,7 @@ function FileText({ name, folder, markdown, text, truncated, agentId, onAttached
   return (
     <div
       ref={area}
-      className="file-text"
+      className="scrolls file-text"
       // A click into a selection takes it away only after this event.
       onMouseUp={() => requestAnimationFrame(() => area.current && setPick(pickIn(area.current)))}
       onScroll={() => setPick(undefined)}
@@ -178,8 +178,8 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
         </div>
       )}
       {picture && (
-        <div className="file-picture">
-          <img src={picture} alt={name} />
+        <div className="scrolls centred file-picture">
+          <img className="to-fit" src={picture} alt={name} />
         </div>
       )}
       {text !== undefined && (

@@ -52,7 +52,7 @@ function FormAnswerCard({ title = "Form", rows, raw }: FormAnswerCardProps) {
         </dl>
       )}
       {raw !== undefined && (
-        <details>
+        <details className="text-s text-muted">
           <summary>What the agent got</summary>
           <pre>{showUnseen(raw)}</pre>
         </details>

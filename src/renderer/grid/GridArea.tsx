@@ -23,7 +23,7 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
     if (!layout) setRoot(conversationsRoot(rootBefore(), open?.id));
   };
   return (
-    <section className="grid-area" aria-label="Grid">
+    <section className="tall stack grid-area" aria-label="Grid">
       <Toolbar label="Grid layout" className="grid-bar">
         <div className="seg">
           <button

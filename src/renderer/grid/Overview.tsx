@@ -77,7 +77,7 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
   return (
     <button
       type="button"
-      className="glance"
+      className="stack grow glance"
       data-activity={activity}
       data-needs={ask ? "" : undefined}
       aria-current={selected}
@@ -89,24 +89,24 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
         showPanel();
       }}
     >
-      <span className="glance-head">
+      <span className="across glance-head">
         <span className="dot" />
         <b className="cut">{name}</b>
-        <span className="doing end">{word}</span>
-        {cost !== undefined && <span className="cost">{dollars(cost)}</span>}
+        <span className="firm at-end doing">{word}</span>
+        {cost !== undefined && <span className="firm nums text-s text-quiet cost">{dollars(cost)}</span>}
       </span>
       {ask ? (
         <span className="need" title={`${ask}: open to answer`}>
           {need ? <Asked need={need} /> : `${ask}: open to answer`}
         </span>
       ) : (
-        <span className="where">
+        <span className="across">
           <small className="grow cut">{[branch ?? "shared folder", detail].filter(Boolean).join(" · ")}</small>
           <Mode agentId={id} />
         </span>
       )}
-      <pre>
-        <span>
+      <pre className="stack">
+        <span className="stack">
           {said.map((line, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: lines have nothing else to tell them apart
             <span key={i} className="cut">

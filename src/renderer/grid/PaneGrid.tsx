@@ -53,7 +53,7 @@ const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: bo
   return (
     <button
       type="button"
-      className="source"
+      className="across lifts source"
       data-activity={activity}
       aria-pressed={inGrid}
       title={hint}
@@ -63,7 +63,7 @@ const Source = memo(({ agent, inGrid, hidden }: { agent: ListedAgent; inGrid: bo
     >
       <span className="dot" />
       <span className="cut grow">{name}</span>
-      <small>{inGrid ? (hidden ? "in panel" : "in grid") : word}</small>
+      <small className="at-end">{inGrid ? (hidden ? "in panel" : "in grid") : word}</small>
     </button>
   );
 });
@@ -78,10 +78,10 @@ interface SourcesProps {
 function Sources({ agents, tiles, hidden, style }: SourcesProps) {
   const name = folderName(useFolder());
   return (
-    <nav className="sources" aria-label="Agents and terminals to add" style={style}>
+    <nav className="stack sources" aria-label="Agents and terminals to add" style={style}>
       <button
         type="button"
-        className="source"
+        className="across lifts source"
         title={`A terminal in ${name}: click to add, or drag it into the grid`}
         draggable
         onDragStart={(event) => startDrag(event, NEW_TERMINAL_DRAG, "1", "copy")}
@@ -91,9 +91,9 @@ function Sources({ agents, tiles, hidden, style }: SourcesProps) {
           {">_"}
         </span>
         <span>Terminal</span>
-        <small className="cut">{name}</small>
+        <small className="at-end cut">{name}</small>
       </button>
-      <h3>Agents</h3>
+      <h3 className="note">Agents</h3>
       {agents.map((agent) => (
         <Source
           key={agent.id}
@@ -279,7 +279,7 @@ export function PaneGrid({ layout, views = {}, agents, inPanel }: PaneGridProps)
     .sort((a, b) => (a.tile < b.tile ? -1 : 1));
 
   return (
-    <div className="pane-grid">
+    <div className="tall pane-grid">
       <Sources agents={agents} tiles={tiles} hidden={inPanel} style={side.style} />
       <SideSizer {...side.sizer} />
       <div ref={area} className="panes" {...onFree}>

@@ -99,10 +99,10 @@ function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean })
   const isPicked = useIsPicked(id, true);
   const target = useMemo(() => ({ agentId: id, onAttached: () => showTerminalOf(id, false) }), [id]);
   return (
-    <div className="tile-terminal">
+    <div className="tall tile-terminal">
       <TerminalView ptyId={id} visible={shown} picked={isPicked} ask={target} />
       {asleep && (
-        <div className="tile-asleep">
+        <div className="stack tile-asleep">
           <p>{name} is asleep</p>
           <MainButton onClick={() => void wake(id)}>Wake</MainButton>
         </div>
@@ -154,7 +154,7 @@ export const AgentTile = memo(function AgentTile({ agent, terminal, hidden, onNa
   const onTerminal = useCallback(() => showTerminalOf(id, true), [id]);
   return (
     <div
-      className="tile-body"
+      className="tall stack tile-body"
       onPointerDownCapture={(event) => pick(id, event)}
       onFocusCapture={(event) => pick(id, event)}
     >

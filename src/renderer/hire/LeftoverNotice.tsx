@@ -37,7 +37,7 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             This deletes {branch}
             {work.length > 0 && ` with ${work.join(" and ")}`}. It cannot be undone for the uncommitted files.
           </p>
-          <div className="choices">
+          <div className="gap-s choices">
             <button type="button" className="btn small danger" disabled={busy} onClick={() => onChoose("replace")}>
               Delete it and hire
             </button>
@@ -50,7 +50,7 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             <strong>{branch}</strong> is left over from an earlier agent
             {work.length > 0 ? `: ${work.join(", ")}.` : ". There is no work in it."}
           </p>
-          <div className="choices">
+          <div className="gap-s choices">
             <button
               type="button"
               className="btn small primary"

@@ -27,7 +27,7 @@ export function PlaybookNote({ folder, program }: { folder: string; program: str
   if (rules.every(({ mode }) => mode === "off")) return null;
   const count = (mode: RuleMode) => rules.filter((rule) => rule.mode === mode).length;
   return (
-    <section className="playbook-note" aria-label="The library for this agent">
+    <section className="text-muted text-s playbook-note" aria-label="The library for this agent">
       <p>
         <b>Uses the {folderName(folder)} playbook.</b> {count("always")} told every time, {count("on-demand")} pointed
         at. About {coreTokens} tokens at the start.{" "}

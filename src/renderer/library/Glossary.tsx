@@ -27,7 +27,7 @@ export const Glossary = () => (
     {GLOSSARY.map(([term, words]) => (
       <div key={term}>
         <dt>{term}</dt>
-        <dd>{words}</dd>
+        <dd className="text-muted">{words}</dd>
       </div>
     ))}
   </dl>

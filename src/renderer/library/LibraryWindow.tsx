@@ -124,7 +124,7 @@ function SilentPlugins() {
     <section className="library-notices" aria-label="Things to know">
       {silent.length > 0 && (
         <p role="status">
-          <strong>
+          <strong className="text-bad">
             The library plugin could not reach the office for {silent.map(({ name }) => name).join(", ")}.
           </strong>{" "}
           agy carried on without a library line, and what it reads is not counted. Check that the plugin is installed

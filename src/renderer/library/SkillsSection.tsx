@@ -175,7 +175,7 @@ function Shelf() {
   return (
     <>
       {places && (
-        <div className="shelf-views" role="group" aria-label="Show">
+        <div className="ruled shelf-views" role="group" aria-label="Show">
           {views.map(([value, label, count]) => (
             <button
               key={value}

@@ -75,7 +75,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
       <Days items={shown} timeOf={({ at }) => at}>
         {({ id, text, by, at }) => (
           <article key={id} className="lifts memory-note">
-            <span className="memory-by" aria-hidden="true">
+            <span className="centred memory-by" aria-hidden="true">
               {by.slice(0, 1).toUpperCase()}
             </span>
             <div className="grow">

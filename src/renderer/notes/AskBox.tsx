@@ -32,7 +32,7 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   if (!agent) {
     return (
       <div ref={panel} className="stack notes-side" role="dialog" aria-label="Ask an agent">
-        <p className="notes-none">
+        <p className="text-muted notes-none">
           No agent in this project yet. Hire one to ask it about “
           <CodeWords text={title} />
           ”.

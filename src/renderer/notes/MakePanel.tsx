@@ -26,7 +26,7 @@ export function MakePanel({ text, lists, ...footer }: MakePanelProps) {
     <div ref={panel} className="stack notes-side" role="dialog" aria-label={TITLE}>
       <h2>{TITLE}</h2>
       {plan.length === 0 ? (
-        <p className="notes-none">
+        <p className="text-muted notes-none">
           Nothing to make: write a checklist (<code>- [ ] a thing</code>), and indent a line to make it a subtask. Lines
           that are tasks already are left out.
         </p>

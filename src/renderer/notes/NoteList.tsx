@@ -26,7 +26,7 @@ export function NoteList({ notes, open, onOpen, onDelete }: NoteListProps) {
             <button
               type="button"
               role="menuitem"
-              className="menu-item"
+              className="shrinks menu-item"
               aria-current={note.id === open}
               onClick={() => {
                 close();

@@ -138,7 +138,7 @@ export function NotesApp() {
         />
       )}
       <div className="stack notes-main">
-        <header className="across notes-bar">
+        <header className="ruled across notes-bar">
           <IconButton
             icon="chevron"
             label="Hide notes"

@@ -82,7 +82,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
   const look = run.result?.isError && !unmade(run) ? "bad" : isCallOf("library_skip", run.name) ? "skip" : "";
   return (
     <li className={`of-item ${look}`} data-row={run.id}>
-      <div className="of-row">
+      <div className="baseline of-row">
         <button type="button" className="steps-head" aria-expanded={open} onClick={() => setOpen(!open)}>
           <OutlineIcon name={iconOf(run)} size={14} />
           <span className="grow of-txt">
@@ -127,7 +127,7 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
       >
         <Caret open={open} className="of-caret" />
         <OutlineIcon name={AREA_ICON[area]} size={14} />
-        <b className="of-nm">{area}</b>
+        <b className="firm medium of-nm">{area}</b>
         <span className={`grow of-sum ${open ? "" : "cut"}`}>
           <CodeWords text={text} />
         </span>
@@ -135,7 +135,7 @@ function AreaView({ row, onImage }: { row: AreaRow; onImage: ShowPicture }) {
       </button>
       {running && <span className="spinner" role="status" aria-label="Working" />}
       {open && (
-        <ul className="steps-body of-list">
+        <ul className="breaks steps-body of-list">
           {calls.map((call) => (
             <CallItem key={call.id} call={call} onImage={onImage} />
           ))}

@@ -117,7 +117,7 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
             onClick={() => void run(entry)}
           >
             <span className="mono">/{entry.name}</span>
-            <span className="cut about">{entry.description}</span>
+            <span className="text-muted text-s fill cut about">{entry.description}</span>
             <span className="end">{entry.source}</span>
           </button>
         ))}

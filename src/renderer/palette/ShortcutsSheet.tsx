@@ -23,7 +23,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   return (
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
-      <div className="across filters">
+      <div className="ruled across filters">
         <input
           ref={withKeyboard}
           className="field"
@@ -40,12 +40,12 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
           ))}
         </div>
       </div>
-      <div className="sheet fade-below">
+      <div className="scrolls sheet fade-below">
         {groups.map(
           ([name, found]) =>
             found.length > 0 && (
               <section key={name} aria-label={name}>
-                <h3>{name}</h3>
+                <h3 className="text-s text-quiet">{name}</h3>
                 <ul className="keys-list">
                   {found.map((row) => (
                     <li className="across" key={row.id}>

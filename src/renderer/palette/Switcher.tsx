@@ -39,7 +39,7 @@ export function Switcher({ title, kind, tiles, at, onPick }: SwitcherProps) {
   }, [at]);
 
   return (
-    <div className="switch-over">
+    <div className="centred switch-over">
       <section className="stack switcher" aria-label={title}>
         <header>
           <strong>{title}</strong>

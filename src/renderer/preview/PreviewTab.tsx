@@ -62,11 +62,11 @@ function Start({ agent, servers }: StartProps) {
   return (
     <section className="web-start" aria-label="Dev servers">
       <h3>{agent.name} serves</h3>
-      <ul className="web-servers">
+      <ul className="spaced web-servers">
         {servers.map(({ port, url }) => (
           <li key={port}>
             <button type="button" className="list-row" onClick={() => loadPage(agent.id, url)}>
-              <span className="dot live" />
+              <span className="text-ok dot live" />
               <span className="cut grow">{shortAddress(url)}</span>
               <OutlineIcon name="forward" size={14} />
             </button>
@@ -118,7 +118,7 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
   };
 
   return (
-    <section className={`stack web-view ${atWork ? "at-work" : ""}`} aria-label={`Preview of ${name}`}>
+    <section className={`tall stack web-view ${atWork ? "at-work" : ""}`} aria-label={`Preview of ${name}`}>
       <AddressBar
         agentId={id}
         state={state}

@@ -245,7 +245,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
         <Portrait id={id} figure={role} activity={activity} scale={SCALE[variant]} />
         <div className="grow stack card-who">
           <Name agent={agent} />
-          <span className="card-role cut">{info.role ?? (role === "boss" ? "Boss" : "Senior")}</span>
+          <span className="text-muted card-role cut">{info.role ?? (role === "boss" ? "Boss" : "Senior")}</span>
           <span className="state-word" data-activity={standing.activity}>
             <span className="dot" />
             {standing.word}
@@ -269,7 +269,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
           )}
         </div>
       </header>
-      <div className="stack card-body fade-below">
+      <div className="scrolls stack card-body fade-below">
         <Chips agent={agent} info={info} />
         <Context id={id} info={info} />
         <Facts info={info} profile={profile} />

@@ -35,7 +35,7 @@ function Floor({ item, number, onOpen, onForget }: FloorProps) {
     <div className="floor-cell">
       <button
         type="button"
-        className="floor"
+        className="stack floor"
         data-floor=""
         data-reveal={exists ? path : undefined}
         disabled={!exists}
@@ -46,7 +46,7 @@ function Floor({ item, number, onOpen, onForget }: FloorProps) {
         <span className="words">
           <strong className="cut">{name}</strong>
           {number <= 9 && <kbd>{number}</kbd>}
-          <span className="where cut">{exists ? parentOf(path) : "folder is missing"}</span>
+          <span className="text-quiet text-s where cut">{exists ? parentOf(path) : "folder is missing"}</span>
           <span className="tags">
             <span className="tag">{gitTag(item)}</span>
             {agents > 0 && <span className="at-work">{agentCount(agents)}</span>}
@@ -113,13 +113,13 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
               onForget={() => onForget(item.path)}
             />
           ))}
-          <button type="button" className="floor new" data-floor="" onClick={onPick}>
+          <button type="button" className="stack floor new" data-floor="" onClick={onPick}>
             <span className="plot">
               <OutlineIcon name="plus" size={22} />
             </span>
             <span className="words">
               <strong>Open a folder</strong>
-              <span className="where">Start a new floor</span>
+              <span className="text-quiet text-s where">Start a new floor</span>
             </span>
           </button>
         </div>

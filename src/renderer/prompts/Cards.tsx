@@ -36,7 +36,7 @@ function FileRequest({ tool, detail }: PermissionCard) {
   const { kind, path, reason, summary, diff } = fileAccess(tool, detail);
   return (
     <>
-      <div className="tags">
+      <div className="across wraps gap-s tags">
         <span className={`pill as-words ${kind === "NEW FILE" ? "ok" : "work"}`}>{kind}</span>
         {reason && <span className="pill ask">{reason}</span>}
         {summary && <span className="note">{summary}</span>}
@@ -163,7 +163,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
         </Button>
       </Answers>
       {options.length > 0 && (
-        <form className="feedback" onSubmit={onSubmit}>
+        <form className="wraps feedback" onSubmit={onSubmit}>
           <input
             className="field"
             placeholder="What should change?"

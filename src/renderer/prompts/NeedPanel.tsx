@@ -50,7 +50,7 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
 
   if (need.kind === "question")
     return (
-      <section className="need-panel" aria-label={needTitle(need)} tabIndex={-1} {...readFirst}>
+      <section className="stack need-panel" aria-label={needTitle(need)} tabIndex={-1} {...readFirst}>
         <Questions
           key={words}
           questions={need.questions}
@@ -66,7 +66,7 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
     );
 
   return (
-    <section className="need-panel" aria-label={needTitle(need)} {...cardKeys} {...readFirst}>
+    <section className="stack need-panel" aria-label={needTitle(need)} {...cardKeys} {...readFirst}>
       {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
       {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
       {need.kind === "plan" && (
@@ -99,7 +99,7 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
             Answer in terminal
           </QuietButton>
         )}
-        {hint && <span className="note">{hint}</span>}
+        {hint && <span className="at-end note">{hint}</span>}
       </footer>
     </section>
   );

@@ -55,12 +55,16 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
   return (
     <>
       <h3>{showUnseen(question.question)}</h3>
-      <p className="how">
+      <p className="across how">
         {header && <span className="pill">{header}</span>}
         <span className="note">{multiSelect ? "Pick any that apply" : "Pick one"}</span>
       </p>
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have a name */}
-      <div className="options fade-below" role={multiSelect ? "group" : "radiogroup"} aria-label={question.question}>
+      <div
+        className="stack options fade-below"
+        role={multiSelect ? "group" : "radiogroup"}
+        aria-label={question.question}
+      >
         {options.map(({ label, description }, i) => {
           const { title, recommended } = splitRecommended(label);
           const chosen = !draft.useOther && draft.picks.includes(i);
@@ -71,12 +75,12 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
               type="button"
               role={multiSelect ? "checkbox" : "radio"}
               aria-checked={chosen}
-              className={`row ${cursor === i ? "at" : ""} ${chosen ? "on" : ""}`}
+              className={`across row ${cursor === i ? "at" : ""} ${chosen ? "on" : ""}`}
               tabIndex={cursor === i ? 0 : -1}
               onClick={() => onChoose(i)}
             >
               <kbd>{i + 1}</kbd>
-              <span className="words">
+              <span className="stack grow words">
                 <strong>{showUnseen(title)}</strong>
                 {description && <span title={description}>{showUnseen(description)}</span>}
               </span>
@@ -88,9 +92,10 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
           );
         })}
         {!multiSelect && (
-          <div className={`row own ${cursor === options.length ? "at" : ""} ${draft.useOther ? "on" : ""}`}>
+          <div className={`across row own ${cursor === options.length ? "at" : ""} ${draft.useOther ? "on" : ""}`}>
             <kbd>{options.length + 1}</kbd>
             <input
+              className="grow"
               aria-label="Your own answer"
               placeholder="Something else…"
               value={draft.other}
@@ -115,13 +120,13 @@ function Review({ questions, drafts, onEdit }: ReviewProps) {
   return (
     <>
       <h3>Check your answers</h3>
-      <ul className="review">
+      <ul className="stack review">
         {questions.map((question, i) => {
           const words = wordsOf(question, drafts[i]!);
           return (
             <li key={question.question}>
-              <span>{showUnseen(question.question)}</span>
-              <span className="tags">
+              <span className="text-muted">{showUnseen(question.question)}</span>
+              <span className="across wraps gap-s tags">
                 {words.map((word) => (
                   <span key={word} className="pill work">
                     {showUnseen(word)}
@@ -249,7 +254,7 @@ export function Questions(props: QuestionsProps) {
   };
 
   return (
-    <div ref={box} className="questions" tabIndex={-1} onKeyDown={onKeyDown} onClickCapture={onClick}>
+    <div ref={box} className="stack questions" tabIndex={-1} onKeyDown={onKeyDown} onClickCapture={onClick}>
       <nav className="steps" aria-label="Questions">
         {[...questions, undefined].map((one, i) => (
           <button
@@ -259,7 +264,7 @@ export function Questions(props: QuestionsProps) {
             aria-current={i === page ? "step" : undefined}
             onClick={() => turn(i)}
           >
-            <span className="n">{i + 1}</span>
+            <span className="centred n">{i + 1}</span>
             <span className="cut">{one ? one.header || `Q${i + 1}` : "Send"}</span>
           </button>
         ))}
@@ -268,7 +273,7 @@ export function Questions(props: QuestionsProps) {
         <div className="pages">
           {/* The one in use first: that is where its field is looked for. */}
           {[page, ...steps.filter((at) => at !== page)].map((at) => (
-            <div key={at} inert={at !== page}>
+            <div key={at} className="stack" inert={at !== page}>
               {pageAt(at)}
             </div>
           ))}
@@ -294,11 +299,11 @@ export function Questions(props: QuestionsProps) {
           </QuietButton>
         )}
         {question && (
-          <span className="keys note">
+          <span className="at-end keys note">
             <kbd>1–{rows}</kbd> choose <kbd>↑↓</kbd> move <kbd>←→</kbd> pages
           </span>
         )}
-        <span className="turn">
+        <span className="across at-end">
           <Button disabled={page === 0} onClick={() => turn(page - 1)}>
             Back
           </Button>

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
 import { focusOn, isFree } from "../ui/keyboard";
 import { typingIn } from "../ui/shortcuts";
-import "./card-keys.css";
+import "./cards.css";
 
 /** Told to the page when a card that asks comes, goes or asks anew: another one may have the keys then. */
 export const CARDS_EVENT = "qm-cards";

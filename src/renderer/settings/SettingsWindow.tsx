@@ -16,7 +16,7 @@ function PageRow({ pane, shown, onShow }: { pane: SettingsPane; shown: boolean; 
     <button type="button" className="list-row" aria-current={shown || undefined} onClick={onShow}>
       <OutlineIcon name={icon} />
       <span className="cut grow">{label}</span>
-      {waits && <span className="dot waits" role="img" aria-label="Needs you" />}
+      {waits && <span className="text-ask dot waits" role="img" aria-label="Needs you" />}
     </button>
   );
 }

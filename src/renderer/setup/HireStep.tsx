@@ -28,7 +28,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
   };
 
   return (
-    <form className="stack first-hire" onSubmit={onSubmit}>
+    <form className="gap-l stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <input
           ref={withKeyboard}

@@ -68,16 +68,16 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
   );
   return (
     <>
-      <ul ref={withKeyboard} className="programs">
+      <ul ref={withKeyboard} className="gap-s stack programs">
         {programs.map((program) => {
           const { id, label, detection } = program;
           const { state, version, hint, install: command } = detection;
           return (
-            <li key={id}>
+            <li className="across" key={id}>
               <span className={`state ${state}`}>
                 <OutlineIcon name={state === "ready" ? "tick" : "plug"} size={15} />
               </span>
-              <span className="grow stack words">
+              <span className="text-quiet text-s grow stack words">
                 <strong>{label}</strong>
                 <span>{[STATES[state], version].filter(Boolean).join(" · ")}</span>
                 {hint && state !== "ready" && <span>{hint}</span>}

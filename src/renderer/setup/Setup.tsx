@@ -136,7 +136,7 @@ export function Setup(props: SetupProps) {
             title="An agent program"
             state={stateOf(1)}
             chosen={
-              <span className="chosen">
+              <span className="baseline chosen">
                 {program?.label} {program?.detection.version} is ready, signed in as you
               </span>
             }
@@ -148,7 +148,7 @@ export function Setup(props: SetupProps) {
             title="A project folder"
             state={stateOf(2)}
             chosen={
-              <span className="chosen">
+              <span className="baseline chosen">
                 <code>{folder}</code>
                 <LinkButton onClick={onPick}>Change</LinkButton>
               </span>

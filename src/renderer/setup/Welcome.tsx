@@ -30,7 +30,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
   const name = folder && baseName(folder);
   return (
-    <section className="stack welcome fade-below" aria-label="Get started">
+    <section className="scrolls stack welcome fade-below" aria-label="Get started">
       <h1>
         <PixelWord text="now hiring" scale={whole(4)} />
       </h1>
@@ -38,7 +38,7 @@ export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomePr
         Every agent is a real coding agent session (Claude Code) with its own desk, terminal and git branch. Watch them
         work, step in when they ask.
       </p>
-      <ul className="who" aria-label="Who works here">
+      <ul className="spaced who" aria-label="Who works here">
         {CREW.map(({ name: sample, role, title, line }) => (
           <li key={role}>
             <FigureSpot name={sample} role={role} />

@@ -118,10 +118,10 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
       <RemoteHead agent={agent} />
       <span className="across traits">
         <OthersWaiting hover={hover} />
-        {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}
+        {agent.options?.role && <span className="text-muted text-s role-tag">{agent.options.role}</span>}
         <Group agent={agent} />
         {shownMode && (
-          <span className="mode" style={{ color: cssColor(shownMode.color) }}>
+          <span className="text-s medium mode" style={{ color: cssColor(shownMode.color) }}>
             {shownMode.label}
           </span>
         )}

@@ -62,7 +62,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
         </span>
         <span className="grow stack words">
           <span className="cut">{agent.name}</span>
-          {ask ? <small className="ask">{ask}</small> : <small>{finished ? "Finished" : word}</small>}
+          {ask ? <small className="text-ask ask">{ask}</small> : <small>{finished ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="note digit">{number}</span>}
       </button>
@@ -121,7 +121,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
   const unread = Object.values(marks).includes("done");
 
   return (
-    <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
+    <span className="inline pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
       <QuietButton
         aria-label="Agents"
         aria-haspopup="menu"

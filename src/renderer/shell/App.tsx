@@ -131,7 +131,7 @@ export function App() {
   return (
     <AskContext value={ask}>
       <div className={`app ${barsOff ? "bars-off" : ""} ${barsPeek ? "bars-peek" : ""}`}>
-        <div className="window" inert={beginning !== undefined}>
+        <div className="stack window" inert={beginning !== undefined}>
           <Main behind={beginning !== undefined} />
         </div>
         {beginning === undefined && <Dialogs />}

@@ -21,7 +21,7 @@ export class Boundary extends Component<{ children: ReactNode }, { error?: Error
     return (
       <main className="stack notice" role="alert">
         <h1>Something went wrong in the window</h1>
-        <p>Your agents are still running. Reload the window to carry on.</p>
+        <p className="text-muted">Your agents are still running. Reload the window to carry on.</p>
         <pre className="printed">{error.message}</pre>
         <MainButton onClick={() => qm.reloadWindow().catch(() => window.location.reload())}>Reload</MainButton>
       </main>
@@ -34,7 +34,7 @@ export function Outside() {
   return (
     <main className="stack notice">
       <h1>Quillmoor runs in its own window</h1>
-      <p>
+      <p className="text-muted">
         This page was opened outside the app, so there is no connection to the agents. Use the Quillmoor window, which{" "}
         <code>npm start</code> opens. If you already do, restart the app: a window that was open before an update can
         lack the connection.

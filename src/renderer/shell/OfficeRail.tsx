@@ -114,10 +114,10 @@ export function OfficeRail(props: OfficeRailProps) {
         title={`Show the office (${props.officeKeys})`}
         onClick={props.onShow}
       >
-        <span className="tile">
+        <span className="centred tile">
           <OutlineIcon name="office" />
         </span>
-        <span className="words">Office</span>
+        <span className="stack grow words">Office</span>
       </button>
       <div className="caption rail-caption">{open ? "Agents" : agents.length}</div>
       <div className="stack rail-agents fade-below">
@@ -139,13 +139,13 @@ export function OfficeRail(props: OfficeRailProps) {
                 title={open ? undefined : name}
                 onClick={() => props.onSelect(id)}
               >
-                <span className="tile">
+                <span className="centred tile">
                   <Face id={id} role={role} state={state} />
                   {mark && <span className={`mark ${mark}`} />}
                 </span>
-                <span className="words">
+                <span className="stack grow text-plain medium words">
                   <span className="cut">{name}</span>
-                  <small className={ask ? "ask" : finished ? "done" : ""}>{word}</small>
+                  <small className={ask ? "ask text-ask" : finished ? "done text-ok" : ""}>{word}</small>
                 </span>
                 {STATES[state].bubble && mark !== "done" && (
                   <span className={`bubble ${state}`} aria-hidden="true">
@@ -184,10 +184,10 @@ export function OfficeRail(props: OfficeRailProps) {
           title={terminalOpen ? "Hide the terminal; its shells keep running" : "Open the terminal beside the chat"}
           onClick={onTerminal}
         >
-          <span className="tile">
+          <span className="centred tile">
             <OutlineIcon name="terminal" />
           </span>
-          <span className="words">Terminal</span>
+          <span className="stack grow words">Terminal</span>
         </button>
       )}
       <button
@@ -201,10 +201,10 @@ export function OfficeRail(props: OfficeRailProps) {
           props.onSlim();
         }}
       >
-        <span className={`tile ${slim ? "unfold" : "fold"}`}>
+        <span className={`centred tile ${slim ? "unfold" : "fold"}`}>
           <OutlineIcon name="chevron" />
         </span>
-        <span className="words">Fold</span>
+        <span className="stack grow words">Fold</span>
       </button>
       {!slim && (
         <Grip

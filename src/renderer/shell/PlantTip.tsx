@@ -53,7 +53,7 @@ export function PlantTip({ office, stage }: { office: OfficeWorld | null; stage:
         <>
           <p>5-hour: {words(over.views.five)}</p>
           <p>Weekly: {words(over.views.week)}</p>
-          <small>Shared by every agent signed in to your account.</small>
+          <small className="smaller">Shared by every agent signed in to your account.</small>
         </>
       )}
     </div>

@@ -58,7 +58,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
   return (
     <button
       type="button"
-      className="lifts roster-row"
+      className="text-s text-quiet lifts roster-row"
       aria-pressed={selected}
       data-activity={activity}
       data-budget={budget}
@@ -80,7 +80,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
           />
         )}
         {home && (
-          <span className="home cut" title={home}>
+          <span className="faint text-s home cut" title={home}>
             {folderName(home)}
           </span>
         )}

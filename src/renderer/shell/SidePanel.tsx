@@ -102,7 +102,7 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
   }, [view]);
 
   return (
-    <div className="across view-tabs">
+    <div className="ruled across view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
       {noOffice && view !== "chat" && <AskPill agentId={agent.id} />}
       {noOffice && <RemoteHead agent={agent} />}
@@ -127,7 +127,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
   if (refused?.agentId !== agent.id) return null;
   const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
-    <section className="dirty" aria-label="Uncommitted changes" role="alert">
+    <section className="stack dirty" aria-label="Uncommitted changes" role="alert">
       <div className="stack losses fade-below">
         {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
         {subagents.map(({ name, dirty }) => (
@@ -137,7 +137,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
           <Lost what="Edits that were never saved in the file editor go in any case:" files={unsaved.join("\n")} />
         )}
       </div>
-      <div className="choices">
+      <div className="gap-s choices">
         <SmallButton onClick={() => close("dirty")}>Cancel (commit in terminal)</SmallButton>
         {(dirty || subagents.length > 0) && (
           <SmallButton onClick={() => remove(agent.id, "keep-worktree")}>Remove, keep worktree</SmallButton>
@@ -153,7 +153,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
 const Lost = ({ what, files }: { what: string; files: string }) => (
   <>
     <p>{what}</p>
-    <pre>{files}</pre>
+    <pre className="text-muted">{files}</pre>
   </>
 );
 
@@ -163,7 +163,7 @@ function Tasks({ id }: { id: string }) {
   const first = (wanted: string) => tasks.find(({ status }) => status === wanted);
   const present = first("in_progress") ?? first("pending");
   return (
-    <ul className="ring-in tasks" aria-label="Tasks">
+    <ul className="text-s text-muted stack ring-in tasks" aria-label="Tasks">
       {tasks.map((task) => (
         <li className="across" key={task.id} ref={task === present ? intoSight : undefined} data-status={task.status}>
           <span className="tick" aria-hidden="true" />

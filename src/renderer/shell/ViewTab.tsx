@@ -60,13 +60,13 @@ export function ViewTab(props: ViewTabProps) {
       {dot && <span className={`dot ${dot}`} />}
       {card && (
         <span
-          className="stack tab-card"
+          className="text-s text-muted stack tab-card"
           role="tooltip"
           popover="manual"
           ref={inTopLayer}
           style={{ left: card.left, top: card.top }}
         >
-          <strong>{label}</strong>
+          <strong className="text-plain">{label}</strong>
           <span>{about}</span>
           {combos.length > 0 && (
             <span className="keys">

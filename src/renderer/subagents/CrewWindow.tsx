@@ -61,7 +61,7 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
             onClose();
           };
           return (
-            <div key={id} className="crew-group">
+            <div key={id} className="spaced crew-group">
               <CrewPanel agentId={id} name={name} infos={infos} now={now} asks={asks} onLeave={show} />
               <SmallButton onClick={show}>Open {name}</SmallButton>
             </div>

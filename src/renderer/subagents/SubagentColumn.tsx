@@ -77,13 +77,13 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
 
   return (
     <>
-      <header className="sub-head">
+      <header className="ruled sub-head">
         <h3>{description || "Subagent"}</h3>
         <div className="across line">
           <span className={`pill as-words ${asks ? "ask" : TONE[state]}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
-          {worked !== undefined && <small className="worked">{elapsedLabel(worked)}</small>}
+          {worked !== undefined && <small className="nums worked">{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
           {state === "working" && <SmallButton onClick={() => void stop()}>Ask {agentName} to stop it</SmallButton>}
@@ -185,7 +185,7 @@ export function SubagentColumn({ agentId, agentName, ids, active }: SubagentColu
         onStep={(by) => settle(within((width ?? column.current!.getBoundingClientRect().width) + by))}
         onReset={() => settle(undefined)}
       />
-      <div className="across sub-tabs">
+      <div className="ruled across sub-tabs">
         <div
           ref={tabs}
           className="tabs"

@@ -152,7 +152,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       style={side ? { width: sideW } : { height }}
     >
       <Grip {...props} />
-      <div className="across term-head">
+      <div className="ruled across term-head">
         <div
           className="tabs"
           role="tablist"
@@ -208,7 +208,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
         />
       </div>
       {asking && ids.includes(asking) && (
-        <div className="across term-ask" role="alert">
+        <div className="ruled across term-ask" role="alert">
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>

@@ -66,7 +66,7 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
       <DialogHead title="Tidy the board" onClose={onClose}>
         {state.at === "preview" && <span className="faint num">{grouped(state.plan.read)} todos read</span>}
       </DialogHead>
-      <div className="tidy-body">
+      <div className="spaced tidy-body">
         <Body state={state} />
       </div>
       <div className="dialog-foot">
@@ -178,7 +178,7 @@ interface GroupProps {
 function Group({ tone, glyph, title, hint, items }: GroupProps) {
   return (
     <section className={`tidy-group ${tone}`} aria-label={title}>
-      <span className="tile" aria-hidden="true">
+      <span className="centred tile" aria-hidden="true">
         {glyph}
       </span>
       <div className="stack words">

@@ -140,7 +140,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
           {tab === "pad" ? (
             <TodoPad folder={folder} lists={board.lists} onShowBoard={() => setTab("lists")} onError={setError} />
           ) : (
-            <div className="todos-lists">
+            <div className="tall todos-lists">
               {known && (
                 <Board
                   board={board}

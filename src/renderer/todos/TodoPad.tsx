@@ -55,7 +55,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
 
   return (
     <section className="grow stack todo-pad" aria-label="Scratch pad">
-      <ul ref={list} inert={busy}>
+      <ul className="scrolls" ref={list} inert={busy}>
         {rows?.map((row, at) => (
           <PadLine
             key={row.id}
@@ -129,7 +129,7 @@ interface PadLineProps {
 function PadLine({ row, at, isLast, lists, onChange, onRemove, onKeyDown, onPaste }: PadLineProps) {
   const { title, list = INBOX, done } = row;
   return (
-    <li>
+    <li className="across">
       <span className="check">
         <input
           type="checkbox"

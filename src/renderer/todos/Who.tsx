@@ -7,7 +7,7 @@ export function Who({ by }: { by: Actor }) {
   const name = useNameNow(by.id, by.name);
   const { tone, label, forMain } = actorTag({ ...by, name });
   return (
-    <span className={`made-by ${tone}`}>
+    <span className={`unwrapped made-by ${tone}`}>
       <i className="dot" />
       {label}
       {forMain && <small> for {forMain}</small>}

@@ -119,9 +119,10 @@ function Chooser(props: ChooserProps) {
 
   return (
     <div className="chooser" onKeyDown={onKeyDown}>
-      <div className="search-row">
+      <div className="across ruled search-row">
         <OutlineIcon name="search" size={14} />
         <input
+          className="grow"
           ref={withKeyboard}
           role="combobox"
           aria-label={search}
@@ -139,7 +140,7 @@ function Chooser(props: ChooserProps) {
           {groups.reduce((sum, group) => sum + group.items.length, 0)} of {items.length}
         </span>
       </div>
-      <div id={prefix} className="groups" ref={list}>
+      <div id={prefix} className="scrolls groups" ref={list}>
         {groups.length === 0 && (
           <p className="no-match">
             No item matches “{query}”.
@@ -169,15 +170,15 @@ function Chooser(props: ChooserProps) {
                       type="button"
                       role="option"
                       tabIndex={-1}
-                      className="offer"
+                      className="stack offer"
                       aria-label={isAdded ? `${name}, ${here}` : name}
                       aria-disabled={isAdded}
                       aria-selected={item === current}
                       onPointerMove={() => !isAdded && setAt(rows.indexOf(item))}
                       onClick={() => !isAdded && onPick(id)}
                     >
-                      <span className="name">
-                        <strong className="cut">
+                      <span className="across name">
+                        <strong className="medium cut">
                           <Marked text={name} word={word} />
                         </strong>
                         {isAdded && <span className="tag">{tag}</span>}
@@ -194,10 +195,10 @@ function Chooser(props: ChooserProps) {
           </div>
         ))}
       </div>
-      <footer>
+      <footer className="note">
         <span>↑↓ move</span> <span>Enter add</span> <span>Esc close</span>
         {current && (
-          <span className="cut" title={current.description}>
+          <span className="at-end shrinks cut" title={current.description}>
             {originOf(current.source).label}: {current.description}
           </span>
         )}

@@ -71,7 +71,7 @@ export function Check({ label, note, onChange, type = "checkbox", ...rest }: Che
       <input type={type} onChange={(event) => onChange(event.target.checked)} {...rest} />
       <span>
         {label}
-        {note && <span className="note">{note}</span>}
+        {note && <span className="own-line note">{note}</span>}
       </span>
     </label>
   );
@@ -173,7 +173,7 @@ export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
     </button>
   );
   return (
-    <div className="filter-chips" role="group" aria-label={label}>
+    <div className="wraps filter-chips" role="group" aria-label={label}>
       {chip(all, undefined)}
       {[...new Set(choices)].map((choice) => chip(choice, choice))}
     </div>

@@ -129,7 +129,7 @@ export function PickBar({ label, count, onClear, children }: PickBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   useEsc(bar, onClear, true);
   return (
-    <div ref={bar} className="pick-bar" role="toolbar" aria-label={label}>
+    <div ref={bar} className="across fill pick-bar" role="toolbar" aria-label={label}>
       <strong>{count} selected</strong>
       {children}
       <button type="button" className="btn small quiet clear" onClick={onClear}>

@@ -130,7 +130,7 @@ interface HeadProps {
 /** The head of a dialog: its title, what belongs beside it, and the way out. */
 export function DialogHead({ title, closeLabel = "Close", onClose, children }: HeadProps) {
   return (
-    <div className="dialog-head">
+    <div className="across dialog-head">
       <h2 className="cut grow">{title}</h2>
       {children}
       <IconButton icon="cross" label={closeLabel} tip="Esc" onClick={onClose} />

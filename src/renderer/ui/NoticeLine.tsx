@@ -12,7 +12,7 @@ interface NoticeLineProps {
 /** What a view says in a line under the bar across the top, until the person has read it. */
 export function NoticeLine({ children, trouble, onDismiss }: NoticeLineProps) {
   return (
-    <div className={trouble ? "notice-line trouble" : "notice-line"} role={trouble ? "alert" : "status"}>
+    <div className={`across ruled notice-line ${trouble ? "trouble" : ""}`} role={trouble ? "alert" : "status"}>
       {children}
       <span className="grow" />
       <IconButton icon="cross" className="small" label="Dismiss" onClick={onDismiss} />

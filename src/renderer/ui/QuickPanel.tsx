@@ -39,8 +39,8 @@ export function QuickPanel(props: QuickPanelProps) {
 
   return (
     <Popup label={label} role="menu" className={`quick ${className}`}>
-      <div className="quick-in" onKeyDown={onKeyDown}>
-        <div className="quick-head">
+      <div className="stack quick-in" onKeyDown={onKeyDown}>
+        <div className="across quick-head">
           <strong>{title}</strong>
           <span className="count plain">{count}</span>
           <span className="grow" />
@@ -59,7 +59,7 @@ export function QuickPanel(props: QuickPanelProps) {
         <div className="quick-grid" ref={grid}>
           {children}
         </div>
-        {footer && <div className="quick-foot">{footer}</div>}
+        {footer && <div className="across quick-foot">{footer}</div>}
       </div>
     </Popup>
   );

@@ -45,7 +45,7 @@ function Body({ children }: { children: ReactNode }) {
     return () => watch.disconnect();
   }, []);
   return (
-    <div ref={body} className="room-body">
+    <div ref={body} className="tall room-body">
       {children}
     </div>
   );
@@ -59,7 +59,7 @@ export function Room(props: RoomProps) {
       <DialogHead title={title} closeLabel={closeLabel} onClose={onClose}>
         {lead && <p className="lead cut">{lead}</p>}
       </DialogHead>
-      {bar && <div className="room-bar">{bar}</div>}
+      {bar && <div className="across ruled room-bar">{bar}</div>}
       <Body>{children}</Body>
       {foot && <footer className="room-foot">{foot}</footer>}
     </Frame>
@@ -84,16 +84,16 @@ export function Detail({ label, line, title, tabs, closeLabel = "Close", onClose
   const panel = useRef<HTMLElement>(null);
   useEsc(panel, onClose);
   return (
-    <aside ref={panel} className="room-detail" aria-label={label}>
+    <aside ref={panel} className="stack room-detail" aria-label={label}>
       <header>
-        <div className="line">
+        <div className="across note line">
           <span className="grow cut">{line}</span>
           <IconButton icon="cross" className="small" label={closeLabel} tip="Esc" onClick={onClose} />
         </div>
         {typeof title === "string" ? <h3>{title}</h3> : title}
       </header>
       {tabs}
-      <div className="detail-body fade-below">{children}</div>
+      <div className="stack scrolls detail-body fade-below">{children}</div>
       {foot && <footer className="room-foot">{foot}</footer>}
     </aside>
   );
@@ -114,7 +114,7 @@ export function Empty({ icon, title, children, action }: EmptyProps) {
   return (
     <div className="empty">
       <OutlineIcon name={icon} size={32} />
-      <strong>{title}</strong>
+      <strong className="text-plain">{title}</strong>
       <p>{children}</p>
       {action}
     </div>

@@ -12,7 +12,7 @@ interface TabPageProps {
 
 /** A tab of the side panel that is read from top to bottom. */
 export const TabPage = ({ title, about, children }: TabPageProps) => (
-  <section className="tab-page fade-below" aria-label={title}>
+  <section className="stack tab-page fade-below" aria-label={title}>
     <header>
       <h3>{title}</h3>
       <small>{about}</small>

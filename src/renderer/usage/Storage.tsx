@@ -129,7 +129,7 @@ export function Storage() {
           {counted(orphans.length, "folder")} without an agent
         </Figure>
         <div className="measured">
-          <span className="note" role="status">
+          <span className="unwrapped note" role="status">
             {measuring ? "Measuring…" : at !== null && `Measured ${ago(at, Date.now())}`}
           </span>
           {measuring ? (
@@ -141,7 +141,7 @@ export function Storage() {
           )}
         </div>
       </div>
-      <ul className="advice">
+      <ul className="text-s text-muted advice">
         {places.some(regenOf) && (
           <li>
             To make room, delete folders such as node_modules and dist where nobody works just now: the next install or

@@ -20,7 +20,7 @@ const ICON: Record<OfficeNoteCard["icon"], IconName> = {
 const LOCAL = "receipt:";
 
 const Tile = ({ tone, icon }: Pick<OfficeNoteCard, "tone" | "icon">) => (
-  <span className={`tile ${tone}`}>
+  <span className={`centred tile ${tone}`}>
     <OutlineIcon name={ICON[icon]} size={12} />
   </span>
 );
@@ -44,7 +44,7 @@ export function Receipt({ row: { id, text, at, pending } }: { row: UserRow }) {
             <Tile tone={tone} icon={icon} />
             <b>{title}</b>
             {sub && <span className="receipt-more cut">· {sub}</span>}
-            {at !== undefined && <time>· {clockLabel(at)}</time>}
+            {at !== undefined && <time className="firm nums">· {clockLabel(at)}</time>}
           </span>
           {next && (
             <span className="across line">

@@ -51,12 +51,12 @@ export function RestartBanner({ folder }: { folder: string | null }) {
     <div className="across restart-banner" role="status">
       <div className="grow">
         <strong>{agents} started before this workflow was set.</strong>
-        <p>
+        <p className="text-muted text-s">
           {stale.map(({ name }) => name).join(", ")} {one ? "does" : "do"} not have the workflow tools until{" "}
           {one ? "it restarts" : "they restart"}, so no task is recorded.
         </p>
         {failed.length > 0 && (
-          <p>
+          <p className="text-muted text-s">
             {failed.join(", ")} {oneFailed ? "is" : "are"} in the middle of a turn. Try again when{" "}
             {oneFailed ? "it finishes" : "they finish"}.
           </p>

@@ -6,7 +6,7 @@ import { useAgent } from "../state/agents";
 export function TaskNotices({ run, cut }: { run: Run; cut?: boolean }) {
   const base = useAgent(run.agent)?.base ?? undefined;
   return noticesOf(run, base).map((notice) => (
-    <p key={notice} className={`task-notice ${cut ? "cut" : ""}`} title={notice}>
+    <p key={notice} className={`text-ask task-notice ${cut ? "cut" : ""}`} title={notice}>
       {notice}
     </p>
   ));

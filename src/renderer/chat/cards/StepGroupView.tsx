@@ -75,7 +75,7 @@ export const StepGroupView = memo(function StepGroupView({
       {open && (
         <div className="steps-body">
           {hidden > 0 && (
-            <button type="button" className="tc-more" onClick={() => setAll(true)}>
+            <button type="button" className="note tc-more" onClick={() => setAll(true)}>
               {counted(hidden, "earlier step")}
             </button>
           )}

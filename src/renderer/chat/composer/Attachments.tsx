@@ -40,6 +40,7 @@ export function Attachments(props: AttachmentsProps) {
         const { view } = context ?? {};
         return (
           <li
+            className="inline"
             key={id}
             title={context ? context.text : path}
             data-reveal={context ? undefined : path}

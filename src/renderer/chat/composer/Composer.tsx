@@ -80,7 +80,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
   }, [box]);
   const chips = attachments.filter((one) => one.context);
   return (
-    <div ref={useOnTop()} className="composer asleep">
+    <div ref={useOnTop()} className="across composer asleep">
       {latest}
       <textarea
         ref={draft}
@@ -99,6 +99,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         }}
       />
       <p
+        className="grow breaks"
         ref={line}
         tabIndex={-1}
         onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
@@ -110,7 +111,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         {waiting(quotes.length, "quote")}
         {waiting(attachments.length - chips.length, "file")}
         {waiting(chips.length, "picked item")}
-        {text.trim() && <q className="cut">{text}</q>}
+        {text.trim() && <q className="text-plain own-line cut">{text}</q>}
       </p>
       {/* One that can't be woken any more must still be removable. */}
       <MoreMenu info={info} actions={actions} />

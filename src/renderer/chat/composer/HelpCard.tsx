@@ -37,7 +37,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
     <section ref={card} className="stack help-card" aria-label="Commands">
       <header>
         <b>Commands</b>
-        <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>
+        <span className="fill note">Type / in the box to find one as you write. Click one to put it in the box.</span>
         <IconButton icon="cross" label="Close help" onClick={onClose} />
       </header>
       <input
@@ -63,7 +63,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
                 {found.map(({ name, description }) => (
                   <button key={name} type="button" className="menu-item" onClick={() => onPick(name)}>
                     <code>/{name}</code>
-                    <span className="cut">{description}</span>
+                    <span className="text-quiet text-s cut">{description}</span>
                   </button>
                 ))}
               </div>

@@ -76,7 +76,7 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<Ag
           <>
             <span className="cut">
               {model ?? "model ?"}
-              {effort && <span className="effort"> · {effort}</span>}
+              {effort && <span className="faint effort"> · {effort}</span>}
             </span>
             <PixelIcon name="chevron" scale={1} />
           </>
@@ -108,6 +108,7 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<Ag
               <div className="efforts">
                 {ALL_EFFORTS.filter((level) => offered.includes(level)).map((level) => (
                   <button
+                    className="text-s text-muted lifts"
                     key={level}
                     type="button"
                     role="menuitemradio"

@@ -13,14 +13,14 @@ interface QuotesProps {
 export function Quotes({ box, quotes, onDone }: QuotesProps) {
   if (!quotes.length) return null;
   return (
-    <ul className="quotes" aria-label="Quoted from the conversation">
+    <ul className="spaced quotes" aria-label="Quoted from the conversation">
       {quotes.map(({ id, text, note }) => (
         <li key={id} className="quote-card">
           <div className="across card-label">
             <QuoteMark /> Quote
             <button
               type="button"
-              className="take-off"
+              className="at-end take-off"
               aria-label="Remove this quote"
               title="Take this quote off the message"
               onClick={() => box.unquote(id)}

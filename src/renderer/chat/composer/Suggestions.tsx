@@ -34,8 +34,8 @@ export function Suggestions({ offers: { found, at, choose }, onPick }: Suggestio
           <b className={`cut ${one.label.startsWith("/") ? "" : "path"}`}>
             <bdi>{one.label}</bdi>
           </b>
-          {one.hint && <span className="cut hint">{one.hint}</span>}
-          {one.tag && <span className={`tag tag-${one.tag}`}>{one.tag}</span>}
+          {one.hint && <span className="text-quiet text-s fill cut hint">{one.hint}</span>}
+          {one.tag && <span className={`at-end tag tag-${one.tag}`}>{one.tag}</span>}
         </div>
       ))}
     </div>

@@ -31,7 +31,7 @@ function Row({ name, pct, note, children }: RowProps) {
     <div className="across usage-row">
       <Ring pct={pct} small />
       <span className="name">{name}</span>
-      <span className="left">{pct === null ? "–" : `${shareLeft(pct)}% left`}</span>
+      <span className="at-end nums left">{pct === null ? "–" : `${shareLeft(pct)}% left`}</span>
       {note && <span className="note">{note}</span>}
       {children}
     </div>

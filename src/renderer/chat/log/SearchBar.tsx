@@ -77,7 +77,7 @@ export function SearchBar(props: SearchBarProps) {
           }
         }}
       />
-      <span className="chat-count" aria-live="polite">
+      <span className="text-s text-quiet chat-count" aria-live="polite">
         {searched && count}
       </span>
       <button

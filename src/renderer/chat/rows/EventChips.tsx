@@ -79,7 +79,7 @@ function Drawer({ chip }: { chip: NoteRow }) {
   const { event = "command", at, lines, detail } = chip;
   const time = timeOf(at);
   return (
-    <div className={`ev-drawer ${isBad(chip) ? "bad" : ""}`}>
+    <div className={`text-s text-muted ev-drawer ${isBad(chip) ? "bad" : ""}`}>
       <div className="caption ev-head">
         {KIND[event].label}
         {time && ` · ${time}`}
@@ -88,7 +88,7 @@ function Drawer({ chip }: { chip: NoteRow }) {
         lines.map(({ at, text }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: lines are only ever added
           <div key={i} className={`ev-line ${toneOf(text)}`}>
-            <time>{timeOf(at)}</time>
+            <time className="text-quiet firm nums">{timeOf(at)}</time>
             <span>{text}</span>
           </div>
         ))

@@ -18,7 +18,7 @@ export function HookStrip({ hook, agentName }: { hook: HookReport; agentName: st
   const verdict = verdictOf(hook);
   const name = open ? "Hide details" : "Show details";
   return (
-    <div className="hook-strip">
+    <div className="text-s text-quiet hook-strip">
       <div className="across hook-line">
         <OutlineIcon name="flag" size={12} />
         <span className="cut">

@@ -10,13 +10,13 @@ export function PackView({ pack, draw }: { pack: PackRow; draw(row: ChatRow): Re
     <div className={`lay-pack ${place}`} data-label={label} data-row={pack.id}>
       <button
         type="button"
-        className="lay-chip"
+        className="inline text-s text-muted lay-chip"
         title={`${count} ${label}`}
         aria-expanded={open}
         onClick={() => setOpen(!open)}
       >
         <span aria-hidden="true">{icon}</span>
-        <b>{count}</b> <span className="cut">{label}</span>
+        <b className="text-plain nums">{count}</b> <span className="cut">{label}</span>
         <Caret open={open} className="tc-caret" />
       </button>
       {open && <div className="stack lay-body">{items.map(draw)}</div>}

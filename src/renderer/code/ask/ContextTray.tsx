@@ -30,7 +30,7 @@ export function ContextTray({ agentId, onJump, onOpenChat }: ContextTrayProps) {
 
   if (!chips.length) return null;
   return (
-    <div className="across context-tray" role="group" aria-label="In the message to the agent">
+    <div className="text-s text-quiet across context-tray" role="group" aria-label="In the message to the agent">
       <span>In the message</span>
       {chips.map(({ id, label, source, jump }) => (
         <span key={id} className="context-chip">
@@ -54,7 +54,7 @@ export function ContextTray({ agentId, onJump, onOpenChat }: ContextTrayProps) {
       ))}
       <button
         type="button"
-        className="btn quiet small"
+        className="at-end btn quiet small"
         title="Open the chat, where the message box holds these"
         onClick={onOpenChat}
       >

@@ -45,7 +45,7 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
   const pair = `${base}>${hint?.branch}`;
   if (!hint || hintOff.has(pair)) return null;
   return (
-    <div className="wraps stale" role="note">
+    <div className="text-s text-muted wraps stale" role="note">
       <p>
         <b>
           {hint.files === 0
@@ -205,7 +205,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
   ];
 
   return (
-    <div className="stack finish">
+    <div className="gap-s stack finish">
       <CommitBox
         agentId={agentId}
         label="Commit all"

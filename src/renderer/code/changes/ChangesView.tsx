@@ -150,7 +150,7 @@ export function ChangesView(props: ChangesViewProps) {
   const said = (
     <div className="said-line" role="status">
       {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
-      {notice && <p className="code-done">{notice}</p>}
+      {notice && <p className="text-ok code-done">{notice}</p>}
       {error && (
         <div key={error} className="wrong" ref={intoSight}>
           <Said text={error} />
@@ -174,7 +174,7 @@ export function ChangesView(props: ChangesViewProps) {
         <header className="across on-branch">
           {place ? (
             <>
-              <code className="cut" title={place.branch}>
+              <code className="text-plain medium cut" title={place.branch}>
                 {place.branch || "(no commits yet)"}
               </code>
               <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
@@ -182,7 +182,7 @@ export function ChangesView(props: ChangesViewProps) {
               </span>
             </>
           ) : (
-            <code className="cut" title={stands?.branch}>
+            <code className="text-plain medium cut" title={stands?.branch}>
               {stands?.branch ?? "Loading…"}
             </code>
           )}
@@ -244,7 +244,7 @@ export function ChangesView(props: ChangesViewProps) {
         <SideSizer {...side.sizer} />
         <div className="changes-diff">
           {path && (
-            <header className="across crumb">
+            <header className="ruled across crumb">
               <span className="cut path" title={path} data-reveal={outward(path)}>
                 <bdi>{path}</bdi>
               </span>

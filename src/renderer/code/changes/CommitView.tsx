@@ -61,12 +61,12 @@ export function CommitView(props: CommitViewProps) {
           )}
           {row && (
             <span className="sizes">
-              <span className="added">+{row.added}</span>
-              <span className="deleted">−{row.deleted}</span>
+              <span className="text-ok added">+{row.added}</span>
+              <span className="text-bad deleted">−{row.deleted}</span>
             </span>
           )}
         </small>
-        {detail?.body && <p className="commit-body">{detail.body}</p>}
+        {detail?.body && <p className="text-s text-muted commit-body">{detail.body}</p>}
         <SmallButton
           onClick={() =>
             void run(async () => {

@@ -262,7 +262,7 @@ export function DiffView(props: DiffViewProps) {
       aria-busy={path ? !pair || !widget : undefined}
     >
       <div ref={host} className="diff-texts" data-bare={!pair || hint ? "" : undefined} />
-      {hint && <p className="diff-hint">{hint}</p>}
+      {hint && <p className="centred diff-hint">{hint}</p>}
       {asking.view}
     </div>
   );

@@ -222,7 +222,7 @@ export function Files({
           <Caret open={open} />
           <FileIcon path={path} folder open={open} />
           <span className="name">{showUnseen(name)}</span>
-          <span className="number">{count}</span>
+          <span className="at-end note nums number">{count}</span>
         </button>
       </div>
     );

@@ -101,8 +101,8 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
         <span className="age"> · {agoLabel(at, Date.now())}</span>
         <span className="sizes">
           <span>{counted(files, "file")}</span>
-          <span className="added">+{added}</span>
-          <span className="deleted">−{deleted}</span>
+          <span className="text-ok added">+{added}</span>
+          <span className="text-bad deleted">−{deleted}</span>
         </span>
       </small>
     </button>

@@ -186,7 +186,7 @@ export function UncommittedList(props: UncommittedListProps) {
               <section key={id} className="file-group" data-group={id}>
                 <header>
                   <h3>{title}</h3>
-                  <span className="number">{files.length}</span>
+                  <span className="note nums number">{files.length}</span>
                   <LinkButton
                     onClick={() =>
                       move(

@@ -274,7 +274,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       <div className="files-editor">
         {session.tabs.open.length > 0 && <FileTabs session={session} onChoose={choose} onClose={close} />}
         {active && (
-          <header className="across crumb">
+          <header className="ruled across crumb">
             <span className="cut path" title={active} data-reveal={active}>
               <bdi>{active}</bdi>
             </span>
@@ -334,8 +334,8 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
               text={doc?.model}
             />
           )}
-          {!active && <p className="diff-hint">Pick a file to edit it</p>}
-          {isClosed && <p className="diff-hint">This file isn’t text in UTF-8, so it can’t be shown here.</p>}
+          {!active && <p className="centred diff-hint">Pick a file to edit it</p>}
+          {isClosed && <p className="centred diff-hint">This file isn’t text in UTF-8, so it can’t be shown here.</p>}
           {asking}
         </div>
         <ContextTray

@@ -55,7 +55,7 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
     [agentId, path, saves],
   );
   return (
-    <div className="page-picture">
+    <div className="centred page-picture">
       {shown.src && (
         <img
           src={shown.src}

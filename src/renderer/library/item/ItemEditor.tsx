@@ -119,7 +119,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
           One line an agent judges its work against, such as "before committing" or "when a test fails".
         </span>
       </label>
-      <label className="labelled text">
+      <label className="fill labelled text">
         <span className="name">
           Text an agent reads <span className="counter">Markdown · ≈{Math.ceil(body.length / 4)} tokens</span>
         </span>
@@ -136,7 +136,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
           Save
         </MainButton>
         <Button onClick={() => show({ draft: undefined })}>Cancel</Button>
-        <span className="note">
+        <span className="at-end note">
           <Keys combo="Mod+Enter" /> saves · <Keys combo="Esc" /> cancels
         </span>
       </footer>

@@ -68,7 +68,7 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
         );
       })}
       {dir && withFolder && (
-        <p className="across kept">
+        <p className="text-s text-quiet across kept">
           Kept at{" "}
           <code className="cut" title={dir}>
             {dir}

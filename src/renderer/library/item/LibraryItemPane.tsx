@@ -134,7 +134,7 @@ function ItemText({ item: { id, kind, body, tokens } }: { item: ListedItem }) {
       </div>
       <div
         ref={area}
-        className="text-area"
+        className="scrolls text-area"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
         tabIndex={0}
         role="region"

@@ -112,7 +112,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   };
 
   return (
-    <section className="stack mcp-entry">
+    <section className="gap-l stack mcp-entry">
       {server && <h4>The entry</h4>}
       <Labelled label="Name">
         <input
@@ -125,7 +125,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
         />
       </Labelled>
       {server ? (
-        <p className="note in-file">
+        <p className="breaks note in-file">
           In <code title={shown?.file ?? server.path}>{shown?.file ?? server.path}</code>
           {server.project && <> · {server.project}</>}
         </p>

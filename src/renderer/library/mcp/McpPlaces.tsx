@@ -77,7 +77,7 @@ export function McpPlaces({ row, onRemoved }: { row: McpServerRow; onRemoved(): 
       )}
       {projects.map((project) => (
         <section key={project} className="mcp-places">
-          <h4>
+          <h4 className="baseline">
             {project ? folderName(project) : isClaudes(row) ? "Everywhere" : "Its own list"}{" "}
             <code className="faint cut" title={project || undefined}>
               {project || (isClaudes(row) && "Claude Code’s own file")}

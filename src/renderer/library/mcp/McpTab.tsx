@@ -233,7 +233,7 @@ function ServerRow({ row, open, onOpen }: { row: McpServerRow; open: boolean; on
         about={about}
         open={open}
         onOpen={() => onOpen(id)}
-        mark={<span className="spine" style={{ background: PLACE_COLOUR[where] }} />}
+        mark={<span className="centred spine" style={{ background: PLACE_COLOUR[where] }} />}
         end={
           <>
             {places && (
@@ -247,7 +247,7 @@ function ServerRow({ row, open, onOpen }: { row: McpServerRow; open: boolean; on
         }
       />
       {state === "locked" || state === "readonly" ? (
-        <span className="tag fixed">
+        <span className="firm tag fixed">
           {state === "locked" ? "locked" : where === "agy-cli" ? "agy’s list" : "read only"}
         </span>
       ) : (

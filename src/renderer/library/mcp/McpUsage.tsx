@@ -37,7 +37,7 @@ export function McpUsage() {
             ? `${grouped(total)} ${total === 1 ? "call" : "calls"} · ${servers.length} of ${watched || servers.length} servers called`
             : "Reading the calls…"}
         </span>
-        <span className="end">
+        <span className="across end">
           <DayStrip days={totalDays(usage)} />
         </span>
       </header>

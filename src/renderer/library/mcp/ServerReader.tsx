@@ -138,7 +138,7 @@ function Works({ row }: { row: McpServerRow }) {
       <h4>Where it works</h4>
       <ul className="works">
         <li className={lit ? "lit" : ""}>
-          <strong>Claude Code, in the app</strong>
+          <strong className="medium">Claude Code, in the app</strong>
           <small>{ABOUT_CLAUDE[state] ?? (waits ? UNCOMMITTED : "agents the app runs, at each start")}</small>
           {isClaudes ? (
             <Switch
@@ -147,18 +147,18 @@ function Works({ row }: { row: McpServerRow }) {
               onChange={(on) => void switchServer(row.name, on)}
             />
           ) : (
-            <span className="state">{state === "locked" ? "locked" : "not here"}</span>
+            <span className="text-quiet text-s state">{state === "locked" ? "locked" : "not here"}</span>
           )}
         </li>
         <li className={agy ? "lit" : ""}>
-          <strong>agy CLI</strong>
+          <strong className="medium">agy CLI</strong>
           <small>{agy ? "in agy’s own list" : "not in agy’s list"}</small>
-          <span className="state">{agy ? "listed" : "not here"}</span>
+          <span className="text-quiet text-s state">{agy ? "listed" : "not here"}</span>
         </li>
         <li className={ide ? "lit" : ""}>
-          <strong>agy IDE</strong>
+          <strong className="medium">agy IDE</strong>
           <small>{ide ? "in the IDE’s own list (read only)" : "not in the IDE’s list"}</small>
-          <span className="state">{ide ? "listed" : "not here"}</span>
+          <span className="text-quiet text-s state">{ide ? "listed" : "not here"}</span>
         </li>
       </ul>
       <p className="note">

@@ -75,7 +75,7 @@ export function ToolsTab() {
                       about={tool.fact}
                       open={tool.key === open}
                       onOpen={() => setOpen(tool.key)}
-                      mark={<span className="spine" style={{ background: OWNER_COLOUR[tool.owner] }} />}
+                      mark={<span className="centred spine" style={{ background: OWNER_COLOUR[tool.owner] }} />}
                       end={<span className="num times">{tool.n ? grouped(tool.n) : "–"}</span>}
                     />
                     <Rule tool={tool} />

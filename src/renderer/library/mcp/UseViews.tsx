@@ -15,7 +15,7 @@ interface UseViewsProps {
 
 /** What a list shows: what was called of late, what wasn't, or all. */
 export const UseViews = ({ view, counts, tip, onChange }: UseViewsProps) => (
-  <div className="shelf-views" role="group" aria-label="Show" data-hint={tip}>
+  <div className="ruled shelf-views" role="group" aria-label="Show" data-hint={tip}>
     {VIEWS.map(([value, label]) => (
       <button
         key={value}

@@ -36,9 +36,11 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
   }, [wanted]);
   return (
     <li ref={row} className={`rule ${mode}`}>
-      <span className="rule-icon">{item && <PixelIcon name={KIND_ICON[item.kind]} />}</span>
+      <span className="centred rule-icon">{item && <PixelIcon name={KIND_ICON[item.kind]} />}</span>
       <div className="grow">
-        <strong title={item?.description}>{item?.name ?? `${id} (missing)`}</strong>
+        <strong className="medium breaks" title={item?.description}>
+          {item?.name ?? `${id} (missing)`}
+        </strong>
         {mode === "on-demand" && <When id={id} when={when} onChange={(text) => onChange(id, { when: text })} />}
       </div>
       {mode !== "off" && (

@@ -57,7 +57,7 @@ export const OverBudget = ({ preview }: PreviewProps) =>
   preview &&
   isOver(preview) && (
     <p className="over-budget" role="alert">
-      <strong>
+      <strong className="text-bad">
         The opening text is over budget: {countedOf(preview)} of {OPENING_BUDGET} tokens.
       </strong>{" "}
       Every agent pays this on every message. Move something to "Pointed at", or shorten it.
@@ -67,7 +67,7 @@ export const OverBudget = ({ preview }: PreviewProps) =>
 export const SizeLine = ({ preview }: PreviewProps) =>
   preview && (
     <span
-      className={`size-line ${isOver(preview) ? "over" : ""}`}
+      className={`text-quiet text-s nums size-line ${isOver(preview) ? "over" : ""}`}
       role="status"
       aria-label="Opening text size"
       data-hint={preview.appTokens > 0 ? `The app’s own items take ${preview.appTokens} more` : undefined}
@@ -97,7 +97,7 @@ export function OpeningText({ folder, rules, byId, preview }: OpeningTextProps) 
   return (
     <section className="stack opening" aria-label="What an agent is told">
       <h4>What every agent starts with</h4>
-      <label className="across program-choice">
+      <label className="text-quiet text-s across program-choice">
         Agent of
         <select
           className="field"
@@ -143,8 +143,8 @@ function Holders() {
       <ul className="holders" aria-label="Who has this text">
         {holders.map(({ id, name, provider, stale }) => (
           <li key={id} className={stale ? "old" : undefined}>
-            <i className="dot" />
-            <strong className="cut">{name}</strong>
+            <i className="text-ok dot" />
+            <strong className="text-plain medium cut">{name}</strong>
             <ProviderTag id={provider} />
             <span>{stale ? "started on an older text" : "up to date"}</span>
           </li>

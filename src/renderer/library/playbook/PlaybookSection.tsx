@@ -45,9 +45,9 @@ export function PlaybookSection() {
   const scope = everywhere ? null : folder;
 
   return (
-    <div className="room-main playbook">
+    <div className="stack room-main playbook">
       <OverBudget preview={preview} />
-      <header>
+      <header className="gap-l">
         <div className="seg small" role="group" aria-label="Playbook scope">
           <button type="button" aria-pressed={everywhere} onClick={() => show({ everywhere: true })}>
             Everywhere
@@ -84,7 +84,7 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
   const shelved: Record<Tier, ListedItem[]> = { desk: [], shelf: [], box: [] };
   for (const item of items) shelved[tierOf(rules, item.id)].push(item);
   return (
-    <section className="low-shelf" aria-label="What is on the desk and the shelf">
+    <section className="spaced low-shelf" aria-label="What is on the desk and the shelf">
       {TIERS.map(({ tier, label, words }) => (
         <div key={tier}>
           <p>

@@ -28,7 +28,7 @@ export function RestartChip() {
   };
   return (
     <span
-      className="restart-chip"
+      className="inline text-s text-muted restart-chip"
       role="status"
       title={`${names} ${one ? "keeps" : "keep"} what they were told until they restart.`}
     >

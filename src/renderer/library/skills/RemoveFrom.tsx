@@ -18,11 +18,11 @@ interface ActionRowProps {
 
 export const ActionRow = ({ icon, label, hint, tone, disabled, onClick }: ActionRowProps) => (
   <button type="button" className={`across action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
-    <span className="icon">
+    <span className="centred icon">
       <OutlineIcon name={icon} size={16} />
     </span>
     <span className="stack words">
-      <strong>{label}</strong>
+      <strong className="medium">{label}</strong>
       {hint && <small>{hint}</small>}
     </span>
   </button>

@@ -60,14 +60,14 @@ export function DayBars({ days }: { days: readonly number[] }) {
 export function Heads({ who, max = 4 }: { who: readonly { id: string; name: string }[]; max?: number }) {
   if (who.length === 0) return null;
   return (
-    <span className="heads" role="img" aria-label={`Used by ${who.map(({ name }) => name).join(", ")}`}>
+    <span className="inline heads" role="img" aria-label={`Used by ${who.map(({ name }) => name).join(", ")}`}>
       {who.slice(0, max).map(({ id, name }) => (
         <span key={id} className="head" data-hint={name}>
           {/* biome-ignore lint/a11y/useValidAriaRole: its place in the office */}
           <PixelSprite name={id} role="senior" scale={whole(1.7)} />
         </span>
       ))}
-      {who.length > max && <small>+{who.length - max}</small>}
+      {who.length > max && <small className="smaller">+{who.length - max}</small>}
     </span>
   );
 }

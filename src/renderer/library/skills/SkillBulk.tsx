@@ -123,7 +123,7 @@ export function SkillBulk(props: SkillBulkProps) {
   };
 
   return (
-    <section className="stack bulk" aria-label="Skills in bulk">
+    <section className="tall stack bulk" aria-label="Skills in bulk">
       <header>
         <QuietButton onClick={onBack}>
           <OutlineIcon name="back" size={13} /> Back to skills
@@ -131,7 +131,7 @@ export function SkillBulk(props: SkillBulkProps) {
         <h3>{words.title}</h3>
         <p className="note">{words.about}</p>
       </header>
-      <div className="across bulk-bar">
+      <div className="ruled across bulk-bar">
         <Check
           aria-label="Select all"
           label={`Select all (${rows.length})`}
@@ -140,10 +140,10 @@ export function SkillBulk(props: SkillBulkProps) {
           onChange={(on) => picks.only(on ? rows.map(({ key }) => key) : [])}
         />
         <SearchField label="Find" placeholder="Find…" value={find} onChange={search} />
-        <span className="faint num">{count} selected</span>
+        <span className="text-s unwrapped faint num">{count} selected</span>
       </div>
       {rows.length === 0 ? (
-        <p className="shelf-hint">{words.none}</p>
+        <p className="fill shelf-hint">{words.none}</p>
       ) : (
         <List label={words.title}>
           {rows.map(({ key, name, about, item }) => (

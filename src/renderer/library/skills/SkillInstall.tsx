@@ -68,7 +68,7 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
 
   return (
     <div className="box stack install" role="group" aria-label="Install skills">
-      <header>
+      <header className="breaks">
         <strong className="grow">{stage === "done" ? `Installed ${done.names.join(", ")}` : "Install skills"}</strong>
         <IconButton icon="cross" className="small" label="Close" onClick={onClose} />
       </header>

@@ -49,7 +49,7 @@ export function SkillOverview(props: SkillOverviewProps) {
         <h4>Where it lives</h4>
         <dl className="facts">
           <dt>Folder</dt>
-          <dd className="with-buttons">
+          <dd className="shrinks baseline with-buttons">
             {place ? (
               <code className="cut" title={place.real}>
                 {place.real}
@@ -77,7 +77,7 @@ export function SkillOverview(props: SkillOverviewProps) {
           {place && <PlaceFacts place={place} />}
         </dl>
         {original && (
-          <div className="box original">
+          <div className="stack box original">
             <p>
               The original is still there. A link to it costs nothing and frees{" "}
               {size ? sizeText(size.bytes) : "the copy"}. If this copy differs from it, you see how before anything is

@@ -79,7 +79,7 @@ const Maker = ({ row, rows }: { row: ShelfRow; rows: readonly ShelfRow[] }) => (
   </div>
 );
 
-export const Spine = ({ colour }: { colour: string }) => <i className="spine" style={{ background: colour }} />;
+export const Spine = ({ colour }: { colour: string }) => <i className="centred spine" style={{ background: colour }} />;
 
 const Live = () => <b className="live">+1</b>;
 
@@ -139,7 +139,7 @@ const TextRow = memo(function TextRow({ item, open, live, onOpen }: TextRowProps
       name={name}
       about={description ? `${kind} · ${description}` : kind}
       mark={
-        <span className="spine with-icon" style={{ background: spineColour(item.name) }}>
+        <span className="centred spine with-icon" style={{ background: spineColour(item.name) }}>
           <PixelIcon name={KIND_ICON[kind]} scale={1} />
         </span>
       }

@@ -86,7 +86,7 @@ export function SkillWhere(props: SkillWhereProps) {
             <PixelIcon name="book" scale={3} />
           </span>
           <strong>Library copy</strong>
-          <small title={dir}>
+          <small className="breaks to-fit" title={dir}>
             <PathText path={shortPath(dir)} />
           </small>
         </div>
@@ -104,7 +104,7 @@ export function SkillWhere(props: SkillWhereProps) {
             />
           ))}
         </svg>
-        <div className="stack patch-sockets">
+        <div className="shrinks stack patch-sockets">
           {sockets.map(({ key, plug, label, about, folder, name, word, hint, onSwitch }) => (
             <button
               key={key}
@@ -119,12 +119,12 @@ export function SkillWhere(props: SkillWhereProps) {
             >
               <i className="jack" />
               <span className="grow stack words">
-                <strong>{label}</strong>
+                <strong className="medium">{label}</strong>
                 <small className="cut" title={folder}>
                   {about}
                 </small>
               </span>
-              <span className="state">{word}</span>
+              <span className="text-quiet firm text-s state">{word}</span>
             </button>
           ))}
         </div>

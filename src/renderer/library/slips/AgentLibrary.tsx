@@ -88,7 +88,7 @@ function Done({ steps }: { steps: readonly Step[] }) {
   return (
     <section aria-label="What it did">
       <h4>What it did</h4>
-      <div className="order">
+      <div className="across order">
         <Segments<"newest" | "oldest">
           label="Order"
           value={order}
@@ -102,12 +102,12 @@ function Done({ steps }: { steps: readonly Step[] }) {
       </div>
       <ol className="library-steps">
         {shown.map(({ t, tone, title, note }) => (
-          <li key={`${t} ${title}`} data-tone={tone}>
+          <li className="spaced" key={`${t} ${title}`} data-tone={tone}>
             <PixelIcon name={ICON[tone]} />
             <time className="faint num">{clockLabel(t)}</time>
             <span>
               <b>{title}</b>
-              <small>{note}</small>
+              <small className="own-line">{note}</small>
             </span>
           </li>
         ))}

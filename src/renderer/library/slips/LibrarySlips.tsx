@@ -23,7 +23,7 @@ export function LibrarySlips({ refresh, ...around }: RowSlips) {
       {refresh.length > 0 && (
         <button
           type="button"
-          className="note slip sent"
+          className="inline note slip sent"
           aria-label={sent}
           aria-expanded={open === RULEBOOK}
           data-hint={`${sent}. The agent decides ${refresh.length === 1 ? "if it applies" : "which apply"}.`}
@@ -39,7 +39,7 @@ export function LibrarySlips({ refresh, ...around }: RowSlips) {
         <button
           key={key}
           type="button"
-          className="note slip"
+          className="inline note slip"
           data-tone={tone}
           aria-expanded={open === key}
           onClick={() => toggle(key)}

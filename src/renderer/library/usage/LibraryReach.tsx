@@ -68,8 +68,8 @@ export function LibraryReach() {
             </>
           )}
         </p>
-        <span className="end">
-          <label className="across program-choice">
+        <span className="across end">
+          <label className="text-quiet text-s across program-choice">
             Program
             <select
               className="field"
@@ -135,7 +135,7 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
     <button type="button" className="lifts reach-row" aria-expanded={open} onClick={onToggle}>
       <span>
         <strong className="cut">{name}</strong>
-        <small>reminded {reminded}×</small>
+        <small className="own-line">reminded {reminded}×</small>
       </span>
       <span className="note reach-bars">
         {bar("related", related, "related")}

@@ -51,7 +51,7 @@ export function SkillUsage() {
         <span className="faint">
           {counted(loads, "load")} · {used.length} of {used.length + unused.length} skills used
         </span>
-        <span className="end">
+        <span className="across end">
           <span className="faint">
             {tokens(cost)} at the start of every Claude session
             {idle > 0 && `, ${grouped(idle)} from skills nobody used`}
@@ -180,7 +180,7 @@ function CostMeter({ tokens, unused }: { tokens: number; unused: number }) {
   const wasted = unused > 0 ? `; ${unused} of it is skills nobody used in 30 days` : "";
   const hint = `About ${tokens} tokens of skill names and descriptions at the start of every Claude session, out of the roughly ${SKILL_BUDGET} Claude keeps for them${wasted}.`;
   return (
-    <span className="cost-meter" data-hint={hint}>
+    <span className="inline text-s text-quiet cost-meter" data-hint={hint}>
       <span className="cells" aria-hidden="true">
         {Array.from({ length: METER_CELLS }, (_, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a cell has nothing but its place

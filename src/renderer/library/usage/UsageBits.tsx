@@ -44,7 +44,7 @@ export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, e
     {rank !== undefined && (
       <span className={`rank num ${rank === 1 ? "first" : ""}`}>{rank === null ? "—" : `#${rank}`}</span>
     )}
-    {colour && <span className="spine" style={{ background: colour }} />}
+    {colour && <span className="centred spine" style={{ background: colour }} />}
     {head}
     <span className="grow stack words">
       <strong className="cut" title={hint}>

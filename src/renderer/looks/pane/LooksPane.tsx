@@ -49,7 +49,7 @@ function Option({ version, inForce, selected, onPick }: OptionProps) {
       <span className="words">
         <span className="cut">
           <strong>{version ? labelOf(version) : "System look"}</strong>
-          {version?.name && <em> v{version.n}</em>}
+          {version?.name && <em className="note"> v{version.n}</em>}
         </span>
         <small className="cut">{about}</small>
       </span>
@@ -232,11 +232,11 @@ export function LooksPane() {
         </div>
         <div className="stack look-shown">
           <div className="look-pair">
-            <figure>
+            <figure className="shrinks">
               <figcaption className="note cut">In force · {active ? labelOf(active) : "system"}</figcaption>
               <Thumb swatch={active?.swatch ?? SYSTEM_SWATCH} big />
             </figure>
-            <figure>
+            <figure className="shrinks">
               <figcaption className="note cut">Selected · {version ? labelOf(version) : "system"}</figcaption>
               <Thumb swatch={version?.swatch ?? SYSTEM_SWATCH} big />
             </figure>

@@ -126,5 +126,5 @@ export function NotesEditor(props: NotesEditorProps) {
     view.dispatch({ effects: past.current.reconfigure(history()) });
   }, [value]);
 
-  return <div ref={place} className="notes-editor" />;
+  return <div ref={place} className="tall notes-editor" />;
 }

@@ -52,8 +52,8 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
   return (
     <li className={state}>
       <span className="dot" />
-      <span className="grow browse-what">
-        <b>{showUnseen(verb)}</b>
+      <span className="breaks grow browse-what">
+        <b className="text-plain medium">{showUnseen(verb)}</b>
         {target && (
           <>
             {" "}
@@ -63,7 +63,7 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
         {detail && (
           <span className="browse-about"> {/^(?:in|to) /.test(detail) ? showUnseen(detail) : `· ${detail}`}</span>
         )}
-        {note && <span className="browse-note">{showUnseen(note)}</span>}
+        {note && <span className="text-bad own-line browse-note">{showUnseen(note)}</span>}
         {/* Until its command is over, the file may be missing, or an older one. */}
         {file && over && (
           <>

@@ -132,7 +132,7 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
 
   const fit = picture && room ? fitted(picture, room) : 0;
   return (
-    <div className="mark-room">
+    <div className="stack mark-room">
       <MarkTools
         zoom={zoom}
         onZoom={zoomBy}
@@ -145,7 +145,7 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
         onClose={onClose}
         onSave={save}
       />
-      <div ref={stage} className="mark-stage" style={{ padding: MARGIN }}>
+      <div ref={stage} className="scrolls mark-stage" style={{ padding: MARGIN }}>
         {picture && fit > 0 && (
           <MarkCanvas
             picture={picture}

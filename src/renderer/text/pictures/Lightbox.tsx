@@ -193,7 +193,7 @@ export function Lightbox({ src, set, onClose, children }: LightboxProps) {
             </button>
             <div className="lightbox-foot" {...ownClicks}>
               <p>
-                <b>{shown.label}</b>{" "}
+                <b className="cut">{shown.label}</b>{" "}
                 <span aria-live="polite">
                   {index + 1} / {total}
                 </span>

@@ -40,7 +40,7 @@ export interface GalleryProps {
 export function Gallery({ shots, onOpen }: GalleryProps) {
   const { shown, more } = galleryShown(shots.length);
   return (
-    <div className="gallery" role="group" aria-label={`${counted(shots.length, "picture")} with this message`}>
+    <div className="wraps gallery" role="group" aria-label={`${counted(shots.length, "picture")} with this message`}>
       {shots.slice(0, shown).map(({ src, label }, i) => (
         <button
           // biome-ignore lint/suspicious/noArrayIndexKey: a message's pictures never move

@@ -62,7 +62,7 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
   }
 
   return (
-    <div ref={withKeyboard} className="find-box" role="search">
+    <div ref={withKeyboard} className="across find-box" role="search">
       <input
         ref={field}
         className="field"

@@ -40,7 +40,7 @@ export function BoardList(props: BoardListProps) {
       {...droppingOn(open.length, onPlace)}
     >
       <Head name={name} open={open} total={total} picked={rows.picked} onPickList={onPickList} />
-      <div className="stack tasks-of fade-below">
+      <div className="scrolls stack tasks-of fade-below">
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>

@@ -93,7 +93,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   return (
     <article
       ref={row}
-      className={`task pick-row ${look}`}
+      className={`lifts task pick-row ${look}`}
       draggable
       data-task={id}
       data-place={place}

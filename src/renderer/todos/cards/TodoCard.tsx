@@ -41,7 +41,7 @@ interface ShellProps {
 
 const Shell = ({ kind, headline, side, children }: ShellProps) => (
   <div className="box todo-card" data-kind={kind}>
-    <header>
+    <header className="shrinks">
       <OutlineIcon name={ICON[kind]} size={14} />
       <span className="grow">{headline}</span>
       {side && <small>{side}</small>}

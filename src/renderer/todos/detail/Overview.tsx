@@ -110,7 +110,7 @@ function Banner({ task }: { task: Todo }) {
     <div className={`task-banner ${look}`} role="status">
       <span aria-hidden="true">{mark}</span>
       <div>
-        <strong>{first}</strong>
+        <strong className="text-plain">{first}</strong>
         {second && <p>{second}</p>}
         {note && <Markdown text={note} />}
       </div>

@@ -25,7 +25,7 @@ export function Source({ title, way, link }: SourceProps) {
   useLayoutEffect(() => setBlocks(quote.current?.querySelector(".md")?.childElementCount ?? 0), [excerpt]);
   const hidden = blocks - FOLD;
   return (
-    <section className="came" aria-label={title}>
+    <section className="spaced came" aria-label={title}>
       <h4>{title}</h4>
       {excerpt && (
         <div ref={quote} className="cited" data-folded={!whole || undefined}>

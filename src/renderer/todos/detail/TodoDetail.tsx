@@ -112,7 +112,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
       tabs={<Tabs<Tab> label="Task sections" value={shown} choices={tabs} onChange={setTab} />}
       foot={<Ends task={task} parts={parts.length} onClose={onClose} />}
     >
-      <div ref={panel} className="stack task-panel" role="tabpanel" aria-label={shown}>
+      <div ref={panel} className="breaks gap-l stack task-panel" role="tabpanel" aria-label={shown}>
         {shown === "Overview" && <Overview task={task} board={board} hasParts={parts.length > 0} />}
         {shown === "Subtasks" && <Subtasks id={id} parts={parts} onOpen={onOpen} />}
         {shown === "Activity" && (
@@ -121,7 +121,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
               // biome-ignore lint/suspicious/noArrayIndexKey: a history only grows
               <li key={i} className={app ? "app" : key ? "key" : ""}>
                 {text}{" "}
-                <small>
+                <small className="smaller unwrapped">
                   · <Ago at={at} />
                 </small>
               </li>

@@ -15,10 +15,10 @@ interface LabelChipProps {
 }
 
 export const LabelChip = ({ name, color, onTakeOff }: LabelChipProps) => (
-  <span className="todo-label" style={{ "--label": color } as CSSProperties}>
+  <span className="inline todo-label" style={{ "--label": color } as CSSProperties}>
     <span className="cut">{name}</span>
     {onTakeOff && (
-      <button type="button" aria-label={`Take off ${name}`} onClick={onTakeOff}>
+      <button className="centred" type="button" aria-label={`Take off ${name}`} onClick={onTakeOff}>
         <OutlineIcon name="cross" size={9} />
       </button>
     )}

@@ -68,7 +68,7 @@ function LabelLine({ label: { name, color }, count }: { label: TodoLabel; count:
     if (sure) void change((todos, folder) => todos.removeLabel(folder, name));
   };
   return (
-    <li>
+    <li className="across">
       <ColorPicker
         name={name}
         color={color}

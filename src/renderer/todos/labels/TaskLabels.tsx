@@ -37,7 +37,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
       <span className="pop-anchor">
         <button
           type="button"
-          className="todo-label add"
+          className="inline todo-label add"
           aria-haspopup="menu"
           aria-expanded={open}
           onClick={() => setOpen(!open)}

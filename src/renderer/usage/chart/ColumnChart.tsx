@@ -180,7 +180,7 @@ export function ColumnChart(props: ColumnChartProps) {
 export const ChartKey = ({ series }: { series: readonly Omit<Series, "values">[] }) => (
   <span className="wraps chart-key">
     {series.map(({ key, name, hue }) => (
-      <span key={key}>
+      <span className="inline" key={key}>
         <i style={{ background: hue }} />
         <span className="cut">{name}</span>
       </span>

@@ -70,7 +70,7 @@ function Podium({ agents }: { agents: readonly Worker[] }) {
           <span className="words">
             <strong className="cut">{agent.name}</strong>
             <span>{durationLabel(agent.workMs)}</span>
-            <small className="cut">
+            <small className="smaller cut">
               {[agent.project, money(agent.usd, agent.estimated)].filter(Boolean).join(" · ")}
             </small>
           </span>

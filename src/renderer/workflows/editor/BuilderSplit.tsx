@@ -82,8 +82,8 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   const status = statusOf(!!editing, draft);
   const verb = chat ? "Hide" : "Show";
   return (
-    <div className="stack builder">
-      <div className="across builder-bar">
+    <div className="tall stack builder">
+      <div className="ruled across builder-bar">
         <SmallButton onClick={onBack}>← All workflows</SmallButton>
         {!draft && (
           <>
@@ -97,13 +97,13 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
           {formatCost(cost)} this chat
         </span>
       </div>
-      <div className="builder-body">
+      <div className="tall builder-body">
         <div className="builder-chat" hidden={!chat}>
           <ChatPane agent={agent} visible={chat} />
         </div>
         <button
           type="button"
-          className="handle"
+          className="centred handle"
           aria-label={`${verb} the builder chat`}
           title={`${verb} the chat`}
           aria-expanded={chat}

@@ -36,7 +36,7 @@ export function History({ folder, id, empty }: HistoryProps) {
   }, [folder, id]);
   if (entries.length === 0) return empty ? <p className="faint">{empty}</p> : null;
   return (
-    <section className="saved-history" aria-label={`History of ${id}`}>
+    <section className="text-s saved-history" aria-label={`History of ${id}`}>
       <h4>History</h4>
       <ul>
         {entries.map(({ at, how, summary }) => (

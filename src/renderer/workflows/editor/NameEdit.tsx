@@ -18,8 +18,10 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   const [text, setText] = useState<string>();
   if (text === undefined) {
     return (
-      <span className="across name-edit">
-        <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
+      <span className="shrinks across name-edit">
+        <h3 className="breaks" title={name}>
+          {[lead, name].filter(Boolean).join(" ")}
+        </h3>
         <QuietButton ref={comesBack} aria-label={`Rename ${name}`} disabled={disabled} onClick={() => setText(name)}>
           Rename
         </QuietButton>
@@ -42,7 +44,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
     }
   };
   return (
-    <form ref={withKeyboard} className="across name-edit" onSubmit={submit}>
+    <form ref={withKeyboard} className="shrinks across name-edit" onSubmit={submit}>
       <input
         className="field"
         aria-label="Workflow name"

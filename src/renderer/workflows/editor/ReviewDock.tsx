@@ -94,7 +94,7 @@ function Changes({ view, count }: { view: DraftView; count: number }) {
           )}
           {diff.when && <li>~ When it fits is reworded</li>}
           {diff.added.map(({ id, name, after }) => (
-            <li key={`+${id}`} className="added">
+            <li key={`+${id}`} className="text-ok added">
               + <b>{name}</b>
               {detailOf(id)}
               {after && ` (after ${after})`}
@@ -106,7 +106,7 @@ function Changes({ view, count }: { view: DraftView; count: number }) {
             </li>
           ))}
           {diff.removed.map(({ id, name, kind }) => (
-            <li key={`-${id}`} className="removed">
+            <li key={`-${id}`} className="text-bad removed">
               − <b>{name}</b> · {KIND_LABEL[kind]}
             </li>
           ))}

@@ -55,7 +55,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   );
   const shared = { workflow, skills, states, change, undoing };
   return (
-    <div ref={frame} className="stack step-editor">
+    <div ref={frame} className="tall stack step-editor">
       {wide ? <Chart {...shared} marks={marks} /> : <Steps {...shared} />}
       <Wrong className="problems">{problem}</Wrong>
     </div>
@@ -114,7 +114,7 @@ function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps 
       <FlowCanvas steps={steps} selected={place} skillStates={states} marks={marks} edits={edits} onSelect={onSelect} />
       {undoing ||
         (place === undefined && (
-          <p className="note">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
+          <p className="cut note">Click a step to change it · drag to move it · + on an arrow adds a step there</p>
         ))}
       {place !== undefined && (
         <Settings

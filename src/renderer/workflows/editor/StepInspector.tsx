@@ -103,7 +103,7 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
   const doers = DOERS.filter((one) => one === doer || whoCan(one, role));
   const roles = ROLES.filter((one) => one === role || whoCan(doer, one)).filter((one) => PARTS[doer]?.[one]);
   return (
-    <div className="grow stack step-inspector">
+    <div className="gap-l grow stack step-inspector">
       <div className="across who-does" role="group" aria-label={`Who does step ${number}`}>
         {doers.map((one) => (
           <button
@@ -260,7 +260,7 @@ function Finisher({ workflow, place, change }: Edited) {
           </span>
           <span className="two-fields">
             <input
-              className="field"
+              className="shrinks field"
               aria-label={`Done button of step ${number}`}
               maxLength={40}
               placeholder="Approve"
@@ -268,7 +268,7 @@ function Finisher({ workflow, place, change }: Edited) {
               onChange={(event) => change(setStep(workflow, place, { confirm: event.target.value }))}
             />
             <input
-              className="field"
+              className="shrinks field"
               aria-label={`Send-back button of step ${number}`}
               maxLength={40}
               placeholder="Send back"
@@ -360,7 +360,7 @@ const Rule = ({ icon, on, hint, onChange, children }: RuleProps) => (
   <button
     type="button"
     role="switch"
-    className="rule-chip"
+    className="inline text-s text-quiet rule-chip"
     aria-checked={on}
     data-hint={hint}
     onClick={() => onChange(!on)}

@@ -69,7 +69,7 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
     entries?.find(({ id, workflow }) => workflow && id === defaultId) ??
     entries?.[0];
   return (
-    <div className="workflow-list">
+    <div className="tall workflow-list">
       <div className="room-side">
         <TopBar
           folder={folder}
@@ -237,9 +237,9 @@ const NewEntry = ({ label, about, onPick }: { label: string; about: string; onPi
 );
 
 const Workspace = ({ folder, off }: { folder: string; off: boolean }) => (
-  <div className="workspace-switch">
+  <div className="ruled across workspace-switch">
     <span>
-      <strong>Workflows in this workspace</strong>
+      <strong className="medium own-line">Workflows in this workspace</strong>
       <small>{off ? "Off here · agents work freely" : "On for agents here"}</small>
     </span>
     <Switch

@@ -72,10 +72,10 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
       <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={isConnectable} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
       <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
-      <header>
+      <header className="gap-s">
         <DoerIcon doer={doer} />
         <strong className="grow cut">{stepName(step)}</strong>
-        {mark && <span className="cut tag">{mark}</span>}
+        {mark && <span className="to-fit cut tag">{mark}</span>}
         <small aria-hidden="true">{index + 1}</small>
       </header>
       {text ? (
@@ -87,7 +87,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
       )}
       <div className="wraps step-facts">
         {chipsOf(step, states).map(({ text, tone, skill }) => (
-          <span key={text} className={`cut tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
+          <span key={text} className={`to-fit cut tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
             {text}
           </span>
         ))}

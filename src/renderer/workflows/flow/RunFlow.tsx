@@ -103,7 +103,7 @@ function RunNode({ data }: NodeProps<Card>) {
       <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={false} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
       <Handle id="loop-in" type="target" position={Position.Right} isConnectable={false} style={{ top: "65%" }} />
-      <header>
+      <header className="gap-s">
         <DoerIcon doer={whoOf(step.kind)} />
         <strong className="grow cut">{step.name}</strong>
         {mark && (
@@ -125,7 +125,7 @@ function RunNode({ data }: NodeProps<Card>) {
       {text && <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>}
       <div className="wraps step-facts">
         {chipsOf(step).map((chip) => (
-          <span key={chip.text} className={`cut tag ${chip.tone}`}>
+          <span key={chip.text} className={`to-fit cut tag ${chip.tone}`}>
             {chip.text}
           </span>
         ))}
@@ -164,7 +164,7 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             onChange={(event) => setNote(event.target.value)}
           />
           <TooLong text={note} max={NOTE_MAX} />
-          <div className="wraps answers">
+          <div className="answers">
             <button
               type="button"
               className="btn small primary"
@@ -179,7 +179,7 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
           </div>
         </>
       ) : (
-        <div className="wraps answers">
+        <div className="answers">
           {action && (
             <span title={blocked ? "Answer the open question first" : undefined}>
               <button

@@ -106,12 +106,12 @@ export function GateCard(props: GateCardProps) {
     </div>
   );
   return (
-    <section className={`gate ${isLine ? "folded" : ""}`} aria-label={label} {...cardKeys} {...readFirst}>
+    <section className={`stack gate ${isLine ? "folded" : ""}`} aria-label={label} {...cardKeys} {...readFirst}>
       <header>
         <span className={`pill ${warning ? "bad" : "ask"}`}>{tag}</span>
         <strong className={isLine ? "cut" : "grow"}>{title}</strong>
         {isLine && (
-          <span className="gist" title={gist}>
+          <span className="grow text-s text-muted gist" title={gist}>
             <span className="cut">{gist}</span>
           </span>
         )}

@@ -104,7 +104,11 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
     </Button>
   );
   return (
-    <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`} {...cardKeys}>
+    <section
+      className={`stack gate plan ${folded ? "folded" : ""}`}
+      aria-label={`Plan from ${agentName}`}
+      {...cardKeys}
+    >
       <header>
         <span className="pill ask">Plan gate</span>
         <strong className="grow cut" title={title}>
@@ -120,7 +124,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
         />
       </header>
       {!folded && (
-        <p className="about">
+        <p className="baseline about">
           <strong className="cut">{run.title}</strong>
           {plan.path ? (
             <button
@@ -140,13 +144,13 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       )}
       {editsFreely && <EditsFreely name={agentName} />}
       {folded ? (
-        <div className="summary">
-          <div className="goal">
+        <div className="across summary">
+          <div className="grow">
             <span className="note">Goal</span>
             {text(readback.goal)}
             <span className="note counts">{planCounts(readback, answers)}</span>
           </div>
-          <div className="answers">
+          <div className="firm answers">
             {approve}
             {askForChanges}
           </div>
@@ -164,7 +168,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
                 key={i}
                 label={added ? "From check" : "Open"}
                 open={open.includes(question.text)}
-                className="question"
+                className="across wraps question"
                 title={added ? "Found by the intent check, comparing your request with the plan" : undefined}
               >
                 {text(question.text)}

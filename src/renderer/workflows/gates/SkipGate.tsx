@@ -10,7 +10,7 @@ interface SkipGateProps extends GateProps {
 const COUNT: Record<number, string> = { 1: "it", 2: "both", 3: "all three", 4: "all four" };
 
 const Chips = ({ label, names, children }: { label: string; names: readonly string[]; children?: string }) => (
-  <div className="step-chips" role="group" aria-label={label}>
+  <div className="across wraps gap-s step-chips" role="group" aria-label={label}>
     {children}
     {names.map((name, i) => (
       // biome-ignore lint/suspicious/noArrayIndexKey: two steps may have one name

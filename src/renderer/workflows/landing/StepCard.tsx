@@ -201,7 +201,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
         </p>
       )}
       {lines.length > 0 && (
-        <ul className="branch-findings">
+        <ul className="spaced branch-findings">
           {lines.map((line, i) => (
             <Line key={line.index ?? `reason ${i}`} line={line} onSeen={on.onSeen} onAdd={on.onAdd} />
           ))}
@@ -231,7 +231,7 @@ function Line({ line, onSeen, onAdd }: { line: StepCardLine } & Pick<FindingsPro
         </p>
         {open && <p className="note">{files.join(", ")}</p>}
       </div>
-      <div className="answers">
+      <div className="firm answers">
         {kind === "out-of-scope" && (
           <SmallButton
             title="It belongs in the plan: later audits will not report it, and it counts as seen."

@@ -36,7 +36,7 @@ function Workflow({ name, runs, met, of, cards, clean, onOpenRun }: WorkflowTrou
       <header>
         <h3>{name}</h3>
         <span className="faint">{counted(runs, "run")}</span>
-        <span className="faint met">
+        <span className="at-end faint met">
           <b>{met}</b> of <b>{of}</b> steps met
         </span>
       </header>
@@ -47,7 +47,7 @@ function Workflow({ name, runs, met, of, cards, clean, onOpenRun }: WorkflowTrou
       {cards.length === 0 ? (
         <p className="faint">Nothing was skipped or failed.</p>
       ) : (
-        <div className="cards">
+        <div className="spaced cards">
           {(all ? cards : cards.slice(0, FIRST_CARDS)).map((card) => (
             <Card key={card.step} {...card} onOpenRun={onOpenRun} />
           ))}
@@ -81,7 +81,7 @@ function Card({ step, failed, skipped, ticks, reason, runId, onOpenRun }: Troubl
     >
       <span className="line">
         <strong className="cut">{step}</strong>
-        <span className="what">
+        <span className="text-muted firm text-s what">
           {what}×{failed > 0 && skipped > 0 && ` · skipped ${skipped}×`}
         </span>
       </span>
@@ -90,7 +90,7 @@ function Card({ step, failed, skipped, ticks, reason, runId, onOpenRun }: Troubl
           <i key={run} className={state} />
         ))}
       </span>
-      {reason && <small>{reason}</small>}
+      {reason && <small className="text-muted text-s">{reason}</small>}
       <span className="note go">Open the newest run →</span>
     </button>
   );

@@ -36,8 +36,8 @@ function ByWorkflow({ byWorkflow, total, fromCommit }: Invocations) {
   const most = Math.max(1, ...byWorkflow.map(({ runs }) => runs));
   const told = byWorkflow.map(({ name, runs }) => `${name} ${runs}`).join(", ") || "none";
   return (
-    <figure>
-      <figcaption>
+    <figure className="stack">
+      <figcaption className="wraps">
         <h3>Workflows invoked</h3>
         <span className="faint">
           {counted(total, "run")}
@@ -46,7 +46,7 @@ function ByWorkflow({ byWorkflow, total, fromCommit }: Invocations) {
       </figcaption>
       <div className="stack by-workflow" {...BY_KEY} role="img" aria-label={`Workflows invoked: ${told}`}>
         {byWorkflow.map(({ name, runs }) => (
-          <div key={name} tabIndex={-1} data-hint={`${name}: ${counted(runs, "run")}`}>
+          <div className="spaced" key={name} tabIndex={-1} data-hint={`${name}: ${counted(runs, "run")}`}>
             <span className="cut">{name}</span>
             <span className="track">
               <i style={{ width: `${(100 * runs) / most}%` }} />
@@ -71,8 +71,8 @@ function ByDay({ outcomes, days, now }: Omit<InvokedChartProps, "inv">) {
     return `${dayOf(at)}: ${counted(runs, "run")}${runs > 0 ? parts : ""}`;
   };
   return (
-    <figure>
-      <figcaption>
+    <figure className="stack">
+      <figcaption className="wraps">
         <h3>Runs per day</h3>
         <span className="key">
           {PARTS.map(([part, word]) => (
@@ -86,7 +86,7 @@ function ByDay({ outcomes, days, now }: Omit<InvokedChartProps, "inv">) {
       <div className="by-day" {...BY_KEY} role="img" aria-label="Runs per day">
         {outcomes.map((outcome, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a column is its day
-          <div key={at} tabIndex={-1} data-hint={tip(outcome, at)}>
+          <div className="grow" key={at} tabIndex={-1} data-hint={tip(outcome, at)}>
             <span className="column" style={{ height: `${(100 * sum(outcome)) / most}%` }}>
               {PARTS.map(
                 ([part]) => outcome[part] > 0 && <i key={part} className={part} style={{ flexGrow: outcome[part] }} />,

@@ -170,7 +170,7 @@ function Commits({ commits }: { commits: readonly RunCommit[] }) {
               <code>{sha.slice(0, 7)}</code>
               <span className="grow">
                 {type && <span className={`tag type-${type.toLowerCase()}`}>{type}</span>} {type ? rest : subject}{" "}
-                {scope && <small className="faint">{scope}</small>}
+                {scope && <small className="smaller faint">{scope}</small>}
               </span>
               <span title={outside ? "Made with no open task" : "Made under an open task"}>{outside ? "–" : "✓"}</span>
             </li>

@@ -32,7 +32,7 @@ interface RunStoryProps {
 export function RunStory({ story, onlyTrouble, step }: RunStoryProps) {
   const kept = story.filter((line) => (!onlyTrouble || isTrouble(line)) && (!step || line.step === step));
   return (
-    <ol className="run-story">
+    <ol className="text-s run-story">
       {folded(kept).map((row, at) => {
         const [line] = row as [StoryLine];
         return (
@@ -51,7 +51,7 @@ export function RunStory({ story, onlyTrouble, step }: RunStoryProps) {
 function Line({ text, step, sub, fail }: StoryLine) {
   return (
     <>
-      <strong>{text}</strong>
+      <strong className="medium breaks">{text}</strong>
       {step && !text.includes(step) && <span className="tag">{step}</span>}
       {sub && <span className="faint"> · {sub}</span>}
       {fail && (
@@ -76,7 +76,7 @@ function CommitRow({ commits }: { commits: readonly StoryLine[] }) {
   return (
     <details>
       <summary>
-        <strong>{counted(commits.length, "commit")}</strong>
+        <strong className="medium breaks">{counted(commits.length, "commit")}</strong>
         <span className="faint"> · {outside ? "some with no open task" : "each tied to a task"}</span>
       </summary>
       {commits.map(({ at, text }) => (

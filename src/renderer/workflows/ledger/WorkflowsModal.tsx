@@ -92,7 +92,7 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
     >
       <div className="grow stack workflows-body">
         {windingDown && (
-          <p className="winding-down" role="status">
+          <p className="ruled winding-down" role="status">
             <strong>Winding down.</strong> Workflows are off. {open} {open === 1 ? "run is" : "runs are"} still open; no
             new ones start, and this button goes when they finish.
           </p>

@@ -146,7 +146,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
       <div ref={card} className="run-card" role="alertdialog" aria-label="End this run" {...readFirst}>
         <strong>{step.name}</strong>
         <p>End this run? What is left ({left.join(", ")}) is set aside. This cannot be undone.</p>
-        <div className="wraps answers">
+        <div className="answers">
           {button("End run", "danger", () => qm.workflows.endRun(run.id))}
           <Button disabled={busy} onClick={() => setEnding(false)}>
             Keep it
@@ -169,7 +169,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
           Its brief asks for your approval, but the step never asks you: press Mark done when you are satisfied.
         </p>
       )}
-      <div className="wraps answers">
+      <div className="answers">
         {turn === "run" && button("Run", "primary", () => qm.workflows.startStep(run.id, step.id))}
         {turn === "answer" && (
           <>
@@ -192,7 +192,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
           step.optional &&
           turn !== "answer" &&
           button("Skip", "", () => qm.workflows.skipStep(run.id, step.id))}
-        <button type="button" className="btn quiet last" disabled={busy} onClick={() => setEnding(true)}>
+        <button type="button" className="at-end btn quiet last" disabled={busy} onClick={() => setEnding(true)}>
           End run…
         </button>
       </div>

@@ -19,7 +19,7 @@ export function RunRail({ track, agentId, agentName, landing }: RunRailProps) {
         <small>{workflow}</small>
         {round > 1 && <small>round {round}</small>}
       </header>
-      <ol className="stations">
+      <ol className="text-s text-quiet stations">
         {stations.map((station, at) => (
           <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
             {at === track.at && (

@@ -161,7 +161,7 @@ export function RunTrack({ track, agentId, agentName, landing, picked, onNow, on
           )}
         </small>
       </div>
-      <ol className="stations">
+      <ol className="text-s text-quiet stations">
         {stations.map((station, at) => (
           <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
             <StationMark

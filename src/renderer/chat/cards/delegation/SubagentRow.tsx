@@ -26,12 +26,12 @@ interface Part {
 
 /** When it called something, from its start to now or to its end. */
 export function Timeline({ info, now }: Part) {
-  if (!info) return <span className="sub-time" aria-hidden="true" />;
+  if (!info) return <span className="ruled sub-time" aria-hidden="true" />;
   const { startedAt, updatedAt, calls } = info;
   const span = Math.max(1, workedFor(info, now) ?? updatedAt - startedAt);
   const places = new Set(calls.map(({ at }) => Math.min(99, Math.round(((at - startedAt) / span) * 100))));
   return (
-    <span className="sub-time" aria-hidden="true">
+    <span className="ruled sub-time" aria-hidden="true">
       {[...places].map((place) => (
         <i key={place} style={{ left: `${place}%` }} />
       ))}
@@ -51,14 +51,14 @@ function Trail({ info, state, said, agentId }: TrailProps) {
   const answer = info?.result || said;
   return (
     <div className="sub-trail">
-      {!info && state === "waiting" && <p>Not started yet.</p>}
-      {info && info.calls.length === 0 && <p>No calls yet.</p>}
+      {!info && state === "waiting" && <p className="text-quiet">Not started yet.</p>}
+      {info && info.calls.length === 0 && <p className="text-quiet">No calls yet.</p>}
       {info && info.calls.length > 0 && (
         <ol>
           {info.calls.map(({ at, name, detail }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: calls are only added
             <li key={i}>
-              <time>{elapsedLabel(at - info.startedAt)}</time>
+              <time className="note">{elapsedLabel(at - info.startedAt)}</time>
               <span className="cut">
                 <b>{name}</b> {detail}
               </span>
@@ -67,8 +67,8 @@ function Trail({ info, state, said, agentId }: TrailProps) {
         </ol>
       )}
       {answer && <LateMarkdown text={answer} agentId={agentId} />}
-      {!answer && state === "stopped" && <p>It stopped without giving an answer.</p>}
-      {!answer && state === "working" && <p>No answer yet.</p>}
+      {!answer && state === "stopped" && <p className="text-quiet">It stopped without giving an answer.</p>}
+      {!answer && state === "working" && <p className="text-quiet">No answer yet.</p>}
     </div>
   );
 }
@@ -99,7 +99,7 @@ export function SubagentRowView(props: SubagentRowProps) {
   const toggle = () => setOpen(!open);
   const worked = info && workedFor(info, now);
   return (
-    <div className={`sub ${state}`} data-needs-you={ask && ""} style={{ marginLeft: level * 18 }}>
+    <div className={`shrinks sub ${state}`} data-needs-you={ask && ""} style={{ marginLeft: level * 18 }}>
       <div className="across sub-line">
         <button
           type="button"
@@ -132,7 +132,7 @@ export function SubagentRowView(props: SubagentRowProps) {
         )}
       </div>
       {open && (
-        <div className="sub-more">
+        <div className="spaced sub-more">
           <Trail {...props} />
           {actions && <div className="choices">{actions}</div>}
         </div>

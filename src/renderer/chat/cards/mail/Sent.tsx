@@ -85,9 +85,9 @@ export function BroadcastRows({ rows, onWake }: BroadcastRowsProps) {
     <ul className="told">
       {rows.map((row) => (
         <li className="across" key={row.id ?? row.name} data-status={row.status}>
-          <span className="dot told-dot" />
+          <span className="text-muted dot told-dot" />
           <b>{row.name}</b>
-          <span>{WORD[row.status]}</span>
+          <span className="text-muted">{WORD[row.status]}</span>
           <small className="grow cut">{row.reason}</small>
           {row.status === "asleep" && onWake && <SmallButton onClick={() => onWake(row)}>Wake</SmallButton>}
         </li>

@@ -122,7 +122,7 @@ function Details({ run: { input, result } }: { run: ToolRun }) {
       )}
       {result &&
         (sections.some(({ title }) => title) ? (
-          <div className="mcp-answer">
+          <div className="spaced mcp-answer">
             {sections.map((section, i) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: an answer's sections never move
               <SectionView key={i} {...section} />
@@ -164,12 +164,12 @@ export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
       data-row={run.id}
       style={{ "--server": serverColor(server) } as CSSProperties}
     >
-      <div className="tc-head">
+      <div className="baseline tc-head">
         <span className="dot" aria-hidden="true" />
         <span className="cut tag mcp-server" title={`MCP server: ${server}`}>
           {serverName(server)}
         </span>
-        <span className="cut tc-line">
+        <span className="fill cut tc-line">
           <b>{toldAs(verb, how)}</b>{" "}
           {link ? <WebLink url={link}>{target}</WebLink> : <span className="tc-quiet">{target}</span>}
         </span>
@@ -177,8 +177,8 @@ export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
       </div>
       {preview && <PreviewView preview={preview} />}
       {(failed || how === "denied") && !open && output(run)}
-      <p className="note mcp-meta">
-        <button type="button" className="tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <p className="baseline note mcp-meta">
+        <button type="button" className="note tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "Hide details" : "Details"}
         </button>
         <span className="cut">{[tool, note].filter(Boolean).join(" · ")}</span>

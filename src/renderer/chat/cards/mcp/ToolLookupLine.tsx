@@ -21,7 +21,7 @@ function Loaded({ tools, running }: { tools: McpName[]; running: boolean }) {
           className="mcp-chip"
           style={{ "--server": serverColor(server) } as CSSProperties}
         >
-          {server && <b>{serverName(server)}</b>} {tool.replace(/^browser_/, "")}
+          {server && <b className="medium">{serverName(server)}</b>} {tool.replace(/^browser_/, "")}
         </span>
       ))}
       {tools.length > SHOWN && <span className="tc-quiet">+{tools.length - SHOWN} more</span>}
@@ -40,7 +40,7 @@ export function ToolLookupLine({ run, state }: { run: ToolRun; state: CallState 
         <Loaded tools={lookup.tools} running={state === "running"} />
       ) : (
         <span>
-          Looked for tools matching <b>“{lookup.query}”</b>
+          Looked for tools matching <b className="medium">“{lookup.query}”</b>
           {lookup.found !== undefined && <span className="tc-quiet"> {lookup.found} found</span>}
         </span>
       )}

@@ -94,14 +94,14 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
       head={
         <button
           type="button"
-          className="tc-head"
+          className="baseline tc-head"
           aria-expanded={open}
           title={open ? "Fold" : "Show the command and its output"}
           onClick={() => setOpen(!open)}
         >
           <Caret open={open} className="tc-caret" />
-          <span className="cut tc-line" title={showUnseen(command)}>
-            <code>
+          <span className="fill cut tc-line" title={showUnseen(command)}>
+            <code className="text-plain">
               <span aria-hidden="true">$ </span>
               {showUnseen(shortCommand(command) || bashTitle(input))}
             </code>
@@ -132,12 +132,12 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
       look={look}
       onImage={onImage}
       head={
-        <div className="tc-head">
+        <div className="baseline tc-head">
           {sheet && <span className="cut tc-name">{sheet.name}</span>}
-          <span className="cut tc-line">{head}</span>
+          <span className="fill cut tc-line">{head}</span>
           {sheet && state !== "failed" && unmade(run) !== "unfinished" ? (
             <span className="act-fact tc-state">
-              <ins>+{sheet.delta.added}</ins> <del>−{sheet.delta.removed}</del>
+              <ins className="text-ok">+{sheet.delta.added}</ins> <del className="text-bad">−{sheet.delta.removed}</del>
               {time && ` · ${time}`}
             </span>
           ) : (

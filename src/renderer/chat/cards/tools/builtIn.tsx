@@ -122,7 +122,7 @@ function asked(run: ToolRun): Telling {
     denied: "no answer",
     body: (
       <>
-        <ul className="tc-questions">
+        <ul className="text-plain tc-questions">
           {questions.map((question, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a call's questions never move
             <li key={i}>{textOf(question, "question")}</li>

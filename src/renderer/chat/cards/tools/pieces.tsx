@@ -30,7 +30,7 @@ interface MoreProps {
 }
 
 const More = ({ open, count, onToggle }: MoreProps) => (
-  <button type="button" className="tc-more" onClick={onToggle}>
+  <button type="button" className="note tc-more" onClick={onToggle}>
     {open ? "Show less" : count === 1 ? "Show the whole line" : `Show all ${count} lines`}
   </button>
 );

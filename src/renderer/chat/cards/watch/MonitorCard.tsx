@@ -40,7 +40,7 @@ function Printed({ lines, since }: { lines: readonly Firing[]; since: number }) 
       <header>
         <b className="grow">What it printed</b>
         {lines.length > LAST && (
-          <button type="button" className="tc-more" aria-expanded={all} onClick={() => setAll(!all)}>
+          <button type="button" className="note tc-more" aria-expanded={all} onClick={() => setAll(!all)}>
             {all ? `Show the last ${LAST}` : `Show all ${lines.length}`}
           </button>
         )}
@@ -48,7 +48,7 @@ function Printed({ lines, since }: { lines: readonly Firing[]; since: number }) 
       {lines.slice(all ? 0 : -LAST).map(({ at, text }, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: lines are only ever added
         <div key={i} className={`ev-line ${toneOf(text.split("\n")[0]!)}`}>
-          <time>{elapsedLabel(at - since).replace(/\.\d/, "")}</time>
+          <time className="text-quiet firm nums">{elapsedLabel(at - since).replace(/\.\d/, "")}</time>
           <span>{text || "(a line with nothing on it)"}</span>
         </div>
       ))}

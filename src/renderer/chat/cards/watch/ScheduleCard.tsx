@@ -62,8 +62,8 @@ export function UnscheduleLine({ run }: { run: ToolRun }) {
   const goes = id ? `Cancels the schedule ${id}` : "Stops the loop";
   return (
     <div className={`tc ${result?.isError ? "failed" : ""}`} data-row={run.id}>
-      <div className="tc-head">
-        <span className="cut tc-line tc-quiet">{!result ? goes : result.isError ? failed : done}</span>
+      <div className="baseline tc-head">
+        <span className="fill cut tc-line tc-quiet">{!result ? goes : result.isError ? failed : done}</span>
         {result?.isError && (
           <span className="act-fact tc-state" title={result.text}>
             ✗ failed

@@ -48,7 +48,7 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const button = (text: string, name = text) => (
     <button
       type="button"
-      className="lifts procs-btn"
+      className="inline text-s text-muted lifts procs-btn"
       aria-label={name}
       aria-haspopup="dialog"
       aria-expanded={open}
@@ -93,7 +93,7 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
             );
           })}
           {said && (
-            <p className="watch-said" role="status">
+            <p className="text-s text-muted watch-said" role="status">
               {said}
             </p>
           )}

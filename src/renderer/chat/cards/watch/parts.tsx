@@ -57,10 +57,10 @@ export function Shortened({
 }) {
   const [open, setOpen] = useState(false);
   return (
-    <div className="watch-text">
+    <div className="shrinks baseline watch-text">
       {children(open)}
       {text.length > most && (
-        <button type="button" className="tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <button type="button" className="firm note tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "less" : "all"}
         </button>
       )}
