@@ -137,7 +137,7 @@ export interface AgentRecord {
   /** What was said to it and still matters: to its program, or to the next one. */
   said?: readonly KeptSaid[];
   /** What it is to be told as soon as it is free. */
-  owed?: Owed[];
+  owed?: KeptLetter[];
   /** The head of its branch that its last push was let through with, until that is out. */
   letThrough?: string;
   /** The codes of the decisions that its person was last asked to answer by a message. */
@@ -149,7 +149,7 @@ export interface AgentRecord {
 }
 
 /** The person's words go first. */
-export interface Owed {
+export interface KeptLetter {
   from: "person" | "office";
   text: string;
   /** The workflow run that it is about: once that is called off, nobody needs to hear it. */

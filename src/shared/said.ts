@@ -32,7 +32,7 @@ const IN_PROGRAM = new Set<Fate>(["entered", "taken", "kept"]);
 export const isInProgram = ({ fate }: Pick<KeptSaid, "fate">): boolean => IN_PROGRAM.has(fate);
 
 /** What the next program is told first. */
-export const waiting = <Of extends KeptSaid>(said: readonly Of[] = []): Of[] =>
+export const undeliveredIn = <Of extends KeptSaid>(said: readonly Of[] = []): Of[] =>
   said.filter(({ fate }) => fate === "waits");
 
 /** The shell commands that it was told. */
@@ -40,10 +40,11 @@ export function shellCommands<Of extends KeptSaid>(said: readonly Of[] = []): Of
   const told = said.filter(isInProgram);
   // The same words may have been said to the agent since; of a command said twice one is enough.
   const isSaid = (command: string, from: number) =>
-    told.some(({ text }, at) => at > from && (text === command || text === lineOf(command)));
+    told.some(({ text }, at) => at > from && (text === command || text === withoutMark(command)));
   return told.filter(({ text }, at) => text.startsWith("!") && !isSaid(text, at));
 }
 
 /** Its queue keeps them without their mark. */
-export const shellLines = (said?: readonly KeptSaid[]): string[] => shellCommands(said).map(({ text }) => lineOf(text));
-const lineOf = (text: string) => text.slice(1).trim();
+export const shellLines = (said?: readonly KeptSaid[]): string[] =>
+  shellCommands(said).map(({ text }) => withoutMark(text));
+const withoutMark = (text: string) => text.slice(1).trim();

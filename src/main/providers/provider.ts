@@ -127,7 +127,7 @@ export interface TranscriptFollower {
 export type OnItems = (items: ChatItem[], replace: boolean) => void;
 
 /** When a program's run began, and where in the conversation when that is known. */
-export interface QueueStart {
+export interface ConversationPoint {
   at: number;
   bytes?: number;
 }
@@ -151,18 +151,18 @@ export interface TranscriptReader {
   /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
   forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
   /** The next resume goes on from before that message of the person's; false where that can't be done. */
-  goBackBefore(agent: AgentRecord, id: string): Promise<boolean>;
+  resumeBefore(agent: AgentRecord, id: string): Promise<boolean>;
   /** The next resume builds the program's instructions afresh. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
   /**
    * What the person said since then and the program had still in its queue when it ended; `talks` are the conversations
    * that it had, oldest first.
    */
-  leftInQueue(agent: AgentRecord, talks: readonly (QueueStart & { sessionId: string })[]): Promise<string[]>;
+  leftInQueue(agent: AgentRecord, talks: readonly (ConversationPoint & { sessionId: string })[]): Promise<string[]>;
   /** What was taken out of that queue since then without being heard. */
-  takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  takenOutOfQueue(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** What it was told since then, as a prompt or into its queue; an empty text is one that stands there without words. */
-  toldSince(agent: AgentRecord, since: QueueStart): Promise<string[]>;
+  messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** Its file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
   /** How long the conversation's file is. */
@@ -376,7 +376,7 @@ export interface PromptOrigin {
   /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
   fromProgram(): Promise<boolean>;
   /** The program says it by itself: the agent had set a time for it, or a usage limit is over. */
-  isOwn(): Promise<boolean>;
+  isFromTimer(): Promise<boolean>;
 }
 
 /** What an event source tells the app, and asks of it. */
@@ -404,11 +404,11 @@ export interface EventOptions {
   /** A sentence that refuses the edit, or null. */
   blockEdit(agentId: string, file: string, folder: string): string | null;
   /** The agent may write that file without asking, whatever its mode. */
-  writesUnasked(agentId: string, file: string, folder: string): boolean;
+  mayWriteUnasked(agentId: string, file: string, folder: string): boolean;
   /** In that mode its program would do that by itself, though the person wants to hear of it first. */
-  isPast(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
+  mustAskPerson(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
   /** How a shell command runs that needs no asking; null for any other. */
-  unasked(agentId: string, command: string, folder: string): string | null;
+  approvedCommand(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
   reminderFor(agentId: string, prompt: string, origin: PromptOrigin): Promise<string | null> | string | null;
   callerIsProgram(agentId: string, port: number): Promise<boolean>;
@@ -424,6 +424,6 @@ export interface EventHandle {
   /** It has just been told to go on with a call, and may ask about that in a moment. */
   mayAsk(agentId: string): boolean;
   /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
-  begins(agentId: string, token: string, conversation: () => string): void;
+  programStarts(agentId: string, token: string, conversation: () => string): void;
   close(): void;
 }

@@ -113,7 +113,7 @@ export function createRemove(
     if (record.branch && mode !== "keep-worktree" && !isShared(agent, [agent])) {
       await removePlace(agent, mode === "discard", merged);
     }
-    mailbox.removed(record.id);
+    mailbox.agentRemoved(record.id);
     roster.drop(record.id);
     chats.forget(record.id);
     services.tell("removed", record.id, record);

@@ -14,7 +14,7 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
-import type { Unheard } from "../talk/unheard";
+import type { Undelivered } from "../talk/undelivered";
 import { inRepository } from "./inRepository";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
@@ -75,7 +75,7 @@ export function createLauncher(
   deps: LauncherDeps,
   roster: Roster,
   host: TerminalHost,
-  unheard: Unheard,
+  undelivered: Undelivered,
   events: LauncherEvents,
 ): Launcher {
   const { home, providerOf, mailbox } = deps;
@@ -87,7 +87,7 @@ export function createLauncher(
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
     if (!agent.stint) await start(agent, alone);
     // Woken while it still goes to sleep.
-    else if (agent.stint.stopping) again(agent);
+    else if (agent.stint.stopping) startAgain(agent);
   }
 
   /** With `alone` nobody waits for it: the windows are told why it failed. */
@@ -98,10 +98,10 @@ export function createLauncher(
     events.onAwake(agent);
     let failure: Error | undefined;
     try {
-      await unheard.collect(agent);
+      await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
-        unheard.begins(agent);
+        undelivered.programStarts(agent);
         agent.stint = startStint(command, host, stintEvents(agent));
       }
     } catch (error) {
@@ -110,7 +110,7 @@ export function createLauncher(
     if (agent.starting === attempt) {
       agent.starting = undefined;
       // A window may show it as awake already.
-      if (!agent.stint) asleep(agent, alone ? failure?.message : undefined);
+      if (!agent.stint) fallAsleep(agent, alone ? failure?.message : undefined);
     }
     try {
       if (failure) throw failure;
@@ -131,27 +131,27 @@ export function createLauncher(
     const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
-    const goesOn = record.started || record.forkOf !== undefined;
+    const resumed = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person has the last word.
     const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
     const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
-    const allowTools = all(parts, "allowTools");
+    const allowTools = fromAll(parts, "allowTools");
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
       options: { ...record.options, permissionMode: startMode(record) },
       houseRules,
-      pluginDirs: all(parts, "plugins"),
+      pluginDirs: fromAll(parts, "plugins"),
       allowTools,
     });
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
     const bound = () => provider.keys.bound(record.configDir);
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, journal, bound };
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, resumed, allowed, journal, bound };
   }
 
   /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
@@ -170,7 +170,7 @@ export function createLauncher(
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
-    source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
+    source.programStarts(agent.record.id, token, () => provider.transcript.file(agent.record));
     const files = await provider.prepare({
       dir: launchFolder(home, agent.record.id),
       cwd: agent.record.cwd,
@@ -180,8 +180,8 @@ export function createLauncher(
       mcpUrl,
       agentToken: token,
       platform: process.platform,
-      rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
-      folders: all(parts, "folders"),
+      rules: { allow: fromAll(rules, "allow"), ask: fromAll(rules, "ask"), deny: fromAll(rules, "deny") },
+      folders: fromAll(parts, "folders"),
     });
     return { ...files, env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env } };
   }
@@ -204,14 +204,14 @@ export function createLauncher(
       const words = lastWords(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
-      void unheard.collect(agent, stint);
+      void undelivered.collect(agent, stint);
       deps.noteRunning();
       events.onStintOver(agent, stint);
       // Its conversation is whole, and it did nothing to deserve its end.
-      if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
+      if (stint.terminalBroke && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) startAgain(agent);
       const next = agent.relaunch;
       agent.relaunch = false;
-      if (!next) return asleep(agent, words);
+      if (!next) return fallAsleep(agent, words);
       void start(agent, true);
     },
   });
@@ -219,7 +219,7 @@ export function createLauncher(
   /** A program that ends by itself before it was ready has said why. */
   function lastWords(agent: Agent, stint: Stint): string | undefined {
     if (stint.stopping || stint.prompts.refused) return undefined;
-    if (stint.broken) return "Its terminal broke down.";
+    if (stint.terminalBroke) return "Its terminal broke down.";
     if (stint.ready) return seemsAtRest(agent) ? undefined : "Its program ended in the middle of its work.";
     const { screen, label } = providerOf(agent.record);
     const said = screen.lastLine(stint.screen());
@@ -227,16 +227,16 @@ export function createLauncher(
     return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
   }
 
-  function asleep(agent: Agent, lastLine?: string) {
+  function fallAsleep(agent: Agent, lastLine?: string) {
     agent.lastLine = lastLine || undefined;
-    mailbox.gone(agent.record.id);
+    mailbox.programEnded(agent.record.id);
     events.onAsleep(agent);
   }
 
   /** The exit of its stint is followed by a new launch; what waits for the agent is kept for that. */
-  function again(agent: Agent) {
+  function startAgain(agent: Agent) {
     agent.relaunch = true;
-    mailbox.restarting(agent.record.id);
+    mailbox.programRestarts(agent.record.id);
   }
 
   async function stop(agent: Agent) {
@@ -247,7 +247,7 @@ export function createLauncher(
 
   function relaunch(agent: Agent) {
     if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-    again(agent);
+    startAgain(agent);
     void agent.stint.end();
   }
 
@@ -273,7 +273,7 @@ export function createLauncher(
     async close() {
       closed = true;
       await Promise.all(roster.all().map(stop));
-      await Promise.all(roster.all().map((agent) => unheard.collect(agent)));
+      await Promise.all(roster.all().map((agent) => undelivered.collect(agent)));
     },
   };
 }
@@ -309,7 +309,7 @@ const forget = (record: AgentRecord, { transcript }: AgentProvider): Promise<boo
     },
   );
 
-const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
+const fromAll = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
   parts.flatMap((part) => part[name] ?? []);
 
 /** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */

@@ -24,11 +24,11 @@ export interface Stint {
   readonly started: Promise<void>;
   readonly keyboard: Keyboard;
   /** The program has ended. */
-  over: boolean;
-  /** It goes on in a conversation, whose figures it hasn't told yet. */
-  goesOn: boolean;
+  ended: boolean;
+  /** It resumed a conversation and hasn't told that one's figures yet. */
+  resumedUncounted: boolean;
   /** It didn't end by itself: its terminal broke down. */
-  broken: boolean;
+  terminalBroke: boolean;
   /** It was told to end. */
   stopping: boolean;
   /** When that was. */
@@ -45,13 +45,13 @@ export interface Stint {
   /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
   worksSince: number;
   /** Why its program tries again, as the windows were told last. */
-  retries?: string;
+  retryReason?: string;
   /** What its screen shows above the cursor, and since when. */
-  rests: { talk: string; since: number };
+  screenAtRest: { talk: string; since: number };
   /** When the person last typed into its terminal. */
   typedAt: number;
   /** What stands in the input box may be the person's own. */
-  draft: boolean;
+  mayHoldDraft: boolean;
   /** The newest texts that the person pasted into the terminal, oldest first. */
   pasted: string[];
   /** When the app last submitted something. */
@@ -62,13 +62,13 @@ export interface Stint {
   /** It has had the time to print one. */
   remoteSilent?: true;
   /** The end of what it printed, where a remote link may be cut in two. */
-  tail: string;
+  lastOutputText: string;
   readonly mode: ModeNow;
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
-  readonly btw: Aside;
+  readonly sideQuestion: SideQuestion;
   screen(): Screen;
   /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
@@ -120,7 +120,7 @@ interface Prompts {
 }
 
 /** The side question over its conversation. */
-interface Aside {
+interface SideQuestion {
   /** As last told to the windows. */
   shown: string;
   closeWhenSeen: boolean;
@@ -156,7 +156,7 @@ export interface Command {
   size: Size;
   token: string;
   /** It goes on in a conversation that is there. */
-  goesOn: boolean;
+  resumed: boolean;
   /** Tools that it may use without asking. */
   allowed: ReadonlySet<string>;
   journal: Journal;
@@ -186,7 +186,7 @@ const KILL_AFTER_MS = 4_000;
 const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, goesOn, allowed, journal, ...command }: Command,
+  { file, args, cwd, size, token, resumed, allowed, journal, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -194,9 +194,9 @@ export function startStint(
     Object.entries(command.env).filter((entry): entry is [string, string] => entry[1] !== undefined),
   );
   const timers = new Set<NodeJS.Timeout>();
-  let left = () => {};
+  let onGone = () => {};
   const gone = new Promise<void>((resolve) => {
-    left = resolve;
+    onGone = resolve;
   });
 
   const terminal = host.open(
@@ -208,22 +208,22 @@ export function startStint(
       },
       onScreen: () => events.onScreen(stint),
       onExit(broken) {
-        stint.over = true;
-        stint.broken = broken;
+        stint.ended = true;
+        stint.terminalBroke = broken;
         for (const timer of timers) clearTimeout(timer);
         // Whoever waits for the end gets it, whatever goes wrong in telling the others.
         try {
           events.onExit(stint);
         } finally {
-          left();
+          onGone();
         }
       },
     },
   );
   let shown = size;
-  let roomy = false;
+  let isEnlarged = false;
   const draw = (next: Size) => {
-    if (!stint.over) terminal.resize(next);
+    if (!stint.ended) terminal.resize(next);
   };
   /** Settles once the program has drawn its screen in that size. */
   const redraw = async (next: Size) => {
@@ -240,11 +240,11 @@ export function startStint(
       const rests = stint.lastOutput > since && now - stint.lastOutput >= REDRAWN_MS;
       return now - since >= REDRAW_MS || (rests && (isWide() || now - since >= NO_RULES_MS));
     };
-    while (!stint.over && !drawn()) await pause(LOOK_MS);
+    while (!stint.ended && !drawn()) await pause(LOOK_MS);
     await terminal.caughtUp();
   };
   const write = (keys: string) => {
-    if (!stint.over) terminal.write(keys);
+    if (!stint.ended) terminal.write(keys);
   };
 
   const stint: Stint = {
@@ -254,9 +254,9 @@ export function startStint(
     started: terminal.started.then((pid) => {
       stint.pid = pid;
     }),
-    goesOn,
-    over: false,
-    broken: false,
+    resumedUncounted: resumed,
+    ended: false,
+    terminalBroke: false,
     stopping: false,
     ready: false,
     subagents: new Map(),
@@ -264,38 +264,38 @@ export function startStint(
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,
-    rests: { talk: "", since: 0 },
+    screenAtRest: { talk: "", since: 0 },
     typedAt: 0,
-    draft: false,
+    mayHoldDraft: false,
     pasted: [],
     submittedAt: 0,
     journal,
-    tail: "",
+    lastOutputText: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
-    btw: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
+    sideQuestion: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,
       write,
       bound: command.bound,
       // What a program gets on its way out is lost.
-      over: () => stint.over || stint.stopping,
+      over: () => stint.ended || stint.stopping,
     }),
     screen: terminal.screen,
     write,
     bound: command.bound,
     resize(next) {
       shown = next;
-      if (!roomy) draw(next);
+      if (!isEnlarged) draw(next);
     },
     get hasRoom() {
-      return roomy;
+      return isEnlarged;
     },
     async withRoom(job) {
       if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
-      roomy = true;
+      isEnlarged = true;
       try {
         await redraw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
         return await job();
@@ -305,22 +305,22 @@ export function startStint(
           drawn = shown;
           await redraw(drawn);
         }
-        roomy = false;
+        isEnlarged = false;
       }
     },
     end() {
-      if (stint.stopping || stint.over) return gone;
+      if (stint.stopping || stint.ended) return gone;
       stint.stopping = true;
       stint.stoppingAt = steadyNow();
-      const spoken = steadyNow() - stint.submittedAt < RECORD_MS;
-      void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
+      const hasJustSubmitted = steadyNow() - stint.submittedAt < RECORD_MS;
+      void stint.keyboard.rest().then(() => stint.later(hasJustSubmitted ? RECORD_MS : 0, () => terminal.end(false)));
       stint.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },
     later(ms, job) {
       const timer = setTimeout(() => {
         timers.delete(timer);
-        if (!stint.over) job();
+        if (!stint.ended) job();
       }, ms);
       timers.add(timer);
     },

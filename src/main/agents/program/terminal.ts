@@ -7,7 +7,7 @@ import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import { byHand } from "../modes";
-import type { Unheard } from "../talk/unheard";
+import type { Undelivered } from "../talk/undelivered";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
@@ -30,7 +30,7 @@ export interface AgentTerminals {
   peek(ids: readonly string[], talk: boolean): Record<string, string[]>;
 }
 
-export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTerminals {
+export function createAgentTerminals(roster: Roster, undelivered: Undelivered): AgentTerminals {
   return {
     write(agent, data) {
       const { stint, record } = agent;
@@ -43,11 +43,11 @@ export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTer
         stint.typedAt = steadyNow();
         byHand(stint, screen.inRewind(stint.screen()));
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
-        stint.draft = true;
+        stint.mayHoldDraft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
         const keys = data.replace(PASTED, "");
-        if (KEYS.test(keys)) unheard.pressed(agent, keys, screen.typedText(stint.screen()), at);
+        if (KEYS.test(keys)) undelivered.keysPressed(agent, keys, screen.typedText(stint.screen()), at);
       }
     },
     resize(agent, cols, rows) {

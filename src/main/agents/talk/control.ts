@@ -16,10 +16,10 @@ import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
-import { toldTo } from "./said";
-import { hasBegun, unanswered } from "./saidIn";
-import { allArrive } from "./taken";
-import { hasSettled, leaveList, returnPrompt, tookInterrupt } from "./typing";
+import { untilAllQueued } from "./afterEnter";
+import { hasBegunTurn, unansweredMessages } from "./inConversation";
+import { allInProgram } from "./said";
+import { emptyInputBox, hasInterruptSettled, leaveRewindList, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
 const LOOK_MS = 200;
@@ -35,17 +35,17 @@ const RECORDED_MS = 1_500;
 const ASKS = "Answer what it asks first: until then its program gives nothing back.";
 
 /** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
-type GetBack = (texts: readonly string[], known: boolean) => void;
+type GiveBackStopped = (texts: readonly string[], known: boolean) => void;
 
 export interface Control {
   /** Stops the turn. `giveBack` gets the person's words that began it, when the program gives them back unanswered. */
-  interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
+  interrupt(agent: Agent, giveBack?: GiveBackStopped, restore?: string): void;
   /** What follows whenever the app presses Esc on a turn. */
   settleAfterEsc(agent: Agent): void;
   /** Stops the subagents of its own program. */
   stopAgents(agent: Agent): Promise<void>;
   /** Takes back what waits in the program's queue, and gives it; an empty text is one that it keeps no words of. */
-  unqueue(agent: Agent): Promise<string[]>;
+  emptyQueue(agent: Agent): Promise<string[]>;
   cycleMode(agent: Agent): Promise<void>;
   setMode(agent: Agent, mode: string): Promise<void>;
 }
@@ -54,7 +54,7 @@ export interface Control {
  * Stopped once more without need: one more Esc would stop what was queued behind the turn, or clear the prompt that the
  * program gives back, or open its list of messages.
  */
-function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
+function isNeedless(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
@@ -81,20 +81,20 @@ export function createControl(
    * Moves what the program put back to the message box, once the interrupt has settled. A busy program does it late, and
    * a menu may cover it. What the person has typed in the terminal since is their own.
    */
-  async function takePromptBack(agent: Agent, stint: Stint, interrupt: Interrupt) {
+  async function giveBackStoppedPrompt(agent: Agent, stint: Stint, interrupt: Interrupt) {
     const provider = providerOf(agent.record);
     const { screen: ui } = provider;
     const isOver = () => stint.typedAt > interrupt.at || steadyNow() - interrupt.at > LATE_MS;
     const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined && !isOver();
     const isBack = (screen: Screen) => ui.inputReady(screen) && !ui.anyMenu(screen) && ui.typedText(screen) !== "";
-    if (isOpen() && hasSettled(stint, interrupt, provider) && isBack(stint.screen())) {
-      const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
+    if (isOpen() && hasInterruptSettled(stint, interrupt, provider) && isBack(stint.screen())) {
+      const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && emptyInputBox(stint, io, provider);
       // What the person says next begins a turn.
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
     } else if (isOpen() && ui.inRewind(stint.screen()))
-      await stint.keyboard.take((io) => leaveList(stint, io, provider));
+      await stint.keyboard.take((io) => leaveRewindList(stint, io, provider));
     if (isOver()) interrupt.giveBack = undefined;
-    if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+    if (isOpen()) stint.later(LOOK_MS, () => void giveBackStoppedPrompt(agent, stint, interrupt).catch(() => {}));
   }
 
   /** Messages that waited may push the program's word of it off the screen. */
@@ -111,9 +111,9 @@ export function createControl(
     interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
-      const behind = emptying.get(stint);
+      const waitingStops = emptying.get(stint);
       // What the program puts back into its box would be taken for a part of its queue.
-      if (behind) return void behind.push(() => control.interrupt(agent, giveBack, restore));
+      if (waitingStops) return void waitingStops.push(() => control.interrupt(agent, giveBack, restore));
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent(stint.screen())) {
         // In the same job: what is typed next is for after the stop.
@@ -123,7 +123,7 @@ export function createControl(
         stint.keyboard.take(stop).catch(() => {});
         return;
       }
-      if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
+      if (stint.interrupt && isNeedless(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
       const { stopAgain, cancel } = provider.keys;
@@ -136,20 +136,22 @@ export function createControl(
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
         interrupt.giveBack = async (shown, stands) => {
-          const told = toldTo(agent.journal.said).map(({ text }) => text);
-          const last = restore ? [restore] : [];
+          const inProgram = allInProgram(agent.journal.said).map(({ text }) => text);
+          const asked = restore ? [restore] : [];
           // Messages that waited together began the turn together, and the window may not know yet that they did.
-          const fits = [last, ...told.map((_, from) => told.slice(from))].filter(
+          const fits = [asked, ...inProgram.map((_, from) => inProgram.slice(from))].filter(
             (texts) => texts.length && stands(texts.join("\n")),
           );
           // Of a long text the box shows only the end.
-          const open = fits.length > 1 ? unanswered(await provider.transcript.readAll(agent.record)) : [];
-          const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
+          const unanswered = fits.length > 1 ? unansweredMessages(await provider.transcript.readAll(agent.record)) : [];
+          const whole = fits.find(
+            (texts) => texts.length > 1 && texts.every((text) => unanswered.includes(unspaced(text))),
+          );
           // Something else was said between them.
-          const apart = told.filter((text) => unspaced(shown).includes(unspaced(text)));
-          const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
+          const separate = inProgram.filter((text) => unspaced(shown).includes(unspaced(text)));
+          const isAll = separate.length > 0 && unspaced(separate.join("")) === unspaced(shown);
           // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
+          const sent = whole ?? (isAll ? separate : fits.at(-1)) ?? (stint.mayHoldDraft ? [] : asked);
           if (!sent.length) return giveBack([shown], false);
           agent.journal.tell({ fate: "stopped", texts: sent, at: steadyNow() });
           const own = sent.filter((text) => !isOffices(text));
@@ -170,12 +172,12 @@ export function createControl(
         });
       }
       if (giveBack)
-        stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+        stint.later(GIVE_BACK_MS - LOOK_MS, () => void giveBackStoppedPrompt(agent, stint, interrupt).catch(() => {}));
     },
     async stopAgents({ stint, record }) {
       await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
-    async unqueue({ stint, record, journal }) {
+    async emptyQueue({ stint, record, journal }) {
       const provider = providerOf(record);
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
@@ -210,22 +212,22 @@ export function createControl(
       };
       const take = async (io: ScreenIo) => {
         if (!(await ui.toMainBox(io))) return;
-        await allArrive(stint, record, provider);
+        await untilAllQueued(stint, record, provider);
         // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
-        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
+        const stops = () => stint.interrupt && !hasInterruptSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        const behind: (() => void)[] = [];
-        emptying.set(stint, behind);
+        const waitingStops: (() => void)[] = [];
+        emptying.set(stint, waitingStops);
         await empty(io).finally(() => emptying.delete(stint));
         asks = !shown.length && ui.anyMenu(io.screen());
-        for (const stop of behind) stop();
+        for (const stop of waitingStops) stop();
       };
       await stint.keyboard.take(take).catch(() => {});
       if (asks) throw new Refusal(ASKS);
       // The conversation tells what that was. The screen tells less: where one ended, and what was a command.
       let taken: string[] = [];
       for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
-        const found = await transcript.takenBack(record, since);
+        const found = await transcript.takenOutOfQueue(record, since);
         if (found.length && found.length === taken.length) break;
         taken = found;
         await pause(LOOK_MS);
@@ -233,7 +235,7 @@ export function createControl(
       if (taken.length || !shown.length) return taken;
       // From a queue that a new turn has just emptied, the key brings back what that turn began with.
       const items = await transcript.readAll(record);
-      return shown.filter((text) => !hasBegun(items, text));
+      return shown.filter((text) => !hasBegunTurn(items, text));
     },
     cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {

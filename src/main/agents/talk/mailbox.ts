@@ -2,7 +2,7 @@
 // Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 
 import { randomUUID } from "node:crypto";
-import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
+import type { KeptLetter, MailMessage, TaskEnd } from "../../../shared/agents";
 import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { TOOL } from "../../../shared/mcp/office";
@@ -32,11 +32,11 @@ interface MailboxDeps {
   notify(message: MailMessage): void;
   calledOff(run: string): boolean;
   /** What waited for the agent when the app ended: it may be what the agent waits for. */
-  owed(agentId: string): readonly Owed[];
+  keptLetters(agentId: string): readonly KeptLetter[];
   /** Keeps what waits for it now, until it is typed. */
-  keep(agentId: string, owed: readonly Owed[]): void;
+  keepLetters(agentId: string, owed: readonly KeptLetter[]): void;
   /** Tells what of the person's words they pasted. */
-  apart(text: string): string;
+  markTyped(text: string): string;
   now?(): number;
 }
 
@@ -48,14 +48,14 @@ interface Letter {
   text(): string;
   message?: MailMessage;
   /** Its sender waits for an answer. */
-  asks?: boolean;
+  expectsReply?: boolean;
   /** The person handed this work over: it waits for the agent's next start, like their own words. */
-  lasts?: boolean;
-  run?: Owed["run"];
+  outlivesProgram?: boolean;
+  run?: KeptLetter["run"];
   /** Whether it is still true when its turn comes. */
-  stands?(): boolean;
+  isStillTrue?(): boolean;
   /** The agent's program has told of it as a prompt, which it may do before the keyboard knows that it was typed. */
-  heard?: boolean;
+  isReported?: boolean;
 }
 
 interface Box {
@@ -69,36 +69,47 @@ interface Box {
 /** An agent's words never pass for the person's. */
 const mailed = (text: string): string => typeable(withoutSigns(text));
 
-export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, apart, now = Date.now }: MailboxDeps) {
+export function createMailbox({
+  agents,
+  deliver,
+  notify,
+  calledOff,
+  keptLetters,
+  keepLetters,
+  markTyped,
+  now = Date.now,
+}: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
   function boxOf(id: string): Box {
     let box = boxes.get(id);
     if (!box) {
-      const left = (kind: Owed["from"]) =>
-        owed(id).flatMap(({ from, text, run }): Letter[] => (from === kind ? [{ kind, text: () => text, run }] : []));
-      box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
+      const keptOf = (kind: KeptLetter["from"]) =>
+        keptLetters(id).flatMap(({ from, text, run }): Letter[] =>
+          from === kind ? [{ kind, text: () => text, run }] : [],
+        );
+      box = { state: "starting", waiting: { person: keptOf("person"), office: keptOf("office"), mail: [] } };
       boxes.set(id, box);
     }
     return box;
   }
 
-  const isKept = ({ kind, lasts }: Letter) => kind !== "mail" || lasts === true;
+  const isKept = ({ kind, outlivesProgram }: Letter) => kind !== "mail" || outlivesProgram === true;
 
-  function keepOwed(id: string): void {
+  function keepWaiting(id: string): void {
     const { typing, waiting } = boxOf(id);
     const letters = [
-      ...(typing && !typing.heard ? [typing] : []),
+      ...(typing && !typing.isReported ? [typing] : []),
       ...waiting.person,
       ...waiting.office,
       ...waiting.mail,
     ];
-    keep(
+    keepLetters(
       id,
       // After a start of the app nobody would know whether it is still true.
       letters
-        .filter((letter) => isKept(letter) && !letter.stands)
+        .filter((letter) => isKept(letter) && !letter.isStillTrue)
         .map(({ kind, text, run }) => ({
           from: kind === "mail" ? "person" : kind,
           text: text(),
@@ -118,24 +129,24 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   const nameOf = (id: string) => agents().find((agent) => agent.id === id)?.name ?? "another agent";
 
-  function tell(message: MailMessage, status: MailMessage["status"]): void {
+  function setStatus(message: MailMessage, status: MailMessage["status"]): void {
     message.status = status;
     notify({ ...message });
   }
 
   /** It can't be answered any more, and its sender must not wait for that. */
-  function drop({ message, asks }: Letter): void {
+  function drop({ message, expectsReply }: Letter): void {
     if (!message) return;
-    tell(message, "dropped");
+    setStatus(message, "dropped");
     const { fromId, toId } = message;
     // It may sleep by now, or the app ends: then it hears that first of all.
-    if (!asks || !agents().some(({ id }) => id === fromId)) return;
+    if (!expectsReply || !agents().some(({ id }) => id === fromId)) return;
     // It may be gone for good in a moment, with its name.
     const told = OFFICE_MARK + unreadMail(nameOf(toId));
     queue(fromId, { kind: "office", text: () => told });
   }
 
-  const isOver = ({ run, stands }: Letter) => (run !== undefined && calledOff(run)) || stands?.() === false;
+  const isOver = ({ run, isStillTrue }: Letter) => (run !== undefined && calledOff(run)) || isStillTrue?.() === false;
 
   /** Types at most one waiting text; the next follows when the turn that it starts is over. */
   function flush(id: string): void {
@@ -148,7 +159,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     if (!letter) return;
     box.typing = letter;
     box.state = "busy";
-    if (letter.message) tell(letter.message, "delivered");
+    if (letter.message) setStatus(letter.message, "delivered");
     deliver(id, letter.text())
       .catch((error: unknown): Delivery => {
         console.error("mailbox:", error);
@@ -159,7 +170,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   function settle(id: string, box: Box, letter: Letter, how: Delivery): void {
     box.typing = undefined;
-    if (letter.heard) {
+    if (letter.isReported) {
       // A short turn may be over by now.
       flush(id);
       return;
@@ -167,20 +178,20 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     if (how === "typed") {
       // A turn that ended while the text still waited must not let the next one in behind it.
       if (box.state === "idle") box.state = "busy";
-      if (isKept(letter)) keepOwed(id);
+      if (isKept(letter)) keepWaiting(id);
       return;
     }
     if (how === "gone" && isKept(letter)) {
       // The agent's next program hears it.
       box.waiting[letter.kind].unshift(letter);
-      if (letter.message) tell(letter.message, "queued");
+      if (letter.message) setStatus(letter.message, "queued");
       return;
     }
     if (how === "gone") {
       drop(letter);
     } else {
       box.waiting[letter.kind].unshift(letter);
-      if (letter.message) tell(letter.message, "queued");
+      if (letter.message) setStatus(letter.message, "queued");
       // Its menu is still there: the next end of a turn, or an idle screen, tries again.
       if (how === "busy" && box.state === "idle") box.state = "busy";
     }
@@ -194,8 +205,8 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     const words = unspaced(letter.text());
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
-    if (letter.message) tell(letter.message, "queued");
-    if (isKept(letter)) keepOwed(id);
+    if (letter.message) setStatus(letter.message, "queued");
+    if (isKept(letter)) keepWaiting(id);
     flush(id);
     return box.typing === letter;
   }
@@ -205,11 +216,15 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     to: Addressee,
     text: string,
     typed: () => string,
-    { asks, broadcast, lasts }: Pick<Letter, "asks" | "lasts"> & { broadcast?: string },
+    {
+      expectsReply,
+      broadcast,
+      outlivesProgram,
+    }: Pick<Letter, "expectsReply" | "outlivesProgram"> & { broadcast?: string },
   ): "delivered" | "queued" {
     const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
     if (broadcast) message.broadcast = broadcast;
-    return queue(to.id, { kind: "mail", text: typed, message, asks, lasts }) ? "delivered" : "queued";
+    return queue(to.id, { kind: "mail", text: typed, message, expectsReply, outlivesProgram }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {
@@ -227,8 +242,8 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
   }
 
   /** The office speaks for the person, and tells what they wrote. */
-  function said(words: string): Letter["text"] {
-    const text = apart(words);
+  function fromWords(words: string): Letter["text"] {
+    const text = markTyped(words);
     return () => text;
   }
 
@@ -256,7 +271,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       }
       if (!byPerson) count(fromId, to.id);
       const typed = () => formatDelivery(nameOf(fromId), mailed(text), expectsReply);
-      return post(fromId, to, text, typed, { asks: expectsReply, lasts: byPerson });
+      return post(fromId, to, text, typed, { expectsReply, outlivesProgram: byPerson });
     },
 
     broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
@@ -292,10 +307,10 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     },
 
     fromOffice: (id: string, note: string, run?: string) =>
-      void queue(id, { kind: "office", text: said(OFFICE_MARK + written(typeable(note))), run }),
+      void queue(id, { kind: "office", text: fromWords(OFFICE_MARK + written(typeable(note))), run }),
     /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
-    fromPerson: (id: string, text: string, stands?: () => boolean) =>
-      void queue(id, { kind: "person", text: said(written(typeable(text))), stands }),
+    fromPerson: (id: string, text: string, isStillTrue?: () => boolean) =>
+      void queue(id, { kind: "person", text: fromWords(written(typeable(text))), isStillTrue }),
 
     /** Mail from agents that isn't typed yet. */
     pending(id: string): number {
@@ -319,26 +334,26 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       boxOf(id).state = "busy";
     },
     /** The agent's program begins with that prompt. */
-    heard(id: string, prompt: string): void {
+    promptReported(id: string, prompt: string): void {
       const { typing } = boxOf(id);
       if (!typing || !unspaced(prompt).includes(unspaced(typing.text()))) return;
-      typing.heard = true;
-      if (isKept(typing)) keepOwed(id);
+      typing.isReported = true;
+      if (isKept(typing)) keepWaiting(id);
     },
     /** The program starts again; what waits goes to the new one. */
-    restarting(id: string): void {
+    programRestarts(id: string): void {
       boxOf(id).state = "starting";
     },
     /** Its next program begins a new conversation: what waits was meant for the old one. */
-    renewed(id: string): void {
+    conversationRenewed(id: string): void {
       boxes.delete(id);
-      keep(id, []);
+      keepLetters(id, []);
     },
     /**
      * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
      * waits for the agent's next start: it may be what the agent waits for.
      */
-    gone(id: string): void {
+    programEnded(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
       box.waiting.mail = mail.filter(isKept);
@@ -346,7 +361,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       for (const letter of mail) if (!isKept(letter)) drop(letter);
     },
     /** The agent is about to be removed: there is no next start. */
-    removed(id: string): void {
+    agentRemoved(id: string): void {
       const { mail } = boxOf(id).waiting;
       boxes.delete(id);
       mail.forEach(drop);

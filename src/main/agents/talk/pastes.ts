@@ -21,6 +21,6 @@ export function createPastes() {
       lines = new Set(all.filter(Boolean).slice(-MOST));
     },
     /** What the person says, with signs around what they typed. */
-    apart: (message: string): string => exceptLines(message, isPasted),
+    markTyped: (message: string): string => exceptLines(message, isPasted),
   };
 }

@@ -8,16 +8,16 @@ import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopba
 import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
-import { createHeldRequests, type HeldRequests, PLANS } from "./heldRequests";
+import { createHeldRequests, type HeldRequests, PLAN_TOOL } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
+import { createMissingHooks } from "./missingHooks";
 import { createQueues, type Queues } from "./queue";
 import { createRequestCounts } from "./requestCounts";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { changedLines, parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpPrices, parseOtlpReadings, parseOtlpSession } from "./telemetry";
-import { createUnheardHooks } from "./unheardHooks";
 
 /**
  * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn takes
@@ -44,13 +44,13 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const held = createHeldRequests(options);
   const sessions = createSessions();
   const queues = createQueues();
-  const resumed = new Map<string, number>();
+  const limitEndedAt = new Map<string, number>();
   const isRunning = (agentId: string, token: string) => options.agentForToken(token) === agentId;
-  const counts = createRequestCounts(isRunning, options.onUsage);
-  const unheard = createUnheardHooks(isRunning, async (agentId, token, payload) => {
+  const requestCounts = createRequestCounts(isRunning, options.onUsage);
+  const missingHooks = createMissingHooks(isRunning, async (agentId, token, payload) => {
     options.onHooks(agentId, false);
     queues.follow(agentId, token, payload);
-    await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
+    await reportToApp({ agentId, payload, options, held, queues, inBackground: false, isQueued: false });
     const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
     if (menu) options.onEvent({ ...menu, agentId });
   });
@@ -87,34 +87,34 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     } catch (error) {
       console.error("hooks: the log can't be written:", error);
     }
-    unheard.called(agentId, path === "/hook");
+    missingHooks.reported(agentId, path === "/hook");
     if (path === "/hook") options.onHooks(agentId, true);
-    const behind = sessions.behind(agentId, token, payload);
-    if (!behind) {
+    const ownSession = sessions.ownSession(agentId, token, payload);
+    if (!ownSession) {
       noteTranscript(agentId, payload);
       queues.follow(agentId, token, payload);
     }
     if (path === "/status") {
       const reading = parseStatus(payload);
       if (!reading) return end(res, 400);
-      if (!behind) options.onStatus(reading, agentId);
+      if (!ownSession) options.onStatus(reading, agentId);
       return res.writeHead(200, { "content-type": "text/plain; charset=utf-8" }).end(statusText(reading));
     }
     // To the agent it is what a subagent does.
-    if (behind) payload = { agent_id: payload.session_id, ...payload, session_id: behind };
-    const inBackground = behind !== undefined;
+    if (ownSession) payload = { agent_id: payload.session_id, ...payload, session_id: ownSession };
+    const inBackground = ownSession !== undefined;
     const prompt =
       inBackground || payload.hook_event_name !== "UserPromptSubmit" ? undefined : queues.comes(agentId, payload);
-    const waits = prompt?.waits === true;
-    const call = { agentId, payload, options, held, queues, resumed, req, res, inBackground, waits };
+    const isQueued = prompt?.waits === true;
+    const call = { agentId, payload, options, held, queues, limitEndedAt, req, res, inBackground, isQueued };
     const answer = await takeHook(call).finally(prompt?.done);
     if (answer !== "held") json(res, answer);
   }
 
   function takeTelemetry(agentId: string, token: string, body: unknown) {
     // It comes late: what names the session as well has gone on to a newer one by then.
-    const session = unheard.sessionOf(agentId, parseOtlpSession(body));
-    if (session && !sessions.behind(agentId, token, session)) {
+    const session = missingHooks.unnamedSession(agentId, parseOtlpSession(body));
+    if (session && !sessions.ownSession(agentId, token, session)) {
       noteTranscript(agentId, session);
       options.onEvent({ type: "session-start", agentId, sessionId: session.session_id });
     }
@@ -122,7 +122,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const prices = parseOtlpPrices(body);
     const readings = parseOtlpReadings(body);
     if (records.length) {
-      counts.told(agentId);
+      requestCounts.telemetryArrived(agentId);
       options.onUsage(agentId, records);
     }
     if (prices.length) options.onPrices(agentId, prices);
@@ -143,13 +143,13 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
     mayAsk: held.mayAsk,
-    begins(...launched) {
-      unheard.begins(...launched);
-      counts.begins(...launched);
+    programStarts(...launched) {
+      missingHooks.programStarts(...launched);
+      requestCounts.programStarts(...launched);
     },
     close() {
-      counts.close();
-      unheard.close();
+      requestCounts.close();
+      missingHooks.close();
       held.release();
       for (const server of servers) {
         server.close();
@@ -159,21 +159,21 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   };
 }
 
-interface Heard {
+interface HookReport {
   agentId: string;
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
   queues: Queues;
   /** It is a prompt that waits for the running turn. */
-  waits: boolean;
+  isQueued: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
   inBackground: boolean;
 }
 
-interface Call extends Heard {
+interface HookCall extends HookReport {
   /** When agents' usage limits ended: their program says what comes next by itself. */
-  resumed: Map<string, number>;
+  limitEndedAt: Map<string, number>;
   req: IncomingMessage;
   res: ServerResponse;
 }
@@ -190,7 +190,15 @@ function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
 }
 
 /** Tells the app what the program does. */
-async function hear({ agentId, payload, options, held, queues, inBackground, waits }: Heard): Promise<void> {
+async function reportToApp({
+  agentId,
+  payload,
+  options,
+  held,
+  queues,
+  inBackground,
+  isQueued,
+}: HookReport): Promise<void> {
   const { hook, tool, input } = toolOf(payload);
   if (input) options.onToolInput(agentId, JSON.stringify(input));
   const toolUseId = textOf(payload.tool_use_id);
@@ -199,9 +207,9 @@ async function hear({ agentId, payload, options, held, queues, inBackground, wai
     const ends = hook !== undefined && TURN_ENDS.has(hook);
     // Its subagents may go on, also in the next conversation. When the program itself ends, so do their calls.
     if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
-    const event = waits ? null : normalize(payload);
+    const event = isQueued ? null : normalize(payload);
     const goesOn = ends && (await queues.goesOn(agentId)) && event?.type === "activity";
-    if (event) held.tell({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
+    if (event) held.report({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
   }
   if (hook === "PreToolUse" && tool !== undefined && input) options.onToolUse(agentId, tool, input);
   if (hook === "PostToolUse" && tool !== undefined && input) {
@@ -215,14 +223,14 @@ async function hear({ agentId, payload, options, held, queues, inBackground, wai
   if (hook === "PostCompact" && !inBackground) options.onCompact(agentId);
 }
 
-async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held, resumed, inBackground } = call;
+async function takeHook(call: HookCall): Promise<Answer | "held"> {
+  const { agentId, payload, options, held, limitEndedAt, inBackground } = call;
   const { hook, tool, input } = toolOf(payload);
   if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) {
     if (input) options.onToolInput(agentId, JSON.stringify(input));
     return askPermission(call);
   }
-  await hear(call);
+  await reportToApp(call);
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
@@ -234,51 +242,52 @@ async function takeHook(call: Call): Promise<Answer | "held"> {
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
     // The program still asks where a rule of the person's says so.
     const isWrite = file && (tool === "Write" || tool === "Edit");
-    if (isWrite && options.writesUnasked(agentId, file, folder)) return specific(hook, { permissionDecision: "allow" });
+    if (isWrite && options.mayWriteUnasked(agentId, file, folder))
+      return specific(hook, { permissionDecision: "allow" });
     const asks = tool === "Bash" ? textOf(input.command) : undefined;
-    const command = asks && options.unasked(agentId, asks, folder);
+    const command = asks && options.approvedCommand(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") {
-    const past = await isPast(call);
+    const mustAsk = await mustAskPerson(call);
     held.noteCall(agentId, payload);
-    if (past) return specific(hook, { permissionDecision: "ask" });
+    if (mustAsk) return specific(hook, { permissionDecision: "ask" });
   }
   if (inBackground) return null;
-  if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
+  if (payload.notification_type === "quota_auto_resume_fired") limitEndedAt.set(agentId, steadyNow());
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
     // No prompt may follow: what the person says later is theirs.
-    const afterLimit = steadyNow() - (resumed.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
-    resumed.delete(agentId);
-    const isOwn = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
+    const afterLimit = steadyNow() - (limitEndedAt.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
+    limitEndedAt.delete(agentId);
+    const isFromTimer = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
     const fromProgram = async () =>
-      port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isOwn());
-    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram, isOwn });
+      port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isFromTimer());
+    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram, isFromTimer });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;
 }
 
 /** What a call is about, as far as permission modes differ in it. */
-function doingOf({ agentId, payload, options }: Call): Doing[] {
+function doingOf({ agentId, payload, options }: HookCall): Doing[] {
   const { tool = "", input = {} } = toolOf(payload);
   const file = editedFile(tool, input);
   if (file) return isOwnPlan(file, configFolderOf(payload)) ? [] : ["edits"];
   // It may plan without being asked to, and then its commands are judged by a classifier.
-  if (tool === PLANS) return ["edits", "commands"];
+  if (tool === PLAN_TOOL) return ["edits", "commands"];
   return COMMANDS.test(tool) && !options.isAllowed(agentId, tool) ? ["commands"] : [];
 }
 
 /** The answer may take its time: no question comes up before it. */
-function isPast(call: Call): Promise<boolean> {
+function mustAskPerson(call: HookCall): Promise<boolean> {
   const { agentId, payload, options } = call;
-  const mode = payload.tool_name === PLANS ? "plan" : textOf(payload.permission_mode);
-  return options.isPast(agentId, doingOf(call), mode);
+  const mode = payload.tool_name === PLAN_TOOL ? "plan" : textOf(payload.permission_mode);
+  return options.mustAskPerson(agentId, doingOf(call), mode);
 }
 
-function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {
+function askPermission({ agentId, payload, options, held, res, inBackground }: HookCall): Answer | "held" {
   const tool = textOf(payload.tool_name) ?? "";
   // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
   if (payload.permission_mode === "plan" && options.isAllowed(agentId, tool)) return decided("allow");
@@ -290,7 +299,7 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: C
   const request = held.hold(agentId, payload, (behavior) => json(res, behavior ? decided(behavior) : null));
   // The program gave up waiting, or went away.
   res.on("close", request.settle);
-  request.tell();
+  request.showCard();
   return "held";
 }
 

@@ -9,7 +9,7 @@ import { subagentFile } from "./transcript/subagents";
 
 const LOOK_MS = 2_000;
 /** All other lines may be long, and needn't be read. */
-const TELLS = /"type":"assistant"/;
+const ANSWER_LINE = /"type":"assistant"/;
 
 interface Followed {
   token: string;
@@ -17,15 +17,15 @@ interface Followed {
   since: number;
   /** By their paths: also those that the program has left. */
   files: Map<string, GrowingFile>;
-  ran: boolean;
+  hasRun: boolean;
   reading: boolean;
 }
 
 export interface RequestCounts {
   /** The agent's program is about to be started, and writes its conversation there. */
-  begins(agentId: string, token: string, conversation: () => string): void;
+  programStarts(agentId: string, token: string, conversation: () => string): void;
   /** Its telemetry reaches the app. */
-  told(agentId: string): void;
+  telemetryArrived(agentId: string): void;
   close(): void;
 }
 
@@ -44,7 +44,8 @@ export function createRequestCounts(
       await file
         .readOn(
           () => {},
-          (lines) => records.push(...lines.flatMap(({ text }) => (TELLS.test(text) ? (requestIn(text) ?? []) : []))),
+          (lines) =>
+            records.push(...lines.flatMap(({ text }) => (ANSWER_LINE.test(text) ? (requestIn(text) ?? []) : []))),
         )
         // It may not be readable now.
         .catch(() => {});
@@ -57,8 +58,8 @@ export function createRequestCounts(
   const timer = setInterval(() => {
     for (const [agentId, followed] of all) {
       const runs = isRunning(agentId, followed.token);
-      followed.ran ||= runs;
-      if (followed.reading || !followed.ran) continue;
+      followed.hasRun ||= runs;
+      if (followed.reading || !followed.hasRun) continue;
       // What it wrote last is read once more.
       if (!runs) all.delete(agentId);
       followed.reading = true;
@@ -69,17 +70,17 @@ export function createRequestCounts(
   }, LOOK_MS).unref();
 
   return {
-    begins(agentId, token, conversation) {
+    programStarts(agentId, token, conversation) {
       // What its last program wrote at its end may not be read yet.
       const before = all.get(agentId);
-      if (before?.ran) void look(agentId, before);
+      if (before?.hasRun) void look(agentId, before);
       const file = new GrowingFile(conversation());
       file.look();
       file.offset = file.size;
       const files = new Map([[file.path, file]]);
-      all.set(agentId, { token, conversation, since: Date.now(), files, ran: false, reading: false });
+      all.set(agentId, { token, conversation, since: Date.now(), files, hasRun: false, reading: false });
     },
-    told: (agentId) => void all.delete(agentId),
+    telemetryArrived: (agentId) => void all.delete(agentId),
     close: () => clearInterval(timer),
   };
 }

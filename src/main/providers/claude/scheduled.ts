@@ -12,19 +12,19 @@ const END_BYTES = 1024 * 1024;
 
 /** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
 export async function wasScheduled(transcript: string, prompt: string): Promise<boolean> {
-  const said = prompt.trim();
+  const words = prompt.trim();
   for (let waited = 0; waited < LATEST_MS; waited += LATE_MS) {
     await pause(LATE_MS);
-    if (tellsOf(said, await endOf(transcript))) return true;
+    if (hasScheduled(words, await endOf(transcript))) return true;
   }
   return false;
 }
 
-const tellsOf = (said: string, talk: string): boolean =>
-  talk.split("\n").some((line) => {
+const hasScheduled = (words: string, conversation: string): boolean =>
+  conversation.split("\n").some((line) => {
     if (!line.includes('"scheduled_task_fire"')) return false;
     const { subtype, prompt: scheduled } = recordOf(parseJson(line));
-    return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === said;
+    return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === words;
   });
 
 /** Empty where nothing was said yet. */

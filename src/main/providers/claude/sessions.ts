@@ -13,13 +13,13 @@ function hasJob({ transcript_path }: Json): boolean {
 
 interface Sessions {
   /** The agent's own session, when the report is of one in the background. */
-  behind(agentId: string, token: string, payload: Json): string | undefined;
+  ownSession(agentId: string, token: string, payload: Json): string | undefined;
 }
 
 export function createSessions(): Sessions {
   const own = new Map<string, { token: string; id: string }>();
   return {
-    behind(agentId, token, payload) {
+    ownSession(agentId, token, payload) {
       const id = wordOf(payload.session_id);
       if (!id) return undefined;
       const known = own.get(agentId);

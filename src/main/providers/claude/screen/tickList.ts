@@ -4,7 +4,7 @@ import { bare, isBlank, TICK_HINT } from "./screenShapes";
 
 export const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
 const DONE = /^\s*(❯?)\s*(Enable selected)$/;
-const GOES_ON = /^ {6,}\S+$/;
+const LABEL_GOES_ON = /^ {6,}\S+$/;
 
 export function tickList(rows: readonly string[]): ScreenMenu | null {
   const from = rows.findIndex((row) => TICKED.test(row));
@@ -18,7 +18,7 @@ export function tickList(rows: readonly string[]): ScreenMenu | null {
     if (cursor) highlighted = options.length;
     if (label) options.push(label);
     // The name before it was too long for the line.
-    else if (GOES_ON.test(row)) options[options.length - 1] += row.trim();
+    else if (LABEL_GOES_ON.test(row)) options[options.length - 1] += row.trim();
     else return null;
   }
   if (highlighted < 0) return null;

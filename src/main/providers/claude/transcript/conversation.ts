@@ -4,8 +4,8 @@ import type { ChatItem } from "../../../../shared/chat";
 import type { Line } from "../../../base/growingFile";
 import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
 import { parseJson, recordOf, textOf } from "../json";
-import { GOES_ON } from "./goBack";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";
+import { RESUMES_FROM } from "./resumeBefore";
 
 export interface TranscriptNode {
   /** Where its line begins in the file. */
@@ -40,7 +40,7 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
     uuid,
     parent: textOf(record.parentUuid) || textOf(kept) || textOf(record.logicalParentUuid) || undefined,
     message:
-      GOES_ON in record ||
+      RESUMES_FROM in record ||
       ((type === "user" || type === "assistant") && (options.subagent === true || record.isSidechain !== true)),
     reply: (type === "assistant" && (textOf(record.requestId) || textOf(message.id))) || "",
     uses: ids("tool_use", "id"),
@@ -50,7 +50,7 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
 }
 
 /** Whether the conversation can be cut before a message: what follows answers no tool call from before. */
-export const opens = (message: TranscriptNode, before: TranscriptNode): boolean =>
+export const canBeginWith = (message: TranscriptNode, before: TranscriptNode): boolean =>
   message.reply ? message.reply !== before.reply : message.results.length === 0;
 
 /** Held with pictures at most; the chat keeps fewer still. */
@@ -60,7 +60,7 @@ interface Shown {
   nodes: TranscriptNode[];
   items: ChatItem[];
   /** The branch goes on before what is held. */
-  open: boolean;
+  hasEarlier: boolean;
 }
 
 export class Conversation {
@@ -109,9 +109,9 @@ export class Conversation {
   }
 
   shown(): Shown {
-    const { chain, open } = this.branch();
+    const { chain, hasEarlier } = this.branch();
     const nodes = chain ? this.withPieces(chain) : this.nodes;
-    return { nodes, items: trimImages(withOwnIds(nodes.flatMap(({ items }) => items))), open };
+    return { nodes, items: trimImages(withOwnIds(nodes.flatMap(({ items }) => items))), hasEarlier };
   }
 
   /** Keeps only what is shown: a branch that was left can be longer than everything else. */
@@ -126,7 +126,7 @@ export class Conversation {
     let count = 0;
     let first: TranscriptNode | undefined;
     for (const node of nodes.toReversed()) {
-      if (first && count >= want && node.message && opens(first, node)) {
+      if (first && count >= want && node.message && canBeginWith(first, node)) {
         const { at } = first;
         this.keep(new Set(this.nodes.filter((held) => held.at >= at)));
         this.begins = false;
@@ -145,8 +145,8 @@ export class Conversation {
   }
 
   /** The newest message and all that it follows; without links between the lines there is no branch. */
-  private branch(): { chain?: Set<TranscriptNode>; open: boolean } {
-    if (!this.linked) return { open: false };
+  private branch(): { chain?: Set<TranscriptNode>; hasEarlier: boolean } {
+    if (!this.linked) return { hasEarlier: false };
     const chain = new Set<TranscriptNode>();
     // Then a parent that isn't there was lost, with a line that broke off or was cut out.
     const complete = this.begins && !this.sparse;
@@ -159,7 +159,7 @@ export class Conversation {
       if (parent === undefined) break;
       node = this.byId.get(parent) ?? (complete ? this.messageBefore(node) : undefined);
     }
-    return { chain, open: !node && !complete };
+    return { chain, hasEarlier: !node && !complete };
   }
 
   private messageBefore(node: TranscriptNode): TranscriptNode | undefined {

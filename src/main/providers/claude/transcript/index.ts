@@ -3,11 +3,11 @@ import { readFileSync, statSync } from "node:fs";
 import type { AgentRecord } from "../../../../shared/agents";
 import { shellLines } from "../../../../shared/said";
 import type { TranscriptReader } from "../../provider";
-import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
 import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
 import { createPlaces } from "./places";
+import { resumeBefore } from "./resumeBefore";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
 import { TranscriptTail } from "./tail";
@@ -45,7 +45,7 @@ export function createClaudeTranscript(): TranscriptReader {
     modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),
     forkedSession: (agent, sinceMs, taken) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
-    goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),
+    resumeBefore: (agent, id) => resumeBefore(places.fileOf(agent), id),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
     leftInQueue(agent, talks) {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
@@ -54,8 +54,8 @@ export function createClaudeTranscript(): TranscriptReader {
         shellCommandsOf(agent),
       );
     },
-    takenBack: (agent, since) => takenBack(places.fileOf(agent), since, shellCommandsOf(agent)),
-    toldSince: (agent, since) => toldSince(places.fileOf(agent), since),
+    takenOutOfQueue: (agent, since) => takenBack(places.fileOf(agent), since, shellCommandsOf(agent)),
+    messagesSince: (agent, since) => toldSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),

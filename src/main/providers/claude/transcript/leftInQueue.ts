@@ -7,7 +7,7 @@ import { asHappened, changeQueue, isCommand } from "../../../../shared/queue";
 import { unspaced } from "../../../../shared/words";
 import { isOffices } from "../../../../shared/workflows/workflowMessage";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
-import type { QueueStart } from "../../provider";
+import type { ConversationPoint } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
 import { itemsOf } from "./parse";
 
@@ -18,7 +18,7 @@ const NOTICE = "\0";
 
 type Change = QueueItem | { kind: "said"; at: number; shell?: string; prompt?: string };
 /** A conversation, and from where on it counts. */
-type Talk = QueueStart & { file: string };
+type Talk = ConversationPoint & { file: string };
 interface ShellCommands extends Pick<AgentRecord, "shellTyped"> {
   shellLines?: string[];
 }
@@ -78,14 +78,18 @@ const withMark = (shellLines: readonly string[]) => (queued: string) => {
 };
 
 /** What was taken out of the queue since then, back into the program's input box; an empty text as below. */
-export async function takenBack(file: string, since: QueueStart, commands: ShellCommands = {}): Promise<string[]> {
+export async function takenBack(
+  file: string,
+  since: ConversationPoint,
+  commands: ShellCommands = {},
+): Promise<string[]> {
   const changes = (await changesSince({ file, ...since }).catch(() => [])).reverse();
   const taken = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
   return taken.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
 /** What the program was told since then, whether it begins a turn or waits; an empty text as below. */
-export async function toldSince(file: string, since: QueueStart): Promise<string[]> {
+export async function toldSince(file: string, since: ConversationPoint): Promise<string[]> {
   const changes = (await changesSince({ file, ...since }).catch(() => [])).reverse();
   const texts = changes.flatMap((change) =>
     change.kind === "said" ? (change.prompt ?? []) : change.op === "enqueue" ? change.text : [],

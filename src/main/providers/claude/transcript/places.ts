@@ -7,7 +7,7 @@ import type { AgentRecord } from "../../../../shared/agents";
 import { steadyNow } from "../../../base/clock";
 import { realFolder } from "../../../base/folders";
 
-type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
+type ConversationOwner = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 
 /** How long a search of all folders that found nothing holds. */
 const MISSED_MS = 30_000;
@@ -37,9 +37,9 @@ interface Places {
   /** The program reported where it writes a session. */
   note(sessionId: string, file: string): void;
   /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
-  fileOf(agent: Talker, anew?: boolean): string;
+  fileOf(agent: ConversationOwner, anew?: boolean): string;
   /** The folders where a session that the agent's program starts now can lie. */
-  foldersOf(agent: Talker): string[];
+  foldersOf(agent: ConversationOwner): string[];
 }
 
 /**
@@ -50,10 +50,10 @@ export function createPlaces(now: () => number = steadyNow): Places {
   const noted = new Map<string, string>();
   const missed = new Map<string, number>();
 
-  const expected = ({ cwd, sessionId, configDir }: Talker) =>
+  const expected = ({ cwd, sessionId, configDir }: ConversationOwner) =>
     transcriptPath(projectsDir(configDir), realFolder(cwd), sessionId);
 
-  function search({ sessionId, configDir }: Talker, anew: boolean): string | undefined {
+  function search({ sessionId, configDir }: ConversationOwner, anew: boolean): string | undefined {
     const last = missed.get(sessionId);
     if (!anew && last !== undefined && now() - last < MISSED_MS) return undefined;
     const projects = projectsDir(configDir);
@@ -65,7 +65,7 @@ export function createPlaces(now: () => number = steadyNow): Places {
     return file;
   }
 
-  function fileOf(agent: Talker, anew = false): string {
+  function fileOf(agent: ConversationOwner, anew = false): string {
     const known = noted.get(agent.sessionId);
     if (known && existsSync(known)) return known;
     const file = expected(agent);

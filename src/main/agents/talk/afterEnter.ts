@@ -7,48 +7,58 @@ import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider } from "../../providers/provider";
 import type { Stint } from "../program/stint";
-import { type Entered, enterOf, messagesTo, toldTo } from "./said";
+import { allInProgram, type EnteredMessage, findEntered, messagesInProgram } from "./said";
 
 const LOOK_MS = 25;
 /** Its conversation is asked when no hook told of a prompt by then: of one that waits behind a command none does. */
 const SILENT_MS = 300;
 /** How late a busy program may tell of it. */
-const TOLD_MS = 1_500;
+const REPORTS_MS = 1_500;
 /** What nothing tells of by then was swallowed, as by something that was just closing. */
 const SWALLOWED_MS = 3_000;
 /** How long its way into the queue may take. */
 const ARRIVES_MS = 5_000;
 
-type Asked = Pick<AgentProvider, "screen" | "transcript">;
+type ProgramReaders = Pick<AgentProvider, "screen" | "transcript">;
 
 /** Where its conversation stood at that Enter. */
-const placeOf = ({ sessionId }: AgentRecord, { enter }: Entered) => ({
+const pointOfEnter = ({ sessionId }: AgentRecord, { enter }: EnteredMessage) => ({
   at: onTheClock(enter.at),
   bytes: enter.sessionId === sessionId ? enter.bytes : undefined,
 });
 
 /** The program has told of it, or its conversation has it. */
-export async function isTaken({ journal }: Stint, record: AgentRecord, { transcript }: Asked, entered: Entered) {
+export async function isTaken(
+  { journal }: Stint,
+  record: AgentRecord,
+  { transcript }: ProgramReaders,
+  entered: EnteredMessage,
+) {
   const { id, enter } = entered;
-  const isHeard = () => enterOf(journal.said, id)?.heardAt !== undefined;
-  if (isHeard() || steadyNow() - enter.at < SILENT_MS) return isHeard();
-  const texts = await transcript.toldSince(record, placeOf(record, entered));
+  const isReported = () => findEntered(journal.said, id)?.heardAt !== undefined;
+  if (isReported() || steadyNow() - enter.at < SILENT_MS) return isReported();
+  const texts = await transcript.messagesSince(record, pointOfEnter(record, entered));
   journal.tell({ fate: "heard", texts, at: steadyNow(), id });
-  return isHeard();
+  return isReported();
 }
 
 /**
  * All that was said has come into the program's queue. While hooks of the person's still run it is on its way there, and lost
  * when the others are taken out.
  */
-export async function allArrive({ journal }: Stint, record: AgentRecord, { transcript }: Asked): Promise<void> {
-  const recent = () => messagesTo(journal.said).filter(({ enter }) => steadyNow() - enter.at < ARRIVES_MS);
+export async function untilAllQueued(
+  { journal }: Stint,
+  record: AgentRecord,
+  { transcript }: ProgramReaders,
+): Promise<void> {
+  const recent = () => messagesInProgram(journal.said).filter(({ enter }) => steadyNow() - enter.at < ARRIVES_MS);
   for (let late = recent(); late[0]; late = recent()) {
-    const told = async (since: Entered) => (await transcript.toldSince(record, placeOf(record, since))).map(unspaced);
-    const named = await told(late[0]);
+    const reportedSince = async (since: EnteredMessage) =>
+      (await transcript.messagesSince(record, pointOfEnter(record, since))).map(unspaced);
+    const named = await reportedSince(late[0]);
     const others = late.filter(({ text }) => !named.includes(unspaced(text)));
     // Some stand in the queue without their words.
-    if (!others[0] || (await told(others[0])).filter((words) => !words).length >= others.length) return;
+    if (!others[0] || (await reportedSince(others[0])).filter((words) => !words).length >= others.length) return;
     await pause(LOOK_MS);
   }
 }
@@ -57,12 +67,17 @@ export async function allArrive({ journal }: Stint, record: AgentRecord, { trans
  * It tells of no message yet: as long as the person's hooks for a new session run, those wait without a word. So it began
  * to work with this one, or hasn't told of the one before it either.
  */
-async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, entered: Entered): Promise<boolean> {
+async function reportsNoMessageYet(
+  stint: Stint,
+  record: AgentRecord,
+  provider: ProgramReaders,
+  entered: EnteredMessage,
+): Promise<boolean> {
   // Without hooks a new conversation is known late.
-  const begins = ({ text, enter }: Entered) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
-  if (toldTo(stint.journal.said).some(begins)) return true;
-  if (entered.enter.rested && provider.screen.looksWorking(stint.screen())) return true;
-  const before = messagesTo(stint.journal.said).findLast(({ id }) => id !== entered.id);
+  const begins = ({ text, enter }: EnteredMessage) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
+  if (allInProgram(stint.journal.said).some(begins)) return true;
+  if (entered.enter.wasIdle && provider.screen.looksWorking(stint.screen())) return true;
+  const before = messagesInProgram(stint.journal.said).findLast(({ id }) => id !== entered.id);
   return before !== undefined && !(await isTaken(stint, record, provider, before));
 }
 
@@ -70,26 +85,26 @@ async function isSilent(stint: Stint, record: AgentRecord, provider: Asked, ente
  * What became of a text that the box shows no more. "stands": it was only covered. "swallowed": nothing tells of it. Of a
  * command nothing ever does at once.
  */
-export async function becameOf(
+export async function outcomeOfEnter(
   stint: Stint,
   record: AgentRecord,
-  provider: Asked,
-  entered: Entered,
+  provider: ProgramReaders,
+  entered: EnteredMessage,
   stands: () => boolean,
 ): Promise<"taken" | "menu" | "stands" | "swallowed"> {
   const { text, enter } = entered;
   const since = steadyNow();
-  while (!isCommand(text) && !stint.over && !stint.stopping && !stint.interrupt) {
+  while (!isCommand(text) && !stint.ended && !stint.stopping && !stint.interrupt) {
     if (await isTaken(stint, record, provider, entered)) return "taken";
     if (stands()) return "stands";
     const waited = steadyNow() - since;
     // A fork's conversation may not be known yet: what it asks may be about this.
     const isKnown = !record.forkOf;
-    if (waited >= TOLD_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";
+    if (waited >= REPORTS_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";
     // One that hangs has it before it.
     const mayTell = isKnown && stint.lastOutput > enter.at;
     if (waited >= SWALLOWED_MS)
-      return mayTell && !(await isSilent(stint, record, provider, entered)) ? "swallowed" : "taken";
+      return mayTell && !(await reportsNoMessageYet(stint, record, provider, entered)) ? "swallowed" : "taken";
     await pause(LOOK_MS);
   }
   return "taken";

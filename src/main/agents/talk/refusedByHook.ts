@@ -2,20 +2,20 @@
 // message would take its place, and no event tells.
 import type { AgentProvider } from "../../providers/provider";
 import type { Stint } from "../program/stint";
-import { refusable } from "./said";
+import { refusableMessage } from "./said";
 
 /** Moves a refused message from the program's box to the person's. */
-export function takeRefusedBack(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
+export function giveBackRefused(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
   /** After a stop or a rewind it stands there, too, and in the terminal they may write the same again. */
-  const refused = () => {
-    const said = refusable(stint.journal.said);
-    const mayBe = said && !stint.interrupt && !stint.rewind && !stint.draft && ui.inputReady(stint.screen());
+  const findRefused = () => {
+    const said = refusableMessage(stint.journal.said);
+    const mayBe = said && !stint.interrupt && !stint.rewind && !stint.mayHoldDraft && ui.inputReady(stint.screen());
     return mayBe && ui.holdsText(stint.screen(), said.text) ? said : undefined;
   };
-  if (!refused()) return;
+  if (!findRefused()) return;
   stint.keyboard
     .take(async (io) => {
-      const said = refused();
+      const said = findRefused();
       if (!said || !(await ui.clearBox(io))) return;
       stint.journal.tell({ fate: "returned", texts: [said.text] });
       said.giveBack([said.text], "refused");

@@ -8,7 +8,7 @@ import { endOfLines, linesBefore } from "../../../base/growingFile";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 /** Marks the line from which a conversation goes on: none of the program's own has it. */
-export const GOES_ON = "goesOnFrom";
+export const RESUMES_FROM = "goesOnFrom";
 
 /** The line with that id, and whether a program that was killed left one behind it that it had only begun. */
 async function find(path: string, uuid: string): Promise<{ message: Json; isCut: boolean } | undefined> {
@@ -33,7 +33,7 @@ async function find(path: string, uuid: string): Promise<{ message: Json; isCut:
  * is taken out of the file: a line is added that follows the one before the message, and the program's own word for where
  * it goes on.
  */
-export async function goBackBefore(path: string, id: string): Promise<boolean> {
+export async function resumeBefore(path: string, id: string): Promise<boolean> {
   // One with a picture has several parts, whose places stand behind its own id.
   const [uuid = ""] = id.split(":");
   const found = await find(path, uuid).catch(() => undefined);
@@ -46,7 +46,7 @@ export async function goBackBefore(path: string, id: string): Promise<boolean> {
     type: "system",
     subtype: "turn_duration",
     durationMs: 0,
-    [GOES_ON]: parentUuid,
+    [RESUMES_FROM]: parentUuid,
     timestamp: new Date().toISOString(),
     uuid: randomUUID(),
     isMeta: false,

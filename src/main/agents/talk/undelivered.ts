@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
-import { waiting } from "../../../shared/said";
+import { undeliveredIn } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -15,10 +15,10 @@ import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
-import { giveBackTo, NOBODY } from "./giveBack";
-import { due, toldTo, wentBack } from "./said";
-import { isIn } from "./saidIn";
-import { takenOut } from "./wentBack";
+import { conversationHas } from "./inConversation";
+import { firstStoppedMessage } from "./lastStop";
+import { allInProgram, lastStop, officeMessagesToRepeat } from "./said";
+import { NO_WINDOW, toMessageBox } from "./toMessageBox";
 
 /** How long before its end a busy program may have been told something that it never recorded. */
 const UNRECORDED_MS = 10_000;
@@ -27,21 +27,21 @@ const JUST_BEGUN_MS = 1_000;
 /** More of them don't wait in a queue. */
 const MAX_TYPED = 20;
 /** These end the program: said again, they would end every next one as well. */
-const FAREWELL = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
+const EXIT_COMMAND = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
-export interface Unheard {
+export interface Undelivered {
   /** Keeps what the program that ran last left in its queue; `stint` when it has ended just now. */
   collect(agent: Agent, stint?: Stint): Promise<void>;
   /** Something waits in the queue of the program that runs. */
-  waits(agent: Agent): Promise<boolean>;
+  hasQueued(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
-  begins(agent: Agent): void;
+  programStarts(agent: Agent): void;
   /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
-  pressed(agent: Agent, keys: string, shown: string, at: number): void;
+  keysPressed(agent: Agent, keys: string, shown: string, at: number): void;
   /** Finds the words of what stood without them in its program's queue. */
-  withWords(agent: Agent, queued: string[]): Promise<string[]>;
+  restoreWords(agent: Agent, queued: string[]): Promise<string[]>;
   /** That was said to it again. */
-  said(agent: Agent, id: string): void;
+  delivered(agent: Agent, id: string): void;
   /** The person takes back what they said, and gets it. */
   takeBack(agent: Agent): string[];
 }
@@ -57,52 +57,54 @@ export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
  * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
  * lacks. Commands always keep theirs.
  */
-export function withTheirWords(
+export function restoreQueuedWords(
   queued: readonly string[],
-  told: readonly string[],
+  toProgram: readonly string[],
   items: readonly ChatItem[],
 ): string[] {
-  const missing = told.filter((text) => !isCommand(text) && !isIn(items, text, 0));
+  const missing = toProgram.filter((text) => !isCommand(text) && !conversationHas(items, text, 0));
   return queued.flatMap((text) => text || (missing.shift() ?? []));
 }
 
 /** The conversations that the program has had, oldest first. */
-export const talksOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [...new Set([...queueWasIn, sessionId])];
+export const conversationsOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [
+  ...new Set([...queueWasIn, sessionId]),
+];
 
-export function createUnheard(
+export function createUndelivered(
   { push, providerOf, unsent }: Pick<AgentsParts, "push" | "providerOf" | "unsent">,
   roster: Roster,
-): Unheard {
-  const looks = shared<void>(0);
+): Undelivered {
+  const collecting = shared<void>(0);
 
-  function waitsNoMore({ record, journal }: Agent, fate: "done" | "back", id: string) {
+  function settle({ record, journal }: Agent, fate: "done" | "takenBack", id: string) {
     journal.tell({ fate, id });
     push("chat-reset", record.id, record.sessionId);
   }
 
   /** All that was said to the program that ran last. */
-  async function itemsOf(record: AgentRecord): Promise<ChatItem[]> {
+  async function allItemsOf(record: AgentRecord): Promise<ChatItem[]> {
     const { transcript } = providerOf(record);
-    const talks = talksOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
-    return (await Promise.all(talks)).flat();
+    const conversations = conversationsOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
+    return (await Promise.all(conversations)).flat();
   }
 
   /** What a program was told right before it ended, and had no time to record. */
-  async function cutOff(
+  async function unrecorded(
     { record, journal }: Agent,
     { interrupt }: Stint,
     queued: readonly string[],
   ): Promise<string[]> {
     const now = steadyNow();
-    const late = toldTo(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
-    if (!late.length) return [];
-    const items = await itemsOf(record);
+    const recent = allInProgram(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
+    if (!recent.length) return [];
+    const items = await allItemsOf(record);
     // A shell command that has left the queue counts once it has run.
     const ran = items.filter(({ kind }) => kind !== "queue");
     const waits = new Set(queued.map(unspaced));
-    const lost = late.filter(
+    const lost = recent.filter(
       ({ text, enter }) =>
-        !waits.has(unspaced(text)) && !isIn(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
+        !waits.has(unspaced(text)) && !conversationHas(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
     );
     return lost.flatMap(({ text, enter, giveBack }) => {
       const isShell = text.startsWith("!");
@@ -110,7 +112,7 @@ export function createUnheard(
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
       // A shell command may have run all the same: whether it should once more, only the person can say.
-      const back = giveBack ?? giveBackTo({ push, unsent }, NOBODY, record);
+      const back = giveBack ?? toMessageBox({ push, unsent }, NO_WINDOW, record);
       journal.tell({ fate: "returned", texts: [text] });
       back([text], isStopped ? "stop" : "refused");
       return [];
@@ -121,58 +123,58 @@ export function createUnheard(
    * What began a turn just as its program was ended stands in the conversation, where nobody will answer it: it is taken
    * out there, and said again.
    */
-  async function begunInVain({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
+  async function cutOffTurn({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
     if (stoppingAt === undefined) return [];
     const { transcript } = providerOf(record);
     const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
     // Of most conversations only the end has to be read, when all programs end together.
-    if (!(await transcript.toldSince(record, { at: since })).length) return [];
+    if (!(await transcript.messagesSince(record, { at: since })).length) return [];
     const items = await transcript.readAll(record);
-    const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+    const spoken = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
     const words = (text: string) => unspaced(unwrapPasted(text));
-    const toldOf = (item: ChatItem) =>
-      toldTo(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
+    const messageOf = (item: ChatItem) =>
+      allInProgram(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
     const queue = items.filter(({ kind }) => kind === "queue");
-    const hasWaited = (one = { text: "", enter: { at: 0 } }) =>
-      one.text !== "" && isIn(queue, one.text, onTheClock(one.enter.at));
+    const wasQueued = (one = { text: "", enter: { at: 0 } }) =>
+      one.text !== "" && conversationHas(queue, one.text, onTheClock(one.enter.at));
     // A turn that the person saw under way is cut off, as they wanted.
     const isLate = (item: ChatItem) =>
-      item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || hasWaited(toldOf(item)));
-    const begun = talk.slice(talk.findLastIndex((item) => !isLate(item)) + 1);
+      item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
+    const begun = spoken.slice(spoken.findLastIndex((item) => !isLate(item)) + 1);
     if (!begun[0]) return [];
-    const said = begun.map(toldOf);
+    const said = begun.map(messageOf);
     // What was said in the terminal, or put together by the program, stays where it is.
-    const isOut = said.every((one) => one !== undefined) && (await goBefore(record, items, begun[0].id));
-    return isOut ? said.flatMap((one) => one?.text ?? []) : [GO_ON];
+    const isTakenOut = said.every((one) => one !== undefined) && (await resumeBefore(record, items, begun[0].id));
+    return isTakenOut ? said.flatMap((one) => one?.text ?? []) : [GO_ON];
   }
 
-  async function withWords({ record, journal }: Agent, queued: string[]) {
+  async function restoreWords({ record, journal }: Agent, queued: string[]) {
     const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
-    const told = toldTo(journal.said).map(({ text }) => text);
-    const items = await itemsOf(record);
+    const told = allInProgram(journal.said).map(({ text }) => text);
+    const items = await allItemsOf(record);
     // The program before it may have been told the same a moment earlier.
-    const its = items.filter(({ at }) => at >= since);
-    return withTheirWords(queued, told, its);
+    const sinceStart = items.filter(({ at }) => at >= since);
+    return restoreQueuedWords(queued, told, sinceStart);
   }
 
-  async function queueOf({ record }: Agent): Promise<string[]> {
+  async function queuedIn({ record }: Agent): Promise<string[]> {
     const { queueSince: at, queueFrom } = record;
     if (at === undefined) return [];
     const bytesIn = (sessionId: string) => (queueFrom?.sessionId === sessionId ? queueFrom.bytes : undefined);
-    const parts = talksOf(record).map((sessionId) => ({ sessionId, at, bytes: bytesIn(sessionId) }));
+    const parts = conversationsOf(record).map((sessionId) => ({ sessionId, at, bytes: bytesIn(sessionId) }));
     return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
   /** Has the next program go on from before that message. */
-  async function goBefore(record: AgentRecord, items: readonly ChatItem[], id: string): Promise<boolean> {
+  async function resumeBefore(record: AgentRecord, items: readonly ChatItem[], id: string): Promise<boolean> {
     const isFirst = items.find(({ kind }) => kind !== "queue")?.id === id;
     // Before its first message there is nothing to go on from.
     if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
     return (
       isFirst ||
       providerOf(record)
-        .transcript.goBackBefore(record, id)
+        .transcript.resumeBefore(record, id)
         .catch(() => false)
     );
   }
@@ -181,54 +183,54 @@ export function createUnheard(
    * Has the next program go on from where the person took something back. Gives what the office had said there: it
    * was to be heard with what they would say next.
    */
-  async function goBack({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
-    const last = wentBack(journal.said);
-    const back = last && (!wasKilled || (await isInBox(record, last.texts))) ? last : undefined;
-    const unsaid = due(journal.said).map(({ text }) => text);
-    if (!back && !unsaid.length) return [];
+  async function resumeBeforeStop({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
+    const last = lastStop(journal.said);
+    const stop = last && (!wasKilled || (await isInMessageBox(record, last.texts))) ? last : undefined;
+    const toRepeat = officeMessagesToRepeat(journal.said).map(({ text }) => text);
+    if (!stop && !toRepeat.length) return [];
     const items = await providerOf(record).transcript.readAll(record);
-    const id = takenOut(items, back);
-    const isBack = id !== undefined && (await goBefore(record, items, id));
-    const left = isBack
+    const id = firstStoppedMessage(items, stop);
+    const isBack = id !== undefined && (await resumeBefore(record, items, id));
+    const before = isBack
       ? items.slice(
           0,
           items.findIndex((item) => item.id === id),
         )
       : items;
-    const said = left.filter(({ kind }) => kind !== "queue");
-    return unsaid.filter((text) => !isIn(said, text, since));
+    const said = before.filter(({ kind }) => kind !== "queue");
+    return toRepeat.filter((text) => !conversationHas(said, text, since));
   }
 
   /** The message box is saved later than the record: what only the conversation has stays there. */
-  const isInBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
+  const isInMessageBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
     (await Promise.all(texts.map((text) => isOffices(text) || unsent.holds(id, text)))).every(Boolean);
 
-  async function look(agent: Agent, stint?: Stint) {
+  async function collectNow(agent: Agent, stint?: Stint) {
     const { record, journal } = agent;
     if (record.queueSince === undefined) return;
-    const queued = await withWords(agent, await queueOf(agent));
-    const last = stint ? await cutOff(agent, stint, queued) : [];
-    const cut = record.goesOnLater ? [GO_ON] : [];
-    const unsaid = await goBack(agent, record.queueSince, !stint);
-    const begun = stint ? await begunInVain(agent, stint) : [];
-    const left = [...cut, ...begun, ...unsaid, ...queued, ...last].filter((text) => !FAREWELL.test(text));
+    const queued = await restoreWords(agent, await queuedIn(agent));
+    const lost = stint ? await unrecorded(agent, stint, queued) : [];
+    const goOnLater = record.goesOnLater ? [GO_ON] : [];
+    const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
+    const begun = stint ? await cutOffTurn(agent, stint) : [];
+    const all = [...goOnLater, ...begun, ...repeated, ...queued, ...lost].filter((text) => !EXIT_COMMAND.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;
     delete record.queueWasIn;
-    journal.tell({ fate: "ended", texts: left });
+    journal.tell({ fate: "ended", texts: all });
     roster.persistNews();
-    if (left.length) push("chat-reset", record.id, record.sessionId);
+    if (all.length) push("chat-reset", record.id, record.sessionId);
   }
 
   // An app that was killed had no time to look.
-  for (const agent of roster.all()) void looks.get(agent.record.id, () => look(agent));
+  for (const agent of roster.all()) void collecting.get(agent.record.id, () => collectNow(agent));
 
   return {
-    collect: (agent, stint) => looks.get(agent.record.id, () => look(agent, stint)),
-    waits: async (agent) => (await queueOf(agent)).length > 0,
-    withWords,
-    begins({ record }) {
+    collect: (agent, stint) => collecting.get(agent.record.id, () => collectNow(agent, stint)),
+    hasQueued: async (agent) => (await queuedIn(agent)).length > 0,
+    restoreWords,
+    programStarts({ record }) {
       const { sessionId } = record;
       record.queueSince = Date.now();
       delete record.queueWasIn;
@@ -238,7 +240,7 @@ export function createUnheard(
       // What the last program watched and waited for is over.
       push("chat-reset", record.id, sessionId);
     },
-    async pressed({ record }, keys, shown, at) {
+    async keysPressed({ record }, keys, shown, at) {
       // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
       const begins = unspaced(shown.slice(1));
       if (!shown.startsWith("!") || !begins) return;
@@ -247,11 +249,11 @@ export function createUnheard(
       record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
       roster.persistNews();
     },
-    said: (agent, id) => waitsNoMore(agent, "done", id),
+    delivered: (agent, id) => settle(agent, "done", id),
     takeBack(agent) {
-      const theirs = waiting(agent.journal.said).filter(({ text }) => !isOffices(text));
-      for (const { id } of theirs) waitsNoMore(agent, "back", id);
-      return theirs.map(({ text }) => text);
+      const fromPerson = undeliveredIn(agent.journal.said).filter(({ text }) => !isOffices(text));
+      for (const { id } of fromPerson) settle(agent, "takenBack", id);
+      return fromPerson.map(({ text }) => text);
     },
   };
 }

@@ -10,9 +10,9 @@ import { blocksOf, textsOf } from "./transcript/parse";
 
 const LOOK_MS = 300;
 /** What stands in these lines; all others may be long, and needn't be read. */
-const TELLS = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
+const TELLING_LINE = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
 /** Why a message ended, when the turn goes on. */
-const GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
+const TURN_GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
 
 interface Launched {
   token: string;
@@ -30,13 +30,13 @@ interface Launched {
   namesSession?: true;
 }
 
-export interface UnheardHooks {
+export interface MissingHooks {
   /** The agent's program is about to be started, and writes its conversation there. */
-  begins(agentId: string, token: string, conversation: () => string): void;
+  programStarts(agentId: string, token: string, conversation: () => string): void;
   /** It reports by itself, and so names its session; hooks tell everything. */
-  called(agentId: string, isHook: boolean): void;
+  reported(agentId: string, isHook: boolean): void;
   /** Another session than the known one, which the program began and nothing else names: after a clear. */
-  sessionOf(
+  unnamedSession(
     agentId: string,
     sessionId: string | undefined,
   ): { session_id: string; transcript_path: string } | undefined;
@@ -44,10 +44,10 @@ export interface UnheardHooks {
 }
 
 /** `tell` gets what the hook would have said. */
-export function createUnheardHooks(
+export function createMissingHooks(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, token: string, payload: Json) => Promise<void>,
-): UnheardHooks {
+): MissingHooks {
   const all = new Map<string, Launched>();
 
   async function look(agentId: string, launched: Launched) {
@@ -59,14 +59,14 @@ export function createUnheardHooks(
     const lines: Line[] = [];
     await launched.file.readOn(
       () => lines.splice(0),
-      (more) => lines.push(...more.filter(({ text }) => TELLS.test(text))),
+      (more) => lines.push(...more.filter(({ text }) => TELLING_LINE.test(text))),
     );
     for (const { text } of lines) {
       const record = recordOf(parseJson(text));
       // A fork begins with a copy of the other conversation.
       if (!(Date.parse(textOf(record.timestamp) ?? "") >= launched.since)) continue;
       const about = { session_id: record.sessionId, transcript_path: path, cwd: record.cwd };
-      for (const payload of toldBy(record, about, launched)) {
+      for (const payload of hooksOf(record, about, launched)) {
         // The first hook calls before the model is asked.
         if (all.get(agentId) !== launched) return;
         await tell(agentId, launched.token, { ...about, ...payload }).catch((error) => console.error("hooks:", error));
@@ -88,7 +88,7 @@ export function createUnheardHooks(
   }, LOOK_MS).unref();
 
   return {
-    begins(agentId, token, conversation) {
+    programStarts(agentId, token, conversation) {
       const file = new GrowingFile(conversation());
       const since = Date.now();
       // What stands there by now was told by the program before.
@@ -96,12 +96,12 @@ export function createUnheardHooks(
       file.offset = file.size;
       all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
     },
-    called(agentId, isHook) {
+    reported(agentId, isHook) {
       const launched = all.get(agentId);
       if (isHook) all.delete(agentId);
       else if (launched) launched.namesSession = true;
     },
-    sessionOf(agentId, sessionId) {
+    unnamedSession(agentId, sessionId) {
       const launched = all.get(agentId);
       if (!launched || launched.namesSession || !sessionId) return undefined;
       const known = launched.conversation();
@@ -113,7 +113,7 @@ export function createUnheardHooks(
 }
 
 /** One record of the conversation as the hooks that it stands for. */
-function toldBy(record: Json, about: Json, launched: Launched): Json[] {
+function hooksOf(record: Json, about: Json, launched: Launched): Json[] {
   if (record.isSidechain === true) return [];
   const message = recordOf(record.message);
   switch (record.type) {
@@ -137,7 +137,7 @@ function toldBy(record: Json, about: Json, launched: Launched): Json[] {
       );
       // Each part of a message stands in a record of its own.
       const [reason, id] = [wordOf(message.stop_reason), textOf(message.id)];
-      if (!reason || GOES_ON.has(reason) || launched.end === id) return calls;
+      if (!reason || TURN_GOES_ON.has(reason) || launched.end === id) return calls;
       launched.end = id;
       return [...calls, { hook_event_name: "Stop" }];
     }
