@@ -8,11 +8,11 @@ import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopba
 import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
+import { createFollowingTurns, type FollowingTurns } from "./followingTurn";
 import { createHeldRequests, type HeldRequests, PLAN_TOOL } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createMissingHooks } from "./missingHooks";
-import { createQueues, type Queues } from "./queue";
 import { createRequestCounts } from "./requestCounts";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
@@ -43,14 +43,14 @@ type Answer = object | null;
 export async function startHookServer(options: EventOptions): Promise<EventHandle> {
   const held = createHeldRequests(options);
   const sessions = createSessions();
-  const queues = createQueues();
+  const turns = createFollowingTurns();
   const limitEndedAt = new Map<string, number>();
   const isRunning = (agentId: string, token: string) => options.agentForToken(token) === agentId;
   const requestCounts = createRequestCounts(isRunning, options.onUsage);
   const missingHooks = createMissingHooks(isRunning, async (agentId, token, payload) => {
     options.onHooks(agentId, false);
-    queues.follow(agentId, token, payload);
-    await reportToApp({ agentId, payload, options, held, queues, inBackground: false, isQueued: false });
+    turns.noteConversation(agentId, token, payload);
+    await reportToApp({ agentId, payload, options, held, turns, inBackground: false, isQueued: false });
     const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
     if (menu) options.onEvent({ ...menu, agentId });
   });
@@ -92,7 +92,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const ownSession = sessions.ownSession(agentId, token, payload);
     if (!ownSession) {
       noteTranscript(agentId, payload);
-      queues.follow(agentId, token, payload);
+      turns.noteConversation(agentId, token, payload);
     }
     if (path === "/status") {
       const reading = parseStatus(payload);
@@ -104,9 +104,11 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     if (ownSession) payload = { agent_id: payload.session_id, ...payload, session_id: ownSession };
     const inBackground = ownSession !== undefined;
     const prompt =
-      inBackground || payload.hook_event_name !== "UserPromptSubmit" ? undefined : queues.comes(agentId, payload);
-    const isQueued = prompt?.waits === true;
-    const call = { agentId, payload, options, held, queues, limitEndedAt, req, res, inBackground, isQueued };
+      inBackground || payload.hook_event_name !== "UserPromptSubmit"
+        ? undefined
+        : turns.promptArrives(agentId, payload);
+    const isQueued = prompt?.isQueued === true;
+    const call = { agentId, payload, options, held, turns, limitEndedAt, req, res, inBackground, isQueued };
     const answer = await takeHook(call).finally(prompt?.done);
     if (answer !== "held") json(res, answer);
   }
@@ -164,7 +166,7 @@ interface HookReport {
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
-  queues: Queues;
+  turns: FollowingTurns;
   /** It is a prompt that waits for the running turn. */
   isQueued: boolean;
   /** Only what its tools do matters: its turns are not the agent's. */
@@ -195,7 +197,7 @@ async function reportToApp({
   payload,
   options,
   held,
-  queues,
+  turns,
   inBackground,
   isQueued,
 }: HookReport): Promise<void> {
@@ -208,7 +210,7 @@ async function reportToApp({
     // Its subagents may go on, also in the next conversation. When the program itself ends, so do their calls.
     if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
     const event = isQueued ? null : normalize(payload);
-    const goesOn = ends && (await queues.goesOn(agentId)) && event?.type === "activity";
+    const goesOn = ends && (await turns.anotherFollows(agentId)) && event?.type === "activity";
     if (event) held.report({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
   }
   if (hook === "PreToolUse" && tool !== undefined && input) options.onToolUse(agentId, tool, input);

@@ -1,8 +1,8 @@
 // An agent can have its program say something to it later, which then looks like a message of the person's.
 import { open } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
+import { LATE_MS } from "./followingTurn";
 import { parseJson, recordOf, textOf } from "./json";
-import { LATE_MS } from "./queue";
 
 /** On a busy machine they come later still. It may let work out that nobody approved, so a person's word can wait. */
 const LATEST_MS = 6 * LATE_MS;

@@ -4,9 +4,9 @@ import type { AgentRecord } from "../../../../shared/agents";
 import { shellLines } from "../../../../shared/said";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
-import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
 import { createPlaces } from "./places";
+import { leftInQueue, messagesSince, takenOutOfQueue } from "./queue";
 import { resumeBefore } from "./resumeBefore";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
@@ -54,8 +54,8 @@ export function createClaudeTranscript(): TranscriptReader {
         shellCommandsOf(agent),
       );
     },
-    takenOutOfQueue: (agent, since) => takenBack(places.fileOf(agent), since, shellCommandsOf(agent)),
-    messagesSince: (agent, since) => toldSince(places.fileOf(agent), since),
+    takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, shellCommandsOf(agent)),
+    messagesSince: (agent, since) => messagesSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
