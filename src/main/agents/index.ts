@@ -64,7 +64,10 @@ export interface Agents {
   busyAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
-  /** The permission mode in which the person lets it work; undefined where they leave it to a program that hasn't run yet. */
+  /**
+   * The permission mode in which the person lets it work; undefined where they leave it to a program that hasn't run
+   * yet.
+   */
   modeOf(id: string): string | undefined;
   /** It works in that mode from now on: once its program can be led there, and after every start. */
   leadMode(id: string, mode: string): void;
@@ -78,7 +81,10 @@ export interface Agents {
   wake(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
-  /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
+  /**
+   * Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old
+   * one.
+   */
   renew(id: string): Promise<void>;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;
@@ -244,10 +250,10 @@ export function createAgents(given: AgentsDeps): Agents {
     onCompact: (id) => services.tell("compacted", id),
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
-    mayWriteUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
+    mayWriteUnasked: (id, file, folder) => services.ask.mayWriteUnasked(id, file, folder),
     mustAskPerson: async (id, whats, mode) =>
-      (await withAgent(id, (agent) => modes.isPast(agent, whats, mode))) ?? false,
-    approvedCommand: (id, command, folder) => services.ask.unasked(id, command, folder),
+      (await withAgent(id, (agent) => modes.mustAskPerson(agent, whats, mode))) ?? false,
+    approvedCommand: (id, command, folder) => services.ask.approvedCommand(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.promptReported(id, prompt);
       if (prompt) roster.byId(id)?.stint?.journal.tell({ fate: "heard", texts: [prompt], at: steadyNow() });

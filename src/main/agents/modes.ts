@@ -1,5 +1,5 @@
-// How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts its
-// program or switches its mode goes by that, and nothing that happens by itself leads past it.
+// How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts
+// its program or switches its mode goes by that, and nothing that happens by itself leads past it.
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
@@ -43,7 +43,7 @@ export interface Modes {
    * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
    * keys lead to another mode: a question that came up now would take them for its answer.
    */
-  isPast(agent: Agent, whats: readonly Doing[], mode?: string): Promise<boolean>;
+  mustAskPerson(agent: Agent, whats: readonly Doing[], mode?: string): Promise<boolean>;
 }
 
 /** Undefined where it is left to its program, which hasn't shown yet what that makes of it. */
@@ -56,7 +56,10 @@ export function allowedMode({ record, stint }: Pick<Agent, "record" | "stint">):
 export const startMode = ({ chosenMode, options }: AgentRecord): string | undefined =>
   chosenMode ?? options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
 
-/** The person pressed or answered something that may have switched its mode. With `rewinds` that is how the program goes back. */
+/**
+ * The person pressed or answered something that may have switched its mode. With `rewinds` that is how the program goes
+ * back.
+ */
 export function byHand({ mode }: Stint, rewinds = false): void {
   mode.hand = { at: steadyNow(), rewinds };
 }
@@ -207,7 +210,7 @@ export function createModes(
       agent.stint.mode.tries = 0;
       leadOn(agent);
     },
-    async isPast(agent, whats, mode) {
+    async mustAskPerson(agent, whats, mode) {
       const { stint } = agent;
       for (const end = steadyNow() + HOLD_MS; stint?.mode.leadsTo && steadyNow() < end; ) await pause(LOOK_MS);
       const to = stint?.mode.leadsTo;

@@ -58,7 +58,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     deps.usage.record({ k: "work", t: onTheClock(since), ...ledgerName(record), ms: now - since });
   }
 
-  /** Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on. */
+  /**
+   * Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on.
+   */
   function keepAtWork(agent: Agent, before: boolean) {
     const { record } = agent;
     const now = hasWork(agent);
@@ -204,8 +206,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
         return;
       }
       // Below the box something may always move, such as the seconds beside a subagent's name.
-      const talk = screen.text.split("\n", screen.cursor.row).join("\n");
-      if (talk !== stint.screenAtRest.talk) stint.screenAtRest = { talk, since: now };
+      const text = screen.text.split("\n", screen.cursor.row).join("\n");
+      if (text !== stint.screenAtRest.text) stint.screenAtRest = { text, since: now };
       if (now - stint.screenAtRest.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       if (ui.promptWaits(screen)) return;

@@ -1,4 +1,4 @@
-// Whether an agent's program took what was submitted to it. Its box lets go of a text also when a menu covers it.
+// What became of a message after its Enter. That it left the input box tells little: a menu may cover it.
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord } from "../../../shared/agents";
@@ -10,24 +10,24 @@ import type { Stint } from "../program/stint";
 import { allInProgram, type EnteredMessage, findEntered, messagesInProgram } from "./said";
 
 const LOOK_MS = 25;
-/** Its conversation is asked when no hook told of a prompt by then: of one that waits behind a command none does. */
+/** The conversation is read when no hook reported the message by then: none does for one that waits behind a command. */
 const SILENT_MS = 300;
-/** How late a busy program may tell of it. */
+/** How late a busy program may report a message. */
 const REPORTS_MS = 1_500;
-/** What nothing tells of by then was swallowed, as by something that was just closing. */
+/** A message that nothing reports by then was swallowed, as by a menu that was just closing. */
 const SWALLOWED_MS = 3_000;
-/** How long its way into the queue may take. */
+/** How long a message may take to get into the program's queue. */
 const ARRIVES_MS = 5_000;
 
 type ProgramReaders = Pick<AgentProvider, "screen" | "transcript">;
 
-/** Where its conversation stood at that Enter. */
+/** Where the conversation stood when Enter was pressed. */
 const pointOfEnter = ({ sessionId }: AgentRecord, { enter }: EnteredMessage) => ({
   at: onTheClock(enter.at),
   bytes: enter.sessionId === sessionId ? enter.bytes : undefined,
 });
 
-/** The program has told of it, or its conversation has it. */
+/** Whether the program has reported the message, or the conversation has it. */
 export async function isTaken(
   { journal }: Stint,
   record: AgentRecord,
@@ -43,8 +43,8 @@ export async function isTaken(
 }
 
 /**
- * All that was said has come into the program's queue. While hooks of the person's still run it is on its way there, and lost
- * when the others are taken out.
+ * Waits until all messages stand in the program's queue. As long as the person's hooks run for one it is on its way
+ * there, and would be lost when the queue is emptied.
  */
 export async function untilAllQueued(
   { journal }: Stint,
@@ -57,15 +57,15 @@ export async function untilAllQueued(
       (await transcript.messagesSince(record, pointOfEnter(record, since))).map(unspaced);
     const named = await reportedSince(late[0]);
     const others = late.filter(({ text }) => !named.includes(unspaced(text)));
-    // Some stand in the queue without their words.
+    // The queue holds some messages without words.
     if (!others[0] || (await reportedSince(others[0])).filter((words) => !words).length >= others.length) return;
     await pause(LOOK_MS);
   }
 }
 
 /**
- * It tells of no message yet: as long as the person's hooks for a new session run, those wait without a word. So it began
- * to work with this one, or hasn't told of the one before it either.
+ * Whether the program reports no messages yet, as long as the person's hooks for a new session run. Then it began to work
+ * with this message, or hasn't reported the one before it either.
  */
 async function reportsNoMessageYet(
   stint: Stint,
@@ -73,7 +73,7 @@ async function reportsNoMessageYet(
   provider: ProgramReaders,
   entered: EnteredMessage,
 ): Promise<boolean> {
-  // Without hooks a new conversation is known late.
+  // Without hooks the app learns late of a new conversation.
   const begins = ({ text, enter }: EnteredMessage) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
   if (allInProgram(stint.journal.said).some(begins)) return true;
   if (entered.enter.wasIdle && provider.screen.looksWorking(stint.screen())) return true;
@@ -82,26 +82,26 @@ async function reportsNoMessageYet(
 }
 
 /**
- * What became of a text that the box shows no more. "stands": it was only covered. "swallowed": nothing tells of it. Of a
- * command nothing ever does at once.
+ * What became of a message that left the input box. "stands": it was only covered, and shows again. "swallowed": nothing
+ * reports it. Commands aren't reported at once, and count as taken.
  */
 export async function outcomeOfEnter(
   stint: Stint,
   record: AgentRecord,
   provider: ProgramReaders,
   entered: EnteredMessage,
-  stands: () => boolean,
+  isInBox: () => boolean,
 ): Promise<"taken" | "menu" | "stands" | "swallowed"> {
   const { text, enter } = entered;
   const since = steadyNow();
   while (!isCommand(text) && !stint.ended && !stint.stopping && !stint.interrupt) {
     if (await isTaken(stint, record, provider, entered)) return "taken";
-    if (stands()) return "stands";
+    if (isInBox()) return "stands";
     const waited = steadyNow() - since;
-    // A fork's conversation may not be known yet: what it asks may be about this.
+    // The conversation of a fork may not be known yet: a menu may already be about this message.
     const isKnown = !record.forkOf;
     if (waited >= REPORTS_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";
-    // One that hangs has it before it.
+    // A program that hangs hasn't come to the message yet.
     const mayTell = isKnown && stint.lastOutput > enter.at;
     if (waited >= SWALLOWED_MS)
       return mayTell && !(await reportsNoMessageYet(stint, record, provider, entered)) ? "swallowed" : "taken";

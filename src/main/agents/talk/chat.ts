@@ -1,4 +1,4 @@
-// What is said to an agent: by the person, by the office, and by other agents.
+// Brings messages to an agent: from the person, the office, and other agents.
 
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
@@ -25,9 +25,9 @@ import type { Undelivered } from "./undelivered";
 
 /** How long a message waits for the input box of a program that is starting. */
 const READY_WAIT_MS = 20_000;
-/** How long it waits for one that is up and is only being drawn, or closes an overlay. */
+/** How long it waits for a box that is only being drawn, or that a side question covers. */
 const PATIENCE_MS = 5_000;
-/** How much longer for one that has shown neither its box nor a prompt: twenty may be starting at once. */
+/** How long it waits for a program that has shown neither its box nor a prompt: twenty may be starting at once. */
 const SLOW_START_MS = 40_000;
 const LOOK_MS = 25;
 const AGAIN_MS = 1_000;
@@ -35,7 +35,7 @@ const MAIL_DELAY_MS = 700;
 const MAIL_LOOK_MS = 1_000;
 const MAIL_LOOKS = 60;
 
-/** A program takes direction marks out by itself, but then it waits for another Enter. */
+/** A program takes direction marks out of a text by itself, but then waits for another Enter. */
 const sayable = (text: string): string => withoutDirections(typeable(text));
 
 const ASLEEP = "That agent is not running. Wake it first.";
@@ -46,20 +46,20 @@ const NO_COMMAND = "Write the shell command behind the “!”.";
 
 export interface Chat {
   /**
-   * Types the person's message, after those sent before it. With `now` the turn is stopped for it; what that had not
-   * answered yet goes along. What can't be said after all goes back to the person.
+   * Types the person's message, after those sent before it. With `now` the turn is stopped for it, and messages that
+   * the turn had not answered yet go along. A message that can't be said goes back to the person.
    */
   send(asker: Asker, agent: Agent, text: string, giveBack: GiveBack, now?: boolean): Promise<void>;
   /**
-   * Stops the turn, or what the person said last and its program hasn't got yet. What had no answer goes back to them;
-   * `restore` is what the window takes for that.
+   * Stops the turn, or the person's last messages if the program hasn't got them yet. Unanswered messages go back to the
+   * person; `restore` is the one that the window takes for unanswered.
    */
   stop(agent: Agent, giveBack: GiveBack, restore?: string): void;
-  /** Its program is up: types what the one before didn't take up. */
+  /** The agent's program is up: types the undelivered messages of the one before. */
   programIsUp(agent: Agent): void;
-  /** Takes back what waits in the program's queue, or for it to run again; gives what of it the person said. */
+  /** Takes back queued and undelivered messages, and gives those of the person. */
   takeBack(agent: Agent): Promise<string[]>;
-  /** Types a mail once the agent's input box is free for it. */
+  /** Types a letter of the mailbox once the agent's input box is free. */
   deliver(agent: Agent, text: string): Promise<Delivery>;
   /** Types a command of the agent's program. */
   command(asker: Asker, agent: Agent, line: string): Promise<void>;
@@ -75,7 +75,7 @@ export function createChat(
   roster: Roster,
   undelivered: Undelivered,
 ): Chat {
-  /** What the person has said and its program may not have taken up. */
+  /** Messages that the person has sent and the program may not have taken yet. */
   const outgoing = new Map<Agent, OutgoingMessage[]>();
   function typeOnce(agent: Agent, message: OutgoingMessage): Promise<TypingResult> {
     const running = agent as RunningAgent;
@@ -83,13 +83,13 @@ export function createChat(
     return tryType(running, providerOf(agent.record), message);
   }
 
-  /** What the person had begun in the terminal goes to the message box of the window in which they say something else. */
+  /** A draft from the terminal goes to the message box of the window in which the person sends another message. */
   const draftKeeper =
     (asker: Asker, { record }: Agent) =>
     (draft: string) =>
       unsent.giveBack(asker, record, draft, "stop");
 
-  /** It goes back to an earlier message, say: its box comes back by itself. */
+  /** The program works without its input box, as during a rewind: the box comes back by itself. */
   const isOccupied = ({ stint, record }: Agent) => {
     const { screen: ui } = providerOf(record);
     const screen = stint?.screen() ?? BLANK;
@@ -98,7 +98,7 @@ export function createChat(
 
   const isStartingStill = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
 
-  /** False when the person stopped it before it was said. */
+  /** Types a message as soon as that is possible; false when the person stopped it before. */
   async function sayOne(agent: Agent, message: OutgoingMessage, since: number): Promise<boolean> {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
@@ -110,7 +110,7 @@ export function createChat(
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
       if (message.keepDraft) patience ||= steadyNow() + (agent.stint.ready ? PATIENCE_MS : SLOW_START_MS);
-      // On a busy computer one attempt may take as long.
+      // On a busy computer a single attempt may take that long.
       const began = steadyNow();
       const typed = await typeOnce(agent, message).catch(laterWhenGone);
       if (typed === "stopped") return false;
@@ -121,25 +121,29 @@ export function createChat(
     }
   }
 
-  /** What waits from an earlier stint comes before anything new. */
+  /** Undelivered messages come before any new one. */
   async function sayUndelivered(agent: Agent, keepDraft?: OutgoingMessage["keepDraft"], since = steadyNow()) {
     while (isStartingStill(agent, since)) await pause(LOOK_MS);
     const next = () => undeliveredIn(agent.journal.said)[0];
-    for (let one = next(); one; one = next()) {
-      await sayOne(agent, { id: randomUUID(), text: one.text, keepDraft }, since);
-      undelivered.delivered(agent, one.id);
+    for (let message = next(); message; message = next()) {
+      await sayOne(agent, { id: randomUUID(), text: message.text, keepDraft }, since);
+      undelivered.delivered(agent, message.id);
     }
   }
 
-  /** It would not be known as the office's among other words. */
+  /** Each is said alone: among other words nobody would know it as the office's. */
   async function repeatOfficeMessages({ journal }: Agent, say: (text: string) => Promise<unknown>) {
-    for (let [one] = officeMessagesToRepeat(journal.said); one; [one] = officeMessagesToRepeat(journal.said)) {
-      await say(one.text);
-      journal.tell({ fate: "done", id: one.id });
+    for (
+      let [message] = officeMessagesToRepeat(journal.said);
+      message;
+      [message] = officeMessagesToRepeat(journal.said)
+    ) {
+      await say(message.text);
+      journal.tell({ fate: "done", id: message.id });
     }
   }
 
-  /** What can't be said any more goes back alone: the message before it was said. */
+  /** Says the commands that stood behind a message. Those that can't be said go back to the person without it. */
   async function sayCommandsBehind(
     commands: readonly string[],
     say: (text: string) => Promise<boolean>,
@@ -155,10 +159,10 @@ export function createChat(
     agent.inTurn(() => sayUndelivered(agent)).catch(() => agent.stint?.later(AGAIN_MS, () => programIsUp(agent)));
   }
 
-  /** Stops the turn for a message; gives what to call when that is typed, or can't be. */
+  /** Stops the turn for a message. The function that it gives is called once the message is typed, or can't be. */
   function stopFor(agent: Agent, message: OutgoingMessage, giveBack: GiveBack): (typed: boolean) => void {
     const stoppedTexts: string[] = [];
-    // A command would take what stands behind it for its own words.
+    // A command would take the text behind it for its own words.
     let open = !isCommand(message.text);
     control.interrupt(agent, (texts, known) => {
       if (!open || !known || texts.some(isCommand)) return giveBack(texts, "stop");
@@ -186,22 +190,22 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        // It would only turn the input box into one for shell commands, where nothing more can be said.
+        // A "!" alone would only turn the input box into one for shell commands.
         if (text === "!") throw new Refusal(NO_COMMAND);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
-        // A new side question must not be closed in place of the old one.
+        // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
         const say = (text: string) => sayOne(agent, { id: randomUUID(), text, keepDraft }, since);
         await repeatOfficeMessages(agent, say);
         typed = await sayOne(agent, message, since);
-        // What a stopped turn had added to it comes back by itself.
+        // Messages of a stopped turn that had joined this one come back by themselves.
         if (!typed) return giveBack([whole], "stop");
-        // Its row stood for all of them, and each gets one of its own.
+        // The window showed them as one message: now each gets a row of its own.
         if (commands.length) push("chat-unsaid", agent.record.id, whole, "refused");
         if (agent.stint) giveBackRefused(agent.stint, providerOf(agent.record));
-        // The turn was stopped for this message. What can't be said now stays due: the person must not get theirs back.
+        // The turn was stopped for this message. If the office's can't be said now, the person must not get theirs back.
         await repeatOfficeMessages(agent, say).catch(() => {});
         if (clears) chats.clearNow(agent.record.id);
         await sayCommandsBehind(commands, say, giveBack);
@@ -219,12 +223,12 @@ export function createChat(
       const { stint, record, journal } = agent;
       const onTheWay = outgoing.get(agent) ?? [];
       const isWorking = stint !== undefined && providerOf(record).screen.looksWorking(stint.screen());
-      // Behind a turn it waits like what is in the program's own queue, which a stop lets go on.
+      // Behind a turn a message waits as in the program's own queue, which goes on after a stop.
       if (onTheWay.length && !isWorking && !onTheWay.some((what) => wasEntered(journal.said, what))) {
         for (const what of onTheWay) what.isStopped = true;
         return;
       }
-      // What the person writes in its terminal stays there.
+      // The person's draft in the terminal stays there.
       const isDraft = !restore && stint?.mayHoldDraft;
       control.interrupt(agent, isDraft ? undefined : (texts) => giveBack(texts, "stop"), restore);
     },
@@ -235,8 +239,8 @@ export function createChat(
         if (!fromLastProgram.length) throw refusal;
         return [];
       });
-      const taken = await undelivered.restoreWords(agent, await queued);
-      const texts = inOrderSaid(agent.journal.said, taken);
+      const withWords = await undelivered.restoreWords(agent, await queued);
+      const texts = inOrderSaid(agent.journal.said, withWords);
       agent.journal.tell({ fate: "returned", texts });
       return [...fromLastProgram, ...texts.filter((text) => !isOffices(text))];
     },
@@ -265,7 +269,7 @@ export function createChat(
   };
 }
 
-/** The next look finds out what became of the program. */
+/** A program that has gone is no failure yet: the next attempt finds out whether another one starts. */
 function laterWhenGone(error: unknown): TypingResult {
   if (error instanceof ProgramGone) return "later";
   throw error;

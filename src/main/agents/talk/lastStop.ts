@@ -1,4 +1,4 @@
-// What the person took out of a conversation by a stop or a rewind, as far as its file still ends with that.
+// The messages that a stop or a rewind took out of a conversation, as long as its file still ends with them.
 import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { unspaced } from "../../../shared/words";
@@ -7,7 +7,7 @@ import type { LastStop } from "./said";
 
 const words = (text: string) => unspaced(unwrapPasted(text));
 
-/** The first message of what was taken out; nothing when something else was said since. */
+/** The id of the first such message; nothing when the conversation went on since. */
 export function firstStoppedMessage(items: readonly ChatItem[], stop: LastStop | undefined): string | undefined {
   if (!stop) return undefined;
   const { texts, item: rewoundTo, at } = stop;

@@ -1,5 +1,5 @@
-// What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
-// Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
+// Letters: what an agent is told other than from the person's message box, such as mail of agents and notes of the
+// office. Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 
 import { randomUUID } from "node:crypto";
 import type { KeptLetter, MailMessage, TaskEnd } from "../../../shared/agents";
@@ -20,7 +20,7 @@ export interface Addressee {
   name: string;
   online: boolean;
   repoPath: string;
-  /** Works for the person alone: no list of agents has it. */
+  /** The agent builds workflows for the person alone: no list of agents has it. */
   builder?: true;
   taskEnd?: TaskEnd;
 }
@@ -31,11 +31,11 @@ interface MailboxDeps {
   deliver(agentId: string, text: string): Promise<Delivery>;
   notify(message: MailMessage): void;
   calledOff(run: string): boolean;
-  /** What waited for the agent when the app ended: it may be what the agent waits for. */
+  /** The letters that waited for the agent when the app ended: the agent may wait for one of them. */
   keptLetters(agentId: string): readonly KeptLetter[];
-  /** Keeps what waits for it now, until it is typed. */
-  keepLetters(agentId: string, owed: readonly KeptLetter[]): void;
-  /** Tells what of the person's words they pasted. */
+  /** Keeps the letters that wait for the agent now, until they are typed. */
+  keepLetters(agentId: string, letters: readonly KeptLetter[]): void;
+  /** Puts signs around the words that the person typed. */
   markTyped(text: string): string;
   now?(): number;
 }
@@ -44,25 +44,23 @@ export type Mailbox = ReturnType<typeof createMailbox>;
 
 interface Letter {
   kind: "person" | "office" | "mail";
-  /** Made when it is typed: a sender may have another name by then. */
+  /** Made when the letter is typed: its sender may have another name by then. */
   text(): string;
   message?: MailMessage;
-  /** Its sender waits for an answer. */
   expectsReply?: boolean;
-  /** The person handed this work over: it waits for the agent's next start, like their own words. */
+  /** The person handed this work over: the letter waits for the agent's next program, like the person's own. */
   outlivesProgram?: boolean;
   run?: KeptLetter["run"];
-  /** Whether it is still true when its turn comes. */
   isStillTrue?(): boolean;
-  /** The agent's program has told of it as a prompt, which it may do before the keyboard knows that it was typed. */
+  /** The program has reported the letter as a prompt, maybe before the keyboard knows that it was typed. */
   isReported?: boolean;
 }
 
 interface Box {
   state: "starting" | "idle" | "busy";
-  /** The person's words go first, then the office's, then mail. */
+  /** The person's letters go first, then the office's, then mail. */
   waiting: Record<Letter["kind"], Letter[]>;
-  /** Handed to the keyboard and not typed yet: nothing else may overtake it. */
+  /** The letter that waits for the keyboard: no other may overtake it. */
   typing?: Letter;
 }
 
@@ -107,7 +105,7 @@ export function createMailbox({
     ];
     keepLetters(
       id,
-      // After a start of the app nobody would know whether it is still true.
+      // After a start of the app nobody would know whether such a letter is still true.
       letters
         .filter((letter) => isKept(letter) && !letter.isStillTrue)
         .map(({ kind, text, run }) => ({
@@ -134,21 +132,21 @@ export function createMailbox({
     notify({ ...message });
   }
 
-  /** It can't be answered any more, and its sender must not wait for that. */
+  /** The letter can't be answered any more, and its sender must not wait for an answer. */
   function drop({ message, expectsReply }: Letter): void {
     if (!message) return;
     setStatus(message, "dropped");
     const { fromId, toId } = message;
-    // It may sleep by now, or the app ends: then it hears that first of all.
+    // A sender that sleeps by now hears it first of all when it wakes.
     if (!expectsReply || !agents().some(({ id }) => id === fromId)) return;
-    // It may be gone for good in a moment, with its name.
-    const told = OFFICE_MARK + unreadMail(nameOf(toId));
-    queue(fromId, { kind: "office", text: () => told });
+    // The addressee may be removed in a moment, with its name.
+    const note = OFFICE_MARK + unreadMail(nameOf(toId));
+    queue(fromId, { kind: "office", text: () => note });
   }
 
   const isOver = ({ run, isStillTrue }: Letter) => (run !== undefined && calledOff(run)) || isStillTrue?.() === false;
 
-  /** Types at most one waiting text; the next follows when the turn that it starts is over. */
+  /** Types one letter; the next follows when the turn that it begins is over. */
   function flush(id: string): void {
     const box = boxOf(id);
     if (box.state !== "idle" || box.typing) return;
@@ -176,13 +174,13 @@ export function createMailbox({
       return;
     }
     if (how === "typed") {
-      // A turn that ended while the text still waited must not let the next one in behind it.
+      // A turn may have ended while the letter still waited: the next letter must not follow at once.
       if (box.state === "idle") box.state = "busy";
       if (isKept(letter)) keepWaiting(id);
       return;
     }
     if (how === "gone" && isKept(letter)) {
-      // The agent's next program hears it.
+      // The agent's next program gets the letter.
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) setStatus(letter.message, "queued");
       return;
@@ -192,16 +190,16 @@ export function createMailbox({
     } else {
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) setStatus(letter.message, "queued");
-      // Its menu is still there: the next end of a turn, or an idle screen, tries again.
+      // The agent's menu still shows: the next end of a turn, or an idle screen, tries again.
       if (how === "busy" && box.state === "idle") box.state = "busy";
     }
     flush(id);
   }
 
-  /** Puts a text into the agent's queue; whether it is being typed already. */
+  /** Adds a letter to the agent's box; true when it is being typed already. */
   function queue(id: string, letter: Letter): boolean {
     const box = boxOf(id);
-    // The office says some things again after each start; an agent that sleeps through them hears them once.
+    // The office repeats some notes after each start: an agent that sleeps through several gets one.
     const words = unspaced(letter.text());
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
@@ -241,7 +239,7 @@ export function createMailbox({
     return to;
   }
 
-  /** The office speaks for the person, and tells what they wrote. */
+  /** The office quotes the person: their typed words are marked there as well. */
   function fromWords(words: string): Letter["text"] {
     const text = markTyped(words);
     return () => text;
@@ -289,7 +287,7 @@ export function createMailbox({
           unsent.set(id, { status: "limit", reason: `${PAIR_LIMIT} messages in 10 minutes with you` });
         }
       }
-      const told = others.filter(({ id }) => !unsent.has(id));
+      const reached = others.filter(({ id }) => !unsent.has(id));
       const rows = others.map((to): BroadcastRow => {
         const { id, name } = to;
         const why = unsent.get(id);
@@ -297,7 +295,7 @@ export function createMailbox({
           notify({ id: randomUUID(), fromId, toId: id, text, at: now(), broadcast, ...why });
           return { id, name, ...why };
         }
-        const also = told.filter((other) => other !== to).map((other) => other.name);
+        const also = reached.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, mailed(text), expectsReply);
         count(fromId, id);
         // Its sender is told not to wait for the answers.
@@ -308,50 +306,53 @@ export function createMailbox({
 
     fromOffice: (id: string, note: string, run?: string) =>
       void queue(id, { kind: "office", text: fromWords(OFFICE_MARK + written(typeable(note))), run }),
-    /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
+    /**
+     * With `isStillTrue` the letter is typed only if that holds then. It isn't kept: its sender repeats it after a
+     * start of the app.
+     */
     fromPerson: (id: string, text: string, isStillTrue?: () => boolean) =>
       void queue(id, { kind: "person", text: fromWords(written(typeable(text))), isStillTrue }),
 
-    /** Mail from agents that isn't typed yet. */
+    /** How much mail from agents isn't typed yet. */
     pending(id: string): number {
       const { waiting, typing } = boxOf(id);
       return waiting.mail.length + (typing?.kind === "mail" ? 1 : 0);
     },
-    /** What is typed now would be lost. */
+    /** Whatever is typed now would be lost. */
     isStarting: (id: string) => boxOf(id).state === "starting",
 
     ready: turnEnded,
     turnEnded,
-    /** The input box shows: only the first time after a launch does that mean that the agent is free. */
+    /** The input box shows. Only the first time after a launch does that mean that the agent is free. */
     started(id: string): void {
       if (boxOf(id).state === "starting") turnEnded(id);
     },
-    /** The screen is at rest although no end of the turn was told. */
+    /** The screen is at rest although no end of the turn was reported. */
     looksIdle(id: string): void {
       if (boxOf(id).state === "busy") turnEnded(id);
     },
     busy(id: string): void {
       boxOf(id).state = "busy";
     },
-    /** The agent's program begins with that prompt. */
+    /** The agent's program has reported that prompt. */
     promptReported(id: string, prompt: string): void {
       const { typing } = boxOf(id);
       if (!typing || !unspaced(prompt).includes(unspaced(typing.text()))) return;
       typing.isReported = true;
       if (isKept(typing)) keepWaiting(id);
     },
-    /** The program starts again; what waits goes to the new one. */
+    /** The program starts again, and the new one gets the waiting letters. */
     programRestarts(id: string): void {
       boxOf(id).state = "starting";
     },
-    /** Its next program begins a new conversation: what waits was meant for the old one. */
+    /** A new conversation begins: the waiting letters were meant for the old one. */
     conversationRenewed(id: string): void {
       boxes.delete(id);
       keepLetters(id, []);
     },
     /**
-     * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
-     * waits for the agent's next start: it may be what the agent waits for.
+     * The program ended for good. Nobody answers waiting mail any more; all other letters wait for the agent's next
+     * start.
      */
     programEnded(id: string): void {
       const box = boxOf(id);
@@ -360,7 +361,7 @@ export function createMailbox({
       box.state = "starting";
       for (const letter of mail) if (!isKept(letter)) drop(letter);
     },
-    /** The agent is about to be removed: there is no next start. */
+    /** The agent is about to be removed: it has no next start. */
     agentRemoved(id: string): void {
       const { mail } = boxOf(id).waiting;
       boxes.delete(id);

@@ -1,24 +1,28 @@
-// A hook of the person's own may refuse what they say. The program then puts it back into its input box, where the next
-// message would take its place, and no event tells.
+// A hook of the person's own may refuse their message. The program then puts it back into its input box, where the next
+// message would replace it, and no event tells.
 import type { AgentProvider } from "../../providers/provider";
 import type { Stint } from "../program/stint";
 import { refusableMessage } from "./said";
 
-/** Moves a refused message from the program's box to the person's. */
+/** Moves a refused message from the program's input box to the person's message box. */
 export function giveBackRefused(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
-  /** After a stop or a rewind it stands there, too, and in the terminal they may write the same again. */
+  /**
+   * After a stop or a rewind a message stands in the input box as well, and in the terminal the person may write it
+   * again.
+   */
   const findRefused = () => {
-    const said = refusableMessage(stint.journal.said);
-    const mayBe = said && !stint.interrupt && !stint.rewind && !stint.mayHoldDraft && ui.inputReady(stint.screen());
-    return mayBe && ui.holdsText(stint.screen(), said.text) ? said : undefined;
+    const message = refusableMessage(stint.journal.said);
+    const mayBeRefused =
+      message && !stint.interrupt && !stint.rewind && !stint.mayHoldDraft && ui.inputReady(stint.screen());
+    return mayBeRefused && ui.holdsText(stint.screen(), message.text) ? message : undefined;
   };
   if (!findRefused()) return;
   stint.keyboard
     .take(async (io) => {
-      const said = findRefused();
-      if (!said || !(await ui.clearBox(io))) return;
-      stint.journal.tell({ fate: "returned", texts: [said.text] });
-      said.giveBack([said.text], "refused");
+      const message = findRefused();
+      if (!message || !(await ui.clearBox(io))) return;
+      stint.journal.tell({ fate: "returned", texts: [message.text] });
+      message.giveBack([message.text], "refused");
     })
     .catch(() => {});
 }

@@ -1,4 +1,4 @@
-// Going back to an earlier prompt of the conversation.
+// Going back to an earlier message of the conversation.
 
 import { Refusal } from "../../../shared/refusal";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -12,7 +12,7 @@ import { ProgramGone } from "./keyboard";
 import { type GiveBack, lastStop } from "./said";
 import { emptyInputBox } from "./typing";
 
-/** The program is back at its input box for this long before the rewind counts as over. */
+/** The rewind is over once the program shows its input box for this long. */
 const BACK_MS = 1_500;
 const LOOK_MS = 300;
 const GIVE_UP_MS = 600_000;
@@ -25,14 +25,14 @@ const NOT_FOUND = "Could not find that message in the rewind list (older ones ma
 export type Rewind = (agent: Agent, text: string, id: string | undefined, giveBack: GiveBack) => Promise<void>;
 
 export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, roster: Roster, turns: Turns): Rewind {
-  /** Whichever way the program asks for a confirmation: once its box stands there again, it is over. */
+  /** Waits for the input box: how the program asks for confirmation differs. */
   function awaitEnd(agent: Agent, stint: Stint, rewind: RunningRewind, backSince = 0, listSince = 0) {
     stint.later(LOOK_MS, () => {
-      // Another one may have begun.
+      // Another rewind may have begun.
       if (stint.rewind !== rewind) return;
       const { screen: ui, keys } = providerOf(agent.record);
       const screen = stint.screen();
-      // An Esc that was meant for the turn led back from the confirmation to the list, which has no card.
+      // An Esc that was meant for the turn led back from the confirmation to the rewind list, which has no card.
       const listed = ui.rewindList(screen) && stint.typedAt < rewind.at ? listSince || steadyNow() : 0;
       if (listed && steadyNow() - listed >= BACK_MS) {
         const leave = (io: ScreenIo) => void (ui.rewindList(io.screen()) && io.write(keys.cancel));
@@ -51,7 +51,7 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     const provider = providerOf(agent.record);
     const { at, message } = rewind;
     await stint.keyboard.take(async (io) => {
-      // Anything else that stands there by now is the person's own.
+      // Any other text in the input box is the person's own by now.
       if (provider.screen.holdsText(io.screen(), message.text)) await emptyInputBox(stint, io, provider);
     });
     if (stint.rewind === rewind) stint.rewind = undefined;
@@ -62,13 +62,13 @@ export function createRewind({ providerOf }: Pick<AgentsParts, "providerOf">, ro
     if (forked) turns.noteSession(agent, forked);
   }
 
-  /** The conversation as the program holds it, and the message in it. */
+  /** The conversation as the program has it, and the message in it. */
   async function findMessage(agent: Agent, stint: Stint, text: string, id: string | undefined) {
     const all = await providerOf(agent.record).transcript.readAll(agent.record);
     const end = all.findIndex((item) => item.id === lastStop(stint.journal.said)?.item);
     const items = end < 0 ? all : all.slice(0, end);
-    const said = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
-    const message = said.find((item) => item.id === id) ?? (said.length === 1 ? said[0] : undefined);
+    const sameWords = items.flatMap((item) => (item.kind === "user" && item.text === text ? [item] : []));
+    const message = sameWords.find((item) => item.id === id) ?? (sameWords.length === 1 ? sameWords[0] : undefined);
     if (!message) throw new Refusal(NOT_FOUND);
     return { items, message };
   }

@@ -1,5 +1,5 @@
-// What was said to an agent while it worked, and was still in its program's queue when that ended. It is kept in the
-// agent's record and said again to the next stint, whatever the end was: the app's own, too.
+// Messages that an agent's program had not taken up when it ended, as those in its queue. They are kept in the agent's
+// record and said again to its next program, also after a new start of the app.
 
 import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
@@ -20,33 +20,33 @@ import { firstStoppedMessage } from "./lastStop";
 import { allInProgram, lastStop, officeMessagesToRepeat } from "./said";
 import { NO_WINDOW, toMessageBox } from "./toMessageBox";
 
-/** How long before its end a busy program may have been told something that it never recorded. */
+/** A busy program may never have recorded messages that it got this long before its end. */
 const UNRECORDED_MS = 10_000;
-/** What waited, and began a turn so shortly before its program was ended, nobody has seen begin. */
+/** Nobody has seen a queued message begin its turn so shortly before the program was ended. */
 const JUST_BEGUN_MS = 1_000;
-/** More of them don't wait in a queue. */
+/** No queue holds more shell commands. */
 const MAX_TYPED = 20;
-/** These end the program: said again, they would end every next one as well. */
+/** Said again, these would end every next program as well. */
 const EXIT_COMMAND = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
 
 export interface Undelivered {
-  /** Keeps what the program that ran last left in its queue; `stint` when it has ended just now. */
+  /** Keeps the messages that the last program left undelivered; with `stint` that has ended just now. */
   collect(agent: Agent, stint?: Stint): Promise<void>;
-  /** Something waits in the queue of the program that runs. */
+  /** Whether messages wait in the queue of the program that runs. */
   hasQueued(agent: Agent): Promise<boolean>;
   /** A program starts, with an empty queue. */
   programStarts(agent: Agent): void;
-  /** The person pressed keys in the program's own terminal while that stood in its box: one may submit it. */
+  /** The person pressed keys in the terminal while its input box held `shown`: they may submit a shell command. */
   keysPressed(agent: Agent, keys: string, shown: string, at: number): void;
-  /** Finds the words of what stood without them in its program's queue. */
+  /** Finds the words of messages that the program's queue holds without them. */
   restoreWords(agent: Agent, queued: string[]): Promise<string[]>;
-  /** That was said to it again. */
+  /** The message was said again. */
   delivered(agent: Agent, id: string): void;
-  /** The person takes back what they said, and gets it. */
+  /** Gives the person their undelivered messages back. */
   takeBack(agent: Agent): string[];
 }
 
-/** The conversation without what the person took back out of the program's queue. */
+/** The conversation without the messages that the person took out of the program's queue. */
 export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
   const isOut = (text: string, from: number) =>
     items.some((item, at) => at >= from && item.kind === "queue" && item.op === "popAll" && item.text === text);
@@ -54,8 +54,8 @@ export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
 }
 
 /**
- * Finds the words of what stands in a queue without them: the first that its program was told and that its conversation
- * lacks. Commands always keep theirs.
+ * Finds the words of messages that a queue holds without them: those of the first that the program got and the
+ * conversation lacks. Commands always keep their words.
  */
 export function restoreQueuedWords(
   queued: readonly string[],
@@ -82,14 +82,14 @@ export function createUndelivered(
     push("chat-reset", record.id, record.sessionId);
   }
 
-  /** All that was said to the program that ran last. */
+  /** The items of all conversations that the last program had. */
   async function allItemsOf(record: AgentRecord): Promise<ChatItem[]> {
     const { transcript } = providerOf(record);
     const conversations = conversationsOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
     return (await Promise.all(conversations)).flat();
   }
 
-  /** What a program was told right before it ended, and had no time to record. */
+  /** The messages that the program got right before its end and had no time to record. */
   async function unrecorded(
     { record, journal }: Agent,
     { interrupt }: Stint,
@@ -99,7 +99,7 @@ export function createUndelivered(
     const recent = allInProgram(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
     if (!recent.length) return [];
     const items = await allItemsOf(record);
-    // A shell command that has left the queue counts once it has run.
+    // A shell command that has left the queue counts only once it has run.
     const ran = items.filter(({ kind }) => kind !== "queue");
     const waits = new Set(queued.map(unspaced));
     const lost = recent.filter(
@@ -111,7 +111,7 @@ export function createUndelivered(
       const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
-      // A shell command may have run all the same: whether it should once more, only the person can say.
+      // A shell command may have run all the same: only the person can say whether it should run again.
       const back = giveBack ?? toMessageBox({ push, unsent }, NO_WINDOW, record);
       journal.tell({ fate: "returned", texts: [text] });
       back([text], isStopped ? "stop" : "refused");
@@ -120,14 +120,14 @@ export function createUndelivered(
   }
 
   /**
-   * What began a turn just as its program was ended stands in the conversation, where nobody will answer it: it is taken
-   * out there, and said again.
+   * The messages that began a turn just as the program was ended. The conversation has them, without an answer: they are
+   * taken out there, and said again.
    */
   async function cutOffTurn({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
     if (stoppingAt === undefined) return [];
     const { transcript } = providerOf(record);
     const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
-    // Of most conversations only the end has to be read, when all programs end together.
+    // Reads only the end of most conversations: all programs may end together.
     if (!(await transcript.messagesSince(record, { at: since })).length) return [];
     const items = await transcript.readAll(record);
     const spoken = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
@@ -135,17 +135,17 @@ export function createUndelivered(
     const messageOf = (item: ChatItem) =>
       allInProgram(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
     const queue = items.filter(({ kind }) => kind === "queue");
-    const wasQueued = (one = { text: "", enter: { at: 0 } }) =>
-      one.text !== "" && conversationHas(queue, one.text, onTheClock(one.enter.at));
-    // A turn that the person saw under way is cut off, as they wanted.
+    const wasQueued = (message = { text: "", enter: { at: 0 } }) =>
+      message.text !== "" && conversationHas(queue, message.text, onTheClock(message.enter.at));
+    // A turn that the person saw under way was cut off on purpose.
     const isLate = (item: ChatItem) =>
       item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
     const begun = spoken.slice(spoken.findLastIndex((item) => !isLate(item)) + 1);
     if (!begun[0]) return [];
-    const said = begun.map(messageOf);
-    // What was said in the terminal, or put together by the program, stays where it is.
-    const isTakenOut = said.every((one) => one !== undefined) && (await resumeBefore(record, items, begun[0].id));
-    return isTakenOut ? said.flatMap((one) => one?.text ?? []) : [GO_ON];
+    const messages = begun.map(messageOf);
+    // Messages from the terminal, and those that the program put together, stay in the conversation.
+    const isTakenOut = messages.every((one) => one !== undefined) && (await resumeBefore(record, items, begun[0].id));
+    return isTakenOut ? messages.flatMap((one) => one?.text ?? []) : [GO_ON];
   }
 
   async function restoreWords({ record, journal }: Agent, queued: string[]) {
@@ -153,7 +153,7 @@ export function createUndelivered(
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
     const told = allInProgram(journal.said).map(({ text }) => text);
     const items = await allItemsOf(record);
-    // The program before it may have been told the same a moment earlier.
+    // The program before this one may have got the same message a moment earlier.
     const sinceStart = items.filter(({ at }) => at >= since);
     return restoreQueuedWords(queued, told, sinceStart);
   }
@@ -166,10 +166,10 @@ export function createUndelivered(
     return providerOf(record).transcript.leftInQueue(record, parts);
   }
 
-  /** Has the next program go on from before that message. */
+  /** Has the next program resume the conversation from before that message. */
   async function resumeBefore(record: AgentRecord, items: readonly ChatItem[], id: string): Promise<boolean> {
     const isFirst = items.find(({ kind }) => kind !== "queue")?.id === id;
-    // Before its first message there is nothing to go on from.
+    // Before the first message there is no conversation to resume.
     if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
     return (
       isFirst ||
@@ -180,8 +180,8 @@ export function createUndelivered(
   }
 
   /**
-   * Has the next program go on from where the person took something back. Gives what the office had said there: it
-   * was to be heard with what they would say next.
+   * Has the next program resume the conversation from before the last stop or rewind. Gives the office's messages that
+   * were taken out there: they were to be said again with the person's next message.
    */
   async function resumeBeforeStop({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
     const last = lastStop(journal.said);
@@ -197,11 +197,11 @@ export function createUndelivered(
           items.findIndex((item) => item.id === id),
         )
       : items;
-    const said = before.filter(({ kind }) => kind !== "queue");
-    return toRepeat.filter((text) => !conversationHas(said, text, since));
+    const spoken = before.filter(({ kind }) => kind !== "queue");
+    return toRepeat.filter((text) => !conversationHas(spoken, text, since));
   }
 
-  /** The message box is saved later than the record: what only the conversation has stays there. */
+  /** The message box is saved later than the record: a message that no box has must stay in the conversation. */
   const isInMessageBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
     (await Promise.all(texts.map((text) => isOffices(text) || unsent.holds(id, text)))).every(Boolean);
 
@@ -223,7 +223,7 @@ export function createUndelivered(
     if (all.length) push("chat-reset", record.id, record.sessionId);
   }
 
-  // An app that was killed had no time to look.
+  // An app that was killed had no time to collect them.
   for (const agent of roster.all()) void collecting.get(agent.record.id, () => collectNow(agent));
 
   return {
@@ -237,11 +237,11 @@ export function createUndelivered(
       delete record.shellTyped;
       record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
       roster.persistNews();
-      // What the last program watched and waited for is over.
+      // The chat ends what the last program watched and waited for.
       push("chat-reset", record.id, sessionId);
     },
     async keysPressed({ record }, keys, shown, at) {
-      // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without its mark.
+      // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without "!".
       const begins = unspaced(shown.slice(1));
       if (!shown.startsWith("!") || !begins) return;
       const { submit } = await providerOf(record).keys.bound(record.configDir);

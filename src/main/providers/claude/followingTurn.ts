@@ -1,5 +1,5 @@
-// Whether Claude Code goes on by itself when a turn ends. A message that it gets while it works waits in its queue and then
-// begins a turn that no hook tells of, or goes into the running one: only the conversation says which.
+// Whether Claude Code goes on by itself when a turn ends. A message that it gets while it works waits in its queue and
+// then begins a turn that no hook tells of, or goes into the running one: only the conversation says which.
 import { statSync } from "node:fs";
 import { setTimeout as pause } from "node:timers/promises";
 import { asHappened, isCommand } from "../../../shared/queue";

@@ -1,4 +1,4 @@
-// Permission requests that the program waits with until the person has decided, or something else has.
+// Permission requests for whose answer the program waits: the person's, or an end by other means.
 import { createHash, randomUUID } from "node:crypto";
 import type { AgentEvent, PermissionDecision } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
@@ -6,40 +6,43 @@ import type { EventOptions } from "../provider";
 import { activityFor, describeTool, wholeCall } from "./hookEvents";
 import { type Json, textOf, wordOf } from "./json";
 
-/** Ends the program's waiting; without an answer it goes by its own terminal. */
+/** Answers the program; without a decision it asks in its own terminal. */
 type Reply = (decision?: "allow" | "deny") => void;
 
 interface HeldRequest {
   agentId: string;
-  /** One of the agent's own subagents asks. */
+  /** The subagent that asks, if it isn't the agent itself. */
   subagentId: string | undefined;
-  /** The call that waits, as the program's other hooks name it. */
+  /** The id of the tool call that waits. */
   toolUseId: string | undefined;
   tool: string;
   detail: string;
   settle(decision?: "allow" | "deny"): void;
-  /** The tool runs now. */
+  /** Reports that the tool runs now. */
   reportRunning(): void;
 }
 
 type PermissionEvents = Pick<EventOptions, "onEvent" | "onPermission" | "onPermissionSettled">;
 
 export interface HeldRequests {
-  /** Begins to hold a request; `tell` puts it before the person. */
+  /** Begins to hold a request; `showCard` puts it before the person. */
   hold(agentId: string, payload: Json, reply: Reply): { settle(): void; showCard(): void };
-  /** Notes a call that is about to run: the request that may follow doesn't name it. */
+  /** Notes a tool call that is about to run: a permission request for it wouldn't name its id. */
   noteCall(agentId: string, payload: Json): void;
-  /** Tells what an agent does. While it waits for an answer of the person's, it does that above all. */
+  /** Reports what an agent does. While it waits for the person's answer, that is what it does. */
   report(event: AgentEvent): void;
   decide(id: string, decision: PermissionDecision): void;
-  /** That tool call is over. */
+  /** The tool call is over: a request for it needs no answer any more. */
   callEnded(agentId: string, toolUseId: string): void;
-  /** Ends what the agent asked itself and gives the last of it: its subagents may go on asking in the background. */
+  /**
+   * Ends the agent's own requests and gives the last one. Those of its subagents stay: they may go on in the
+   * background.
+   */
   releaseOwn(agentId: string): HeldRequest | undefined;
-  /** Ends all that are held for an agent, or for everyone. */
+  /** Ends all requests of an agent, or of all agents. */
   release(agentId?: string): void;
   has(agentId: string): boolean;
-  /** A call of its has just been let go on: its program may be about to ask about it. */
+  /** A tool call of the agent has just been let go on: a request for it may follow. */
   mayAsk(agentId: string): boolean;
 }
 
@@ -49,9 +52,9 @@ const PLAN_TOOL_TITLE =
   "Wants to plan first. It changes no files until you approve its plan; commands that Auto finds safe run without you.";
 
 const MAX_CALLS = 50;
-/** How long a busy program may take for that. */
+/** How long a busy program may take to ask about a tool call. */
 const ASKS_MS = 2_000;
-/** Whose call it is, and which. Short, for one may carry a whole file. */
+/** Tells tool calls apart. It is short, since a call may carry a whole file. */
 const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
   createHash("sha1")
     .update(JSON.stringify([agent_id, tool_name, tool_input]))
@@ -59,22 +62,24 @@ const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
 
 export function createHeldRequests(events: PermissionEvents): HeldRequests {
   const held = new Map<string, HeldRequest>();
-  /** The newest calls of each agent that may still ask: what was called, by its id. */
+  /** Each agent's newest tool calls that may still ask, by their ids. */
   const calls = new Map<string, Map<string, { called: string; at: number }>>();
 
   function settleAll(isOver: (request: HeldRequest) => boolean): HeldRequest | undefined {
-    const over = [...held.values()].filter(isOver);
-    for (const request of over) request.settle();
-    return over.at(-1);
+    const ended = [...held.values()].filter(isOver);
+    for (const request of ended) request.settle();
+    return ended.at(-1);
   }
 
   function report(event: AgentEvent) {
     const own = event.type === "activity" && !event.subagentId;
-    const asks = own && [...held.values()].find((one) => one.agentId === event.agentId && !one.subagentId);
-    events.onEvent(asks ? { ...event, activity: "permission", tool: asks.tool, detail: asks.detail } : event);
+    const openRequest = own && [...held.values()].find((one) => one.agentId === event.agentId && !one.subagentId);
+    events.onEvent(
+      openRequest ? { ...event, activity: "permission", tool: openRequest.tool, detail: openRequest.detail } : event,
+    );
   }
 
-  /** The call that asks: of equal ones, which may run side by side, the first that hasn't asked yet. */
+  /** The id of the tool call that asks: of equal ones side by side, the first that hasn't asked yet. */
   function findAskingCall(agentId: string, payload: Json): string | undefined {
     const mine = calls.get(agentId);
     const key = callKey(payload);

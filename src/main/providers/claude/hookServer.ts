@@ -20,16 +20,16 @@ import { changedLines, parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpPrices, parseOtlpReadings, parseOtlpSession } from "./telemetry";
 
 /**
- * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn takes
- * long, and at a single port the reports of twenty agents would stand in line until their programs give them up.
+ * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn
+ * takes long, and at a single port the reports of twenty agents would stand in line until their programs give them up.
  */
 const PORTS = 16;
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
-/** How soon a program goes on once its usage limit is over. */
+/** How soon a program sends its next prompt once its usage limit is over. */
 const RESUMES_MS = 10_000;
 const TURN_ENDS = new Set(["Stop", "StopFailure"]);
-/** The program asks these in a menu of its own, which has a card of its own. */
+/** For these tools the program has menus of its own, for which the app has cards of their own. */
 const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
   AskUserQuestion: "has a question for you",
@@ -100,7 +100,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
       if (!ownSession) options.onStatus(reading, agentId);
       return res.writeHead(200, { "content-type": "text/plain; charset=utf-8" }).end(statusText(reading));
     }
-    // To the agent it is what a subagent does.
+    // A session in the background counts as a subagent of the agent.
     if (ownSession) payload = { agent_id: payload.session_id, ...payload, session_id: ownSession };
     const inBackground = ownSession !== undefined;
     const prompt =
@@ -114,7 +114,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   }
 
   function takeTelemetry(agentId: string, token: string, body: unknown) {
-    // It comes late: what names the session as well has gone on to a newer one by then.
+    // Telemetry comes late: hooks and the status line may have named a newer session by then.
     const session = missingHooks.unnamedSession(agentId, parseOtlpSession(body));
     if (session && !sessions.ownSession(agentId, token, session)) {
       noteTranscript(agentId, session);
@@ -167,14 +167,14 @@ interface HookReport {
   options: EventOptions;
   held: HeldRequests;
   turns: FollowingTurns;
-  /** It is a prompt that waits for the running turn. */
+  /** The report is of a prompt that waits for the running turn to end. */
   isQueued: boolean;
-  /** Only what its tools do matters: its turns are not the agent's. */
+  /** The report is of a session in the background: its tool calls count, its turns are not the agent's. */
   inBackground: boolean;
 }
 
 interface HookCall extends HookReport {
-  /** When agents' usage limits ended: their program says what comes next by itself. */
+  /** When agents' usage limits ended: the next prompt is the program's own. */
   limitEndedAt: Map<string, number>;
   req: IncomingMessage;
   res: ServerResponse;
@@ -191,7 +191,7 @@ function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
   return { hook: textOf(hook_event_name), tool: textOf(tool_name), input: isInput ? recordOf(tool_input) : undefined };
 }
 
-/** Tells the app what the program does. */
+/** Reports to the app what the program does. */
 async function reportToApp({
   agentId,
   payload,
@@ -207,7 +207,8 @@ async function reportToApp({
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
   if (!inBackground) {
     const ends = hook !== undefined && TURN_ENDS.has(hook);
-    // Its subagents may go on, also in the next conversation. When the program itself ends, so do their calls.
+    // Subagents may go on, also in the next conversation. When the program ends, the requests of their calls end by
+    // themselves.
     if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
     const event = isQueued ? null : normalize(payload);
     const goesOn = ends && (await turns.anotherFollows(agentId)) && event?.type === "activity";
@@ -237,12 +238,12 @@ async function takeHook(call: HookCall): Promise<Answer | "held"> {
   if (hook === "PreToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
-    // People may have its plans written elsewhere. While it plans, it asks them for any other file.
+    // People may have plans written elsewhere. While the program plans, it asks them before it writes any other file.
     const isPlanning = payload.permission_mode === "plan" && file?.endsWith(".md");
     const asked = file && !isPlanning && !isOwnPlan(file, configFolderOf(payload));
     const reason = asked ? options.blockEdit(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
-    // The program still asks where a rule of the person's says so.
+    // Where a rule of the person's says so, the program still asks.
     const isWrite = file && (tool === "Write" || tool === "Edit");
     if (isWrite && options.mayWriteUnasked(agentId, file, folder))
       return specific(hook, { permissionDecision: "allow" });
@@ -260,7 +261,7 @@ async function takeHook(call: HookCall): Promise<Answer | "held"> {
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
-    // No prompt may follow: what the person says later is theirs.
+    // After a while the next prompt counts as the person's: the program may send none.
     const afterLimit = steadyNow() - (limitEndedAt.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
     limitEndedAt.delete(agentId);
     const isFromTimer = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
@@ -272,17 +273,17 @@ async function takeHook(call: HookCall): Promise<Answer | "held"> {
   return null;
 }
 
-/** What a call is about, as far as permission modes differ in it. */
+/** What a tool call does that some permission modes allow and others don't. */
 function doingOf({ agentId, payload, options }: HookCall): Doing[] {
   const { tool = "", input = {} } = toolOf(payload);
   const file = editedFile(tool, input);
   if (file) return isOwnPlan(file, configFolderOf(payload)) ? [] : ["edits"];
-  // It may plan without being asked to, and then its commands are judged by a classifier.
+  // The program may switch to planning unasked, and then a classifier judges its commands.
   if (tool === PLAN_TOOL) return ["edits", "commands"];
   return COMMANDS.test(tool) && !options.isAllowed(agentId, tool) ? ["commands"] : [];
 }
 
-/** The answer may take its time: no question comes up before it. */
+/** This may take its time: the program asks nothing before the answer. */
 function mustAskPerson(call: HookCall): Promise<boolean> {
   const { agentId, payload, options } = call;
   const mode = payload.tool_name === PLAN_TOOL ? "plan" : textOf(payload.permission_mode);
@@ -291,7 +292,7 @@ function mustAskPerson(call: HookCall): Promise<boolean> {
 
 function askPermission({ agentId, payload, options, held, res, inBackground }: HookCall): Answer | "held" {
   const tool = textOf(payload.tool_name) ?? "";
-  // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
+  // While it plans, the program asks for each tool that may change anything, also for those allowed at its launch.
   if (payload.permission_mode === "plan" && options.isAllowed(agentId, tool)) return decided("allow");
   const menu = ownMenu(payload);
   if (menu) {
@@ -305,7 +306,7 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: H
   return "held";
 }
 
-/** What an agent does whose program asks that in a menu of its own. */
+/** The activity of an agent whose program asks for this tool in a menu of its own; nothing for other tools. */
 function ownMenu({ tool_name, session_id }: Json) {
   const tool = textOf(tool_name) ?? "";
   if (!Object.hasOwn(OWN_MENUS, tool)) return undefined;

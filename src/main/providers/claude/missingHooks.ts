@@ -1,5 +1,5 @@
-// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then its conversation
-// tells what they would have: a moment later, and without a chance to answer.
+// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then the app
+// reads in the conversation what the hooks would have reported: a moment later, and without a chance to answer.
 import { readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { GrowingFile, type Line } from "../../base/growingFile";
@@ -9,9 +9,9 @@ import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { blocksOf, textsOf } from "./transcript/parse";
 
 const LOOK_MS = 300;
-/** What stands in these lines; all others may be long, and needn't be read. */
+/** Only these lines are parsed: others may be long. */
 const TELLING_LINE = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
-/** Why a message ended, when the turn goes on. */
+/** The reasons for which a message ends while its turn goes on. */
 const TURN_GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
 
 interface Launched {
@@ -19,23 +19,23 @@ interface Launched {
   conversation(): string;
   file: GrowingFile;
   since: number;
-  /** Its calls, by their ids: the results don't repeat them. */
+  /** The tool calls by their ids: the results don't repeat them. */
   calls: Map<string, Json>;
-  /** The file of its plan: what asks for approval doesn't repeat it. */
+  /** The file of the agent's plan: the tool call that asks for approval doesn't repeat the plan. */
   plan?: string;
-  /** The message with which its last turn ended. */
+  /** The id of the message that ended the last turn. */
   end?: string;
   reading: boolean;
-  /** Its status line tells which session it is in. */
+  /** The status line tells which session the program is in. */
   namesSession?: true;
 }
 
 export interface MissingHooks {
-  /** The agent's program is about to be started, and writes its conversation there. */
+  /** The agent's program is about to be started; `conversation` is the file that it writes. */
   programStarts(agentId: string, token: string, conversation: () => string): void;
-  /** It reports by itself, and so names its session; hooks tell everything. */
+  /** The program reported by a hook or by its status line, which names its session. With a hook none is missing. */
   reported(agentId: string, isHook: boolean): void;
-  /** Another session than the known one, which the program began and nothing else names: after a clear. */
+  /** The program's new session after a clear, if only its telemetry names that. */
   unnamedSession(
     agentId: string,
     sessionId: string | undefined,
@@ -43,7 +43,7 @@ export interface MissingHooks {
   close(): void;
 }
 
-/** `tell` gets what the hook would have said. */
+/** `tell` gets the payload that the hook would have had. */
 export function createMissingHooks(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, token: string, payload: Json) => Promise<void>,
@@ -67,7 +67,7 @@ export function createMissingHooks(
       if (!(Date.parse(textOf(record.timestamp) ?? "") >= launched.since)) continue;
       const about = { session_id: record.sessionId, transcript_path: path, cwd: record.cwd };
       for (const payload of hooksOf(record, about, launched)) {
-        // The first hook calls before the model is asked.
+        // The program does call its hooks after all.
         if (all.get(agentId) !== launched) return;
         await tell(agentId, launched.token, { ...about, ...payload }).catch((error) => console.error("hooks:", error));
       }
@@ -79,7 +79,7 @@ export function createMissingHooks(
       if (launched.reading || !isRunning(agentId, launched.token)) continue;
       launched.reading = true;
       look(agentId, launched)
-        // It may not be there yet, or not readable now.
+        // The file may not be there yet, or not readable now.
         .catch(() => {})
         .finally(() => {
           launched.reading = false;
@@ -91,7 +91,7 @@ export function createMissingHooks(
     programStarts(agentId, token, conversation) {
       const file = new GrowingFile(conversation());
       const since = Date.now();
-      // What stands there by now was told by the program before.
+      // The lines until now are of the program before.
       file.look();
       file.offset = file.size;
       all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
@@ -112,7 +112,7 @@ export function createMissingHooks(
   };
 }
 
-/** One record of the conversation as the hooks that it stands for. */
+/** The payloads of the hooks that one record of the conversation stands for. */
 function hooksOf(record: Json, about: Json, launched: Launched): Json[] {
   if (record.isSidechain === true) return [];
   const message = recordOf(record.message);

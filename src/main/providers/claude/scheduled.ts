@@ -1,13 +1,13 @@
-// An agent can have its program say something to it later, which then looks like a message of the person's.
+// Prompts that an agent scheduled for itself: when the program sends one, it looks like a message of the person's.
 import { open } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
 import { LATE_MS } from "./followingTurn";
 import { parseJson, recordOf, textOf } from "./json";
 
-/** On a busy machine they come later still. It may let work out that nobody approved, so a person's word can wait. */
+/** Time for a busy machine to write the note. A scheduled prompt that passed for the person's could approve work. */
 const LATEST_MS = 6 * LATE_MS;
 
-/** The program notes what it is about to say right before; behind that there is at most a turn that was still going on. */
+/** The program notes a scheduled prompt right before it: at most the rest of a running turn stands behind the note. */
 const END_BYTES = 1024 * 1024;
 
 /** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
@@ -27,7 +27,7 @@ const hasScheduled = (words: string, conversation: string): boolean =>
     return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === words;
   });
 
-/** Empty where nothing was said yet. */
+/** The last part of the file; empty where there is none yet. */
 async function endOf(path: string): Promise<string> {
   const file = await open(path).catch(() => undefined);
   if (!file) return "";

@@ -1,4 +1,5 @@
-// A list of things to tick, such as the MCP servers that a project brings. Space ticks one, Enter on the last row ends it.
+// A list with rows to tick, such as the MCP servers that a project brings. Space ticks a row, Enter on the last one is
+// done.
 import type { ScreenMenu } from "../../provider";
 import { bare, isBlank, TICK_HINT } from "./screenShapes";
 
@@ -17,7 +18,7 @@ export function tickList(rows: readonly string[]): ScreenMenu | null {
     const [, cursor, label] = TICKED.exec(row) ?? DONE.exec(row) ?? [];
     if (cursor) highlighted = options.length;
     if (label) options.push(label);
-    // The name before it was too long for the line.
+    // The label of the row before was too long for its line.
     else if (LABEL_GOES_ON.test(row)) options[options.length - 1] += row.trim();
     else return null;
   }

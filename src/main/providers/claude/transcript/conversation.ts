@@ -1,5 +1,5 @@
-// The lines of a transcript hang together as a tree: a rewind goes on from an earlier line, and what it left behind
-// stays in the file. Shown is the branch that ends with the newest message.
+// The lines of a transcript form a tree: a rewind goes on from an earlier line, and the lines that it left behind stay
+// in the file. The chat shows the branch that ends with the newest message.
 import type { ChatItem } from "../../../../shared/chat";
 import type { Line } from "../../../base/growingFile";
 import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
@@ -22,7 +22,7 @@ export interface TranscriptNode {
   items: ChatItem[];
 }
 
-/** The node of a line; nothing for the program's bookkeeping, which is never parsed: it fills most of a file. */
+/** The node of a line; nothing for the program's bookkeeping, which fills most of a file and isn't parsed. */
 export function lineNode({ text, at }: Line, options: ParseOptions = {}): TranscriptNode | undefined {
   if (!text.includes('"uuid"') && !text.includes('"queue-operation"')) return undefined;
   const record = recordOf(parseJson(text));
@@ -53,20 +53,20 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
 export const canBeginWith = (message: TranscriptNode, before: TranscriptNode): boolean =>
   message.reply ? message.reply !== before.reply : message.results.length === 0;
 
-/** Held with pictures at most; the chat keeps fewer still. */
+/** How many nodes keep their pictures; the chat keeps fewer still. */
 const MAX_PICTURED = 48;
 
 interface Shown {
   nodes: TranscriptNode[];
   items: ChatItem[];
-  /** The branch goes on before what is held. */
+  /** The branch has earlier lines, which aren't held. */
   hasEarlier: boolean;
 }
 
 export class Conversation {
   /** The file's first line is held. */
   begins = true;
-  /** A branch that was left is not held whole. */
+  /** Lines of abandoned branches may be missing. */
   private sparse = false;
   /** In file order. */
   private nodes: TranscriptNode[] = [];
@@ -114,13 +114,13 @@ export class Conversation {
     return { nodes, items: trimImages(withOwnIds(nodes.flatMap(({ items }) => items))), hasEarlier };
   }
 
-  /** Keeps only what is shown: a branch that was left can be longer than everything else. */
+  /** Keeps only the shown branch: an abandoned one can be longer than everything else. */
   dropUnshown(): void {
     this.keep(new Set(this.shown().nodes));
     this.sparse = true;
   }
 
-  /** Forgets the oldest of what is shown but for about `want` items; gives where the first line kept begins. */
+  /** Keeps the newest `want` items or somewhat more; gives where the first kept line begins. */
   cutTo(want: number): number | undefined {
     const { nodes } = this.shown();
     let count = 0;
@@ -144,13 +144,13 @@ export class Conversation {
     this.pictured = this.pictured.filter((node) => kept.has(node));
   }
 
-  /** The newest message and all that it follows; without links between the lines there is no branch. */
+  /** The newest message and all lines that it follows; without links between the lines there is no branch. */
   private branch(): { chain?: Set<TranscriptNode>; hasEarlier: boolean } {
     if (!this.linked) return { hasEarlier: false };
     const chain = new Set<TranscriptNode>();
-    // Then a parent that isn't there was lost, with a line that broke off or was cut out.
+    // If all lines are held, a missing parent was lost, with a line that broke off or was cut out.
     const complete = this.begins && !this.sparse;
-    // Some of what is said stands in lines that are no messages, such as one that was taken into a running turn.
+    // Some messages stand in other lines, such as one that went into a running turn.
     let node = this.nodes.findLast(({ uuid, message, items }) => uuid && (message || items.length > 0));
     let parent: string | undefined;
     while (node && !chain.has(node)) {

@@ -16,7 +16,7 @@ import { wholeConversation } from "./whole";
 /** A file this long holds more than what a program writes before the first message. */
 const BEGUN_BYTES = 200_000;
 
-/** One that was killed at once leaves a file without a message: the program finds no conversation there. */
+/** A program that was killed at once leaves a file without a message: the next one finds no conversation there. */
 function hasBegun(file: string): boolean {
   const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
   return size > BEGUN_BYTES || (size > 0 && /"type": ?"(?:user|assistant)"/.test(readFileSync(file, "utf8")));
@@ -30,7 +30,7 @@ export function createClaudeTranscript(): TranscriptReader {
 
   return {
     exists: (agent) => hasBegun(places.fileOf(agent, true)),
-    // The path is asked for again until the conversation has begun, wherever that is.
+    // A conversation may begin in another place than expected: its path is asked for again until then.
     follow: (agent, onItems) => {
       const { cwd, sessionId, configDir } = agent;
       return new TranscriptTail(() => places.fileOf({ cwd, sessionId, configDir }), onItems);
@@ -43,14 +43,14 @@ export function createClaudeTranscript(): TranscriptReader {
     holds,
     branchOf: (agent) => newestIn(places.fileOf(agent), "gitBranch"),
     modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),
-    forkedSession: (agent, sinceMs, taken) =>
-      forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
+    forkedSession: (agent, sinceMs, sessionsOfOthers) =>
+      forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...sessionsOfOthers, agent.sessionId])),
     resumeBefore: (agent, id) => resumeBefore(places.fileOf(agent), id),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue(agent, talks) {
+    leftInQueue(agent, conversations) {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
       return leftInQueue(
-        talks.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
+        conversations.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
         shellCommandsOf(agent),
       );
     },

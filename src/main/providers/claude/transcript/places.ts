@@ -9,7 +9,7 @@ import { realFolder } from "../../../base/folders";
 
 type ConversationOwner = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 
-/** How long a search of all folders that found nothing holds. */
+/** All folders are searched again only after this long. */
 const MISSED_MS = 30_000;
 
 /** The config folder of the person's own login. */
@@ -18,7 +18,7 @@ export const ownHome = (): string => process.env.CLAUDE_CONFIG_DIR || join(homed
 export const projectsDir = (configDir?: string): string =>
   process.env.QM_CLAUDE_PROJECTS || join(configDir || ownHome(), "projects");
 
-/** Paths that differ in other characters only share one folder. */
+/** Paths that differ only in other characters share a folder. */
 export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0-9]/g, "-");
 
 const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
@@ -43,8 +43,8 @@ interface Places {
 }
 
 /**
- * A session stays in the file where it began, wherever its program is started later: it lies where the program says,
- * else in whichever project's folder holds it.
+ * A session stays in the file where it began, wherever its program is started later. The program's report tells where
+ * that is, else all projects' folders are searched.
  */
 export function createPlaces(now: () => number = steadyNow): Places {
   const noted = new Map<string, string>();

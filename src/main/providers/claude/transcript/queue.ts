@@ -106,11 +106,13 @@ export async function takenOutOfQueue(
   commands: ShellCommands = {},
 ): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
-  const taken = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
-  return taken.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
+  const texts = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
+  return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
-/** The messages that the program got, whether they began a turn or were queued; an empty text is one without its words. */
+/**
+ * The messages that the program got, whether they began a turn or were queued; an empty text is one without its words.
+ */
 export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
   const texts = changes.flatMap((change) =>

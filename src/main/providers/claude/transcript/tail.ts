@@ -8,16 +8,16 @@ import type { OnItems, TranscriptFollower } from "../../provider";
 import { Conversation, canBeginWith, lineNode, type TranscriptNode } from "./conversation";
 import type { ParseOptions } from "./parse";
 
-/** How many items a look back is after. */
+/** How many earlier items are read at a time. */
 const WANT = 200;
-/** How much a look back reads, once it has found anything. */
+/** How many bytes are read for them, once any were found. */
 const BUDGET = 16 * WINDOW;
-/** How many items are held while they are followed; older ones are read again when they are asked for. */
+/** How many items are held while the conversation is followed; older ones are read again on demand. */
 const KEEP = 1_000;
 const POLL_MS = 3_000;
-/** The first message of a conversation makes its file, and is not to wait for the next look. */
+/** The first message creates the conversation's file, and must show soon. */
 const NEW_MS = 300;
-/** For what is written while no watch is held. */
+/** Reads lines that were written before the file was watched. */
 const CATCH_UP_MS = 150;
 
 export interface TailOptions extends ParseOptions {
@@ -38,19 +38,22 @@ export class TranscriptTail implements TranscriptFollower {
   private readonly options: Required<TailOptions>;
   private file: GrowingFile;
   private conversation = new Conversation();
-  /** Handed out so far; `fresh` when it was of another file or another state of it. */
+  /** The items handed out so far; `isOtherText` when they were of another file or another state of it. */
   private handedOut: ChatItem[] = [];
   private isOtherText = true;
-  /** Where the first line held begins: what stands before it is not read yet. */
+  /** Where the first held line begins: earlier lines aren't read yet. */
   private heldFrom = 0;
-  /** A read that waits between windows finds its number taken when it was stopped or overtaken. */
+  /** The number of the newest read: an older one that waits between windows gives up. */
   private readNumber = 0;
   private reading = false;
   private timer?: NodeJS.Timeout;
   private watcher?: FSWatcher;
   private catchUp?: NodeJS.Timeout;
 
-  /** A conversation can begin in another place than expected, and moves along with its agent: the path is asked for again. */
+  /**
+   * A conversation can begin in another place than expected, and moves along with its agent: the path is asked for
+   * again.
+   */
   constructor(
     private readonly place: string | (() => string),
     private readonly onItems: OnItems,
@@ -102,7 +105,7 @@ export class TranscriptTail implements TranscriptFollower {
     try {
       this.readOn();
     } catch {
-      // Not there, or not readable now: the next look may find it.
+      // The file isn't there, or not readable now: the next poll tries again.
     }
   }
 
@@ -133,12 +136,11 @@ export class TranscriptTail implements TranscriptFollower {
     const replace = older < 0 || !sameIds(items, this.handedOut, older);
     this.handedOut = items;
     this.options.keep += Math.max(0, older);
-    // What came meanwhile follows once the asker has put these in front of what it holds.
+    // New items follow once the asker has put these in front of its own.
     setImmediate(() => this.poll());
     return { items: replace ? items : items.slice(0, older), replace };
   }
 
-  /** Whether items in front of that one are held. */
   holdsBefore(id: string): boolean {
     return this.handedOut.findIndex((item) => item.id === id) > 0;
   }
@@ -258,7 +260,7 @@ export class TranscriptTail implements TranscriptFollower {
       spent += chunk;
       if (spent >= budget && head < end) {
         if (shows(1)) return head;
-        // All of it lies on a branch that was left.
+        // All these lines belong to an abandoned branch.
         conversation.dropUnshown();
         spent = 0;
       }
@@ -276,7 +278,7 @@ export class TranscriptTail implements TranscriptFollower {
     const grown =
       !isOtherText && handedOut.length > 0 && items.length >= handedOut.length && sameIds(items, handedOut, 0);
     if (!grown && !isOtherText && hasEarlier && items.length < this.options.want) {
-      // Gone back to a message from before what is held.
+      // A rewind went back to a message before the held lines.
       void this.reload();
       return;
     }
@@ -303,7 +305,7 @@ export class TranscriptTail implements TranscriptFollower {
       watcher.on("error", () => this.disarm());
       this.watcher = watcher;
     } catch {
-      // Not there yet; the timer tries again.
+      // The file isn't there yet; the timer tries again.
       return;
     }
     clearTimeout(this.catchUp);
