@@ -178,6 +178,15 @@ test("a stopped message leaves the conversation, and the same words sent again s
   expect(said()).toEqual(["hello", "go on"]);
 });
 
+test("messages that went out together leave the conversation together", async () => {
+  await talk.send("one", true);
+  await talk.send("two", false, true);
+  talk.onItems("s", [user("2", "one\ntwo")]);
+  expect(said()).toEqual(["hello", "one\ntwo"]);
+  talk.onUnsaid("one\ntwo", "stop");
+  expect(said()).toEqual(["hello"]);
+});
+
 test("a turn that a waiting message began is no longer being stopped", async () => {
   const isStopping = () => talk.state.getState().stopping;
   talk.onItems("s", [user("2", "first")]);

@@ -408,11 +408,17 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         // What waited begins a turn by itself.
         const next = left.findLast((send) => send !== unsaved && !isCommand(send.text))?.at ?? 0;
         const saved = items.findLast((item) => item.kind === "user" && isIt(item))?.at;
+        // Messages that the program had joined come back as one.
+        const others = unsaid([{ kind: "user", id: "", text, at: until }], sent);
+        const joined = sent.filter((send) => !others.includes(send));
+        const isJoined = wordsOf(joined.map((send) => send.text).join("\n")) === words;
         const from = unsaved ? Math.max(unsaved.at - EARLIER_MS, (saved ?? 0) + 1) : (saved ?? until);
         set({
           gone: [...gone, { words, from, until }],
           // The same words can wait in the queue once more.
-          sent: sent.filter((send) => !isIt(send) || (send !== unsaved && send.queued && left.includes(send))),
+          sent: (isJoined && joined.length > 1 ? others : sent).filter(
+            (send) => !isIt(send) || (send !== unsaved && send.queued && left.includes(send)),
+          ),
           // What was sent since begins a turn of its own.
           eagerAt: eagerAt > (unsaved?.at ?? stoppedAt) ? eagerAt : next,
         });

@@ -106,6 +106,10 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
   expect(texts()).toEqual([`${OFFICE} stopped`, "!ls kept", "!pwd kept", "pwd stopped"]);
   journal.tell({ fate: "ended", texts: ["left"] });
   expect(texts()).toEqual(["left waits"]);
+  // The person has it already.
+  for (const told of [...says("f"), stopped(4, "f")]) journal.tell(told);
+  journal.tell({ fate: "ended", texts: ["f"] });
+  expect(texts()).toEqual(["left waits"]);
   const next = createJournal(kept);
   for (const told of says("e")) next.tell(told);
   next.tell({ fate: "ended", texts: ["e"] });

@@ -87,8 +87,8 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       // A stop may have brought the message back already.
       return change((message) => message.id === told.id && !isOutOfProgram(message), { fate: "taken" });
     case "heard": {
-      // For a picture the program has words of its own: behind the message's Enter, all that aren't another message's
-      // count. The queue holds some messages without words.
+      // The program has words of its own for a picture. So behind a message's Enter any text counts that isn't another
+      // message's. The queue holds some messages without words.
       const isOf = (message: Said) => (text: string) =>
         hasWords(text)(message) || !unspaced(text) || (message.fate === "entered" && !said.some(hasWords(text)));
       return change((message) => (!told.id || message.id === told.id) && told.texts.some(isOf(message)), {
@@ -118,14 +118,17 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       const end = leftInInputBox(said) === undefined ? said.length : said.length - 1;
       return said.toSpliced(end, 0, { id: randomUUID(), text: told.text, fate: "returned" });
     }
-    case "ended":
+    case "ended": {
+      const returned = inMessageBox(said);
       return [
-        ...inMessageBox(said).map((message): Said => ({ ...message, fate: "returned", stop: undefined })),
+        ...returned.map((message): Said => ({ ...message, fate: "returned", stop: undefined })),
         ...undeliveredIn(said),
-        ...waits(told.texts),
+        // The program's queue may still name a message that was stopped before its turn began.
+        ...waits(told.texts.filter((text) => !returned.some(hasWords(text)))),
         // Such a message is still being said: its last Enter may have reached the program after all.
         ...said.flatMap((message) => (message.fate === "missed" ? { ...message, heardAt: undefined } : [])),
       ];
+    }
     case "renewed":
       return [];
   }

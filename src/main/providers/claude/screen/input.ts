@@ -94,8 +94,12 @@ export function draftText(screen: Screen, pasted: readonly string[]): string {
   });
   const unfold = (mark: string, breaks?: string) =>
     pasted.findLast((one) => isFolded(one, breaks) && !text.includes(one)) ?? mark;
-  return text.replace(new RegExp(FOLDED, "g"), unfold);
+  return withoutRecord(text.replace(new RegExp(FOLDED, "g"), unfold));
 }
+
+/** A shell command that was stopped right as it began comes back in the form that the conversation has for it. */
+const withoutRecord = (text: string) =>
+  text.replace(/<bash-input>(.*?)<\/bash-input>(?:\n\[Request interrupted by user\])?/gs, "!$1");
 
 /** What stands in the box, the program's own hint as well, on one line. */
 export const boxText = (screen: Screen): string => oneLine(textIn(screen, false));

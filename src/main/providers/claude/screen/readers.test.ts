@@ -429,6 +429,7 @@ describe("Claude Code's screens", () => {
     [`${"x".repeat(36)}\nxx and more`, `${"x".repeat(38)} and more`],
     ["see [Pasted text #2 +2 lines], [Pasted text #3]", `see 1\n2\n3, ${"long ".repeat(200)}`],
     ["[Pasted text #7 +8 lines]", "[Pasted text #7 +8 lines]"],
+    ["<bash-input>ls</bash-input>\n[Request interrupted by user]", "!ls"],
   ])("a draft that shows as %j was written as %j", (typed, written) => {
     expect(ui.draftText(boxWith(typed), ["long ".repeat(200), "1\n2", "1\n2\n3", "see"])).toBe(written);
   });
