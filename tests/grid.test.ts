@@ -202,8 +202,13 @@ const outOfSight = () =>
       const { left, top, bottom } = part.getBoundingClientRect();
       return [top + 5, bottom - 5].every((y) => part.contains(document.elementFromPoint(left + 8, y)));
     };
+    // A long text scrolls where much of it is in sight, above its answers.
+    const isReadOn = (part: Element) => {
+      const text = part.parentElement!.closest(".detail");
+      return text !== null && text.clientHeight >= 200 && text.scrollHeight > text.clientHeight;
+    };
     const parts = card.checkVisibility() ? card.querySelectorAll("button:enabled, input, h3, p, pre, li, .words") : [];
-    const shown = [...parts].filter((part) => part.checkVisibility({ visibilityProperty: true }));
+    const shown = [...parts].filter((part) => part.checkVisibility({ visibilityProperty: true }) && !isReadOn(part));
     const toRead = shown.length ? shown : [tile.querySelector(".tile-head .pill.ask")!];
     return toRead.filter((part) => !isInSight(part)).map((part) => part.textContent);
   });
@@ -232,8 +237,28 @@ test("what an agent asks is whole in its tile, or opens over the window", async 
     if (size === "narrow") await page.close();
   }
   // Where there is room, it is used.
-  for (const what of ["a command, 6 tiles, narrow", "two options, 6 tiles, wide", "a plan, 4 tiles, wide"])
+  for (const what of [
+    "a command, 6 tiles, narrow",
+    "two options, 6 tiles, wide",
+    "a plan, 4 tiles, wide",
+    "a long plan, 1 tiles, narrow",
+    "a long plan, 2 tiles, wide",
+  ])
     expect(here).toContain(what);
+});
+
+test("a long plan stays where it is being read while the window changes", async () => {
+  page = await stage.open("grid/overview-alone");
+  await page.getByRole("button", { name: "Conversations", exact: true }).click();
+  await tile("agent-0").locator(".cm-content").waitFor();
+  await push(plan(60));
+  const text = tile("agent-0").locator(".detail.plan");
+  await text.evaluate((text) => text.scrollTo(0, 300));
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width, height: height - 60 });
+  await expect.poll(async () => (await box(text)).height).toBeLessThan(height - 200);
+  await page.waitForTimeout(300);
+  expect(await text.evaluate((text) => text.scrollTop)).toBe(300);
 });
 
 test("a prompt that needs the room of what is being written waits until that is done", async () => {

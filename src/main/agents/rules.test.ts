@@ -38,6 +38,20 @@ describe("a menu is offered", () => {
     expect(tracker.update(seen)).toBe(expected);
   });
 
+  test("not while its program is slow to take away what was answered on another card", () => {
+    const tracker = createMenuTracker(() => now);
+    const looks = [0, 300, 1_400, 4_000].map((after) => {
+      now = 11_000 + after;
+      return tracker.update(menu("answered"), after === 0);
+    });
+    expect(looks).toEqual([null, null, null, null]);
+    // Nobody answered it after all: its program asks by itself.
+    now = 17_000;
+    tracker.update(menu("answered"));
+    now = 18_000;
+    expect(tracker.update(menu("answered"))).toBe("offer");
+  });
+
   test("again when a key for it changed nothing; an answer still counts for it", () => {
     now = 20_000;
     tracker.update(menu("d"));

@@ -6,7 +6,7 @@ export function AskPill({ agentId }: { agentId: string }) {
   const ask = useAsk(agentId);
   if (!ask) return null;
   return (
-    <button type="button" className="pill ask" onClick={() => answer(agentId)}>
+    <button type="button" className="pill ask" title="Waiting for you: click to answer" onClick={() => answer(agentId)}>
       {ask}
     </button>
   );

@@ -3,14 +3,16 @@ import { steadyNow } from "../../base/clock";
 import type { ScreenMenu } from "../../providers/provider";
 
 const STABLE_MS = 800;
+/** How long a busy program may take to close what was answered on another card. */
+const GOES_MS = 5_000;
 
 /**
  * Decides when a menu on the screen is offered to the person. What was offered stands by itself: an answer counts only
  * for that menu, also while the tracker looks at the screen afresh.
  */
 export interface MenuTracker {
-  /** One look at the screen; `menu` is null when none shows or another card covers it. */
-  update(menu: ScreenMenu | null): "offer" | "withdraw" | null;
+  /** One look at the screen; `covered` says that another card shows the same. */
+  update(menu: ScreenMenu | null, covered?: boolean): "offer" | "withdraw" | null;
   /** A key was pressed for it: if it stays, it is offered again. */
   pressed(): void;
   /** The answer was taken: a second click must not answer the next menu, which may read the same. */
@@ -29,6 +31,8 @@ export interface MenuTracker {
 
 export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
   let seen = { key: "", since: 0 };
+  /** What another card showed last. */
+  let elsewhere = { key: "", at: 0 };
   let sent = "";
   let offered: string | null = null;
   let answered = false;
@@ -38,15 +42,16 @@ export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
     sent = "";
   };
   return {
-    update(menu) {
-      if (!menu) {
+    update(menu, covered = false) {
+      const key = menu ? menuKey(menu) : "";
+      if (covered) elsewhere = { key, at: now() };
+      if (!menu || (key === elsewhere.key && now() - elsewhere.at < GOES_MS)) {
         again();
         if (offered === null) return null;
         offered = null;
         answered = false;
         return "withdraw";
       }
-      const key = menuKey(menu);
       if (key !== seen.key) {
         seen = { key, since: now() };
         return null;

@@ -153,7 +153,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const provider = providerOf(record);
       const menu = provider.screen.genericMenu(screen);
       const covered = isCovered(agent, provider);
-      const what = stint.menus.update(covered ? null : menu);
+      const what = stint.menus.update(menu, covered);
       if (what === "withdraw") {
         show(agent, null);
         const rested = restedAs.get(stint);
