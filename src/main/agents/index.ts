@@ -64,10 +64,7 @@ export interface Agents {
   busyAt(id: string): number | undefined;
   /** What its turn has come to; undefined while it sleeps. */
   turnOf(id: string): TurnNow | undefined;
-  /**
-   * The permission mode in which the person lets it work; undefined where they leave it to a program that hasn't run
-   * yet.
-   */
+  /** The permission mode in which the person lets it work; undefined where they leave it to a program that hasn't run yet. */
   modeOf(id: string): string | undefined;
   /** It works in that mode from now on: once its program can be led there, and after every start. */
   leadMode(id: string, mode: string): void;
@@ -81,10 +78,7 @@ export interface Agents {
   wake(id: string): Promise<void>;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
-  /**
-   * Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old
-   * one.
-   */
+  /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
   renew(id: string): Promise<void>;
   /** Ends an agent's program; the agent sleeps. */
   sleep(id: string): void;

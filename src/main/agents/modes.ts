@@ -1,5 +1,5 @@
-// How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts
-// its program or switches its mode goes by that, and nothing that happens by itself leads past it.
+// How freely an agent works: the person's last word, kept in its record beside what it was hired with. Whatever starts its
+// program or switches its mode goes by that, and nothing that happens by itself leads past it.
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
@@ -56,10 +56,7 @@ export function allowedMode({ record, stint }: Pick<Agent, "record" | "stint">):
 export const startMode = ({ chosenMode, options }: AgentRecord): string | undefined =>
   chosenMode ?? options?.permissionMode ?? process.env.QM_PERMISSION_MODE;
 
-/**
- * The person pressed or answered something that may have switched its mode. With `rewinds` that is how the program goes
- * back.
- */
+/** The person pressed or answered something that may have switched its mode. With `rewinds` that is how the program goes back. */
 export function byHand({ mode }: Stint, rewinds = false): void {
   mode.hand = { at: steadyNow(), rewinds };
 }

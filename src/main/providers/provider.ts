@@ -139,10 +139,7 @@ export interface TranscriptReader {
   readAll(agent: AgentRecord): Promise<ChatItem[]>;
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
-  /**
-   * The project's newest 40 conversations, or all: of the program's own login, and of the logins in these config
-   * folders.
-   */
+  /** The project's newest 40 conversations, or all, of the program's own login and of those in `configDirs`. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
@@ -156,20 +153,14 @@ export interface TranscriptReader {
   resumeBefore(agent: AgentRecord, id: string): Promise<boolean>;
   /** Has the next program take new instructions in place of those that the conversation began with. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
-  /**
-   * The messages that the program had in its queue when it ended; `talks` are the conversations that it had since its
-   * start, oldest first.
-   */
+  /** The messages in the program's queue when it ended; `conversations` are those that it had, oldest first. */
   leftInQueue(
     agent: AgentRecord,
     conversations: readonly (ConversationPoint & { sessionId: string })[],
   ): Promise<string[]>;
   /** The messages that were taken back out of the queue since then. */
   takenOutOfQueue(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
-  /**
-   * The messages that the program got since then, as a prompt or into its queue; an empty text is one without its
-   * words.
-   */
+  /** The messages that began a turn or were queued since then; an empty text is one without its words. */
   messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** The conversation's file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
@@ -265,9 +256,7 @@ export interface ScreenReader {
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
-  /**
-   * A usage limit cut the turn off, and the program will go on when that ends; undefined while the screen doesn't tell.
-   */
+  /** A usage limit cut the turn off, and the program will go on after it; undefined while the screen doesn't tell. */
   goesOnLater(screen: Screen): boolean | undefined;
   rewindList(screen: Screen): RewindList | null;
   /** The rewind list is open, or the confirmation that follows it. */
@@ -332,10 +321,7 @@ export interface PrepareInput {
   configDir?: string;
   /** The first checkout of its repository. */
   checkout?: string;
-  /**
-   * The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was
-   * opened.
-   */
+  /** The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was opened. */
   part?: { here: string; opened: string };
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
@@ -386,10 +372,7 @@ export interface RequestPrice {
 
 /** Tells who a prompt is from. */
 export interface PromptOrigin {
-  /**
-   * The prompt was typed into the agent's program: no command of the agent's sent it, and no timer that the agent had
-   * set.
-   */
+  /** The prompt was typed into the agent's program: no command and no timer of the agent's sent it. */
   fromProgram(): Promise<boolean>;
   /** The program sent the prompt by itself: a timer of the agent's has run out, or a usage limit is over. */
   isFromTimer(): Promise<boolean>;

@@ -58,9 +58,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     deps.usage.record({ k: "work", t: onTheClock(since), ...ledgerName(record), ms: now - since });
   }
 
-  /**
-   * Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on.
-   */
+  /** Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on. */
   function keepAtWork(agent: Agent, before: boolean) {
     const { record } = agent;
     const now = hasWork(agent);

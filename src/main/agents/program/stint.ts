@@ -138,7 +138,7 @@ export interface Interrupt {
   tookAt?: number;
   /**
    * Gives unanswered messages back that the program put into its input box: `shown` is what can be read there, and
-   * `stands` tells whether the box holds a text.
+   * `boxHolds` tells whether the box holds a text.
    */
   giveBack?: (shown: string, boxHolds: (text: string) => boolean) => Promise<void>;
 }

@@ -37,10 +37,7 @@ export type News = { id: number } & (
   | { alive: true }
 );
 
-/**
- * The text of this function is the helper's whole program, so that no build needs a second entry: it may use nothing
- * from outside.
- */
+/** The text of this function is the helper's whole program: it may use nothing from outside. */
 export function serveTerminals(
   load: NodeJS.Require,
   openLink: typeof import("./link").openLink,

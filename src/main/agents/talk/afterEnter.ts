@@ -19,7 +19,7 @@ const SWALLOWED_MS = 3_000;
 /** How long a message may take to get into the program's queue. */
 const ARRIVES_MS = 5_000;
 
-type ProgramReaders = Pick<AgentProvider, "screen" | "transcript">;
+type Readers = Pick<AgentProvider, "screen" | "transcript">;
 
 /** Where the conversation stood when Enter was pressed. */
 const pointOfEnter = ({ sessionId }: AgentRecord, { enter }: EnteredMessage) => ({
@@ -31,7 +31,7 @@ const pointOfEnter = ({ sessionId }: AgentRecord, { enter }: EnteredMessage) => 
 export async function isTaken(
   { journal }: Stint,
   record: AgentRecord,
-  { transcript }: ProgramReaders,
+  { transcript }: Readers,
   entered: EnteredMessage,
 ) {
   const { id, enter } = entered;
@@ -46,11 +46,7 @@ export async function isTaken(
  * Waits until all messages stand in the program's queue. As long as the person's hooks run for one it is on its way
  * there, and would be lost when the queue is emptied.
  */
-export async function untilAllQueued(
-  { journal }: Stint,
-  record: AgentRecord,
-  { transcript }: ProgramReaders,
-): Promise<void> {
+export async function untilAllQueued({ journal }: Stint, record: AgentRecord, { transcript }: Readers): Promise<void> {
   const recent = () => messagesInProgram(journal.said).filter(({ enter }) => steadyNow() - enter.at < ARRIVES_MS);
   for (let late = recent(); late[0]; late = recent()) {
     const reportedSince = async (since: EnteredMessage) =>
@@ -70,7 +66,7 @@ export async function untilAllQueued(
 async function reportsNoMessageYet(
   stint: Stint,
   record: AgentRecord,
-  provider: ProgramReaders,
+  provider: Readers,
   entered: EnteredMessage,
 ): Promise<boolean> {
   // Without hooks the app learns late of a new conversation.
@@ -88,7 +84,7 @@ async function reportsNoMessageYet(
 export async function outcomeOfEnter(
   stint: Stint,
   record: AgentRecord,
-  provider: ProgramReaders,
+  provider: Readers,
   entered: EnteredMessage,
   isInBox: () => boolean,
 ): Promise<"taken" | "menu" | "stands" | "swallowed"> {

@@ -24,10 +24,7 @@ export function conversationHas(items: readonly ChatItem[], message: string, at:
   return items.some((item) => item.at >= at - CLOCK_MS && isMessage(item));
 }
 
-/**
- * The messages since the last answer. A stop that gave them back leaves no note; any other does, and counts as an
- * answer.
- */
+/** The messages since the last answer, or since a stop that gave none back: only such a stop leaves a note. */
 export function unansweredMessages(items: readonly ChatItem[]): string[] {
   const endsWait = (item: ChatItem) =>
     item.kind === "assistant" || item.kind === "tool" || (item.kind === "note" && item.event === "interrupted");

@@ -306,10 +306,7 @@ export function createMailbox({
 
     fromOffice: (id: string, note: string, run?: string) =>
       void queue(id, { kind: "office", text: fromWords(OFFICE_MARK + written(typeable(note))), run }),
-    /**
-     * With `isStillTrue` the letter is typed only if that holds then. It isn't kept: its sender repeats it after a
-     * start of the app.
-     */
+    /** With `isStillTrue` the letter isn't kept: its sender repeats it after a start of the app. */
     fromPerson: (id: string, text: string, isStillTrue?: () => boolean) =>
       void queue(id, { kind: "person", text: fromWords(written(typeable(text))), isStillTrue }),
 
@@ -350,10 +347,7 @@ export function createMailbox({
       boxes.delete(id);
       keepLetters(id, []);
     },
-    /**
-     * The program ended for good. Nobody answers waiting mail any more; all other letters wait for the agent's next
-     * start.
-     */
+    /** The program ended for good. Waiting mail is dropped; all other letters wait for the agent's next start. */
     programEnded(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;

@@ -6,10 +6,7 @@ import { refusableMessage } from "./said";
 
 /** Moves a refused message from the program's input box to the person's message box. */
 export function giveBackRefused(stint: Stint, { screen: ui }: Pick<AgentProvider, "screen">): void {
-  /**
-   * After a stop or a rewind a message stands in the input box as well, and in the terminal the person may write it
-   * again.
-   */
+  /** A message also stands there after a stop or a rewind, or if the person writes it in the terminal. */
   const findRefused = () => {
     const message = refusableMessage(stint.journal.said);
     const mayBeRefused =

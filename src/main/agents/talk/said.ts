@@ -134,10 +134,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
   }
 }
 
-/**
- * Changes the newest message with each text that the program still has. One that isn't known was said long ago, or in
- * the terminal.
- */
+/** Changes the newest message with each text. One that isn't known was said long ago, or in the terminal. */
 function changeByWords(
   said: readonly Said[],
   texts: readonly string[],

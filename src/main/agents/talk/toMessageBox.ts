@@ -7,9 +7,7 @@ import type { GiveBack } from "./said";
 /** Asks for no window: whichever shows the project gets the text. */
 export const NO_WINDOW: Asker = { id: "" };
 
-/**
- * Gives messages back to the message box of the window that asked. All windows learn that the agent doesn't have them.
- */
+/** Gives messages back to the window that asked. All windows learn that the agent doesn't have them. */
 export const toMessageBox =
   ({ push, unsent }: Pick<AgentsParts, "push" | "unsent">, asker: Asker, record: AgentRecord): GiveBack =>
   (texts, reason) => {

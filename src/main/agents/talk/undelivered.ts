@@ -59,17 +59,15 @@ export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
  */
 export function restoreQueuedWords(
   queued: readonly string[],
-  toProgram: readonly string[],
+  inProgram: readonly string[],
   items: readonly ChatItem[],
 ): string[] {
-  const missing = toProgram.filter((text) => !isCommand(text) && !conversationHas(items, text, 0));
+  const missing = inProgram.filter((text) => !isCommand(text) && !conversationHas(items, text, 0));
   return queued.flatMap((text) => text || (missing.shift() ?? []));
 }
 
 /** The conversations that the program has had, oldest first. */
-export const conversationsOf = ({ queueWasIn = [], sessionId }: AgentRecord) => [
-  ...new Set([...queueWasIn, sessionId]),
-];
+export const conversationsOf = ({ queueWasIn = [], sessionId: now }: AgentRecord) => [...new Set([...queueWasIn, now])];
 
 export function createUndelivered(
   { push, providerOf, unsent }: Pick<AgentsParts, "push" | "providerOf" | "unsent">,
@@ -151,11 +149,11 @@ export function createUndelivered(
   async function restoreWords({ record, journal }: Agent, queued: string[]) {
     const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
-    const told = allInProgram(journal.said).map(({ text }) => text);
+    const inProgram = allInProgram(journal.said).map(({ text }) => text);
     const items = await allItemsOf(record);
     // The program before this one may have got the same message a moment earlier.
     const sinceStart = items.filter(({ at }) => at >= since);
-    return restoreQueuedWords(queued, told, sinceStart);
+    return restoreQueuedWords(queued, inProgram, sinceStart);
   }
 
   async function queuedIn({ record }: Agent): Promise<string[]> {
@@ -190,14 +188,9 @@ export function createUndelivered(
     if (!stop && !toRepeat.length) return [];
     const items = await providerOf(record).transcript.readAll(record);
     const id = firstStoppedMessage(items, stop);
-    const isBack = id !== undefined && (await resumeBefore(record, items, id));
-    const before = isBack
-      ? items.slice(
-          0,
-          items.findIndex((item) => item.id === id),
-        )
-      : items;
-    const spoken = before.filter(({ kind }) => kind !== "queue");
+    const isTakenOut = id !== undefined && (await resumeBefore(record, items, id));
+    const end = isTakenOut ? items.findIndex((item) => item.id === id) : items.length;
+    const spoken = items.slice(0, end).filter(({ kind }) => kind !== "queue");
     return toRepeat.filter((text) => !conversationHas(spoken, text, since));
   }
 

@@ -34,10 +34,7 @@ export interface HeldRequests {
   decide(id: string, decision: PermissionDecision): void;
   /** The tool call is over: a request for it needs no answer any more. */
   callEnded(agentId: string, toolUseId: string): void;
-  /**
-   * Ends the agent's own requests and gives the last one. Those of its subagents stay: they may go on in the
-   * background.
-   */
+  /** Ends the agent's own requests and gives the last one. Its subagents may go on in the background. */
   releaseOwn(agentId: string): HeldRequest | undefined;
   /** Ends all requests of an agent, or of all agents. */
   release(agentId?: string): void;

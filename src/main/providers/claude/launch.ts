@@ -106,10 +106,7 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
-/**
- * With this tool the agent would leave for a folder and a branch that the app's changes, merges and removals don't
- * cover.
- */
+/** Leads the agent to a folder and a branch that the app's changes, merges and removals don't cover. */
 const WORKTREE_TOOL = "EnterWorktree";
 /** Nobody would see what a subagent asks with these tools, and it would wait for ever. */
 const ASKING_TOOLS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];

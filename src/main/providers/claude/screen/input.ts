@@ -8,10 +8,7 @@ import { inSubagent } from "./subagentView";
 
 export const inputReady = (screen: Screen): boolean => inputBox(linesOf(screen)) !== null && !inSubagent(screen);
 
-/**
- * Behind the name of a command and a blank, the program shows what may follow: not in grey, but after the cursor's
- * cell.
- */
+/** Behind the name of a command and a blank, the program shows what may follow: not in grey, but after the cursor's cell. */
 function showsArguments({ cursor }: Screen, line: string, row: number): boolean {
   return (
     cursor.row === row && /^❯\s\/\S+ $/.test(line.slice(0, cursor.column)) && /^ \S/.test(line.slice(cursor.column))

@@ -10,8 +10,7 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76">';
 const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
 
-// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the
-// conversation, "!" a stop.
+// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation, "!" a stop.
 test.each([
   ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],

@@ -77,10 +77,7 @@ export function queueAfter(changes: readonly Change[]): { queue: string[]; leavi
   return { queue, leaving };
 }
 
-/**
- * The shell commands that the queue holds without their mark. One that the person typed in the terminal may have run at
- * once instead.
- */
+/** The shell commands that the queue holds without "!". One from the terminal may have run at once instead. */
 function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyped = [] }: ShellCommands): string[] {
   const changeOf = ({ begins, at }: { begins: string; at: number }) =>
     changes.find((change) => {
@@ -110,9 +107,7 @@ export async function takenOutOfQueue(
   return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
-/**
- * The messages that the program got, whether they began a turn or were queued; an empty text is one without its words.
- */
+/** The messages that began a turn or were queued; an empty text is one without its words. */
 export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
   const texts = changes.flatMap((change) =>

@@ -50,10 +50,7 @@ export class TranscriptTail implements TranscriptFollower {
   private watcher?: FSWatcher;
   private catchUp?: NodeJS.Timeout;
 
-  /**
-   * A conversation can begin in another place than expected, and moves along with its agent: the path is asked for
-   * again.
-   */
+  /** A conversation can begin in another place than expected, and moves along with its agent: the path is asked for again. */
   constructor(
     private readonly place: string | (() => string),
     private readonly onItems: OnItems,
