@@ -133,22 +133,15 @@ export function createChat(
 
   /** Each is said alone: among other words nobody would know it as the office's. */
   async function repeatOfficeMessages({ journal }: Agent, say: (text: string) => Promise<unknown>) {
-    for (
-      let [message] = officeMessagesToRepeat(journal.said);
-      message;
-      [message] = officeMessagesToRepeat(journal.said)
-    ) {
+    const next = () => officeMessagesToRepeat(journal.said)[0];
+    for (let message = next(); message; message = next()) {
       await say(message.text);
       journal.tell({ fate: "done", id: message.id });
     }
   }
 
   /** Says the commands that stood behind a message. Those that can't be said go back to the person without it. */
-  async function sayCommandsBehind(
-    commands: readonly string[],
-    say: (text: string) => Promise<boolean>,
-    giveBack: GiveBack,
-  ) {
+  async function sayCommands(commands: readonly string[], say: (text: string) => Promise<boolean>, giveBack: GiveBack) {
     for (const [at, command] of commands.entries()) {
       if (!(await say(command).catch(() => false))) return giveBack(commands.slice(at), "stop");
     }
@@ -208,7 +201,7 @@ export function createChat(
         // The turn was stopped for this message. If the office's can't be said now, the person must not get theirs back.
         await repeatOfficeMessages(agent, say).catch(() => {});
         if (clears) chats.clearNow(agent.record.id);
-        await sayCommandsBehind(commands, say, giveBack);
+        await sayCommands(commands, say, giveBack);
       });
       outgoing.set(agent, [...(outgoing.get(agent) ?? []), message]);
       return typing.finally(() => {

@@ -214,15 +214,11 @@ export function createMailbox({
     to: Addressee,
     text: string,
     typed: () => string,
-    {
-      expectsReply,
-      broadcast,
-      outlivesProgram,
-    }: Pick<Letter, "expectsReply" | "outlivesProgram"> & { broadcast?: string },
+    { broadcast, ...rest }: Pick<Letter, "expectsReply" | "outlivesProgram"> & { broadcast?: string },
   ): "delivered" | "queued" {
     const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
     if (broadcast) message.broadcast = broadcast;
-    return queue(to.id, { kind: "mail", text: typed, message, expectsReply, outlivesProgram }) ? "delivered" : "queued";
+    return queue(to.id, { kind: "mail", text: typed, message, ...rest }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {

@@ -50,7 +50,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   const missingHooks = createMissingHooks(isRunning, async (agentId, token, payload) => {
     options.onHooks(agentId, false);
     turns.noteConversation(agentId, token, payload);
-    await reportToApp({ agentId, payload, options, held, turns, inBackground: false, isQueued: false });
+    await report({ agentId, payload, options, held, turns, inBackground: false, isQueued: false });
     const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
     if (menu) options.onEvent({ ...menu, agentId });
   });
@@ -192,23 +192,14 @@ function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
 }
 
 /** Reports to the app what the program does. */
-async function reportToApp({
-  agentId,
-  payload,
-  options,
-  held,
-  turns,
-  inBackground,
-  isQueued,
-}: HookReport): Promise<void> {
+async function report({ agentId, payload, options, held, turns, inBackground, isQueued }: HookReport): Promise<void> {
   const { hook, tool, input } = toolOf(payload);
   if (input) options.onToolInput(agentId, JSON.stringify(input));
   const toolUseId = textOf(payload.tool_use_id);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
   if (!inBackground) {
     const ends = hook !== undefined && TURN_ENDS.has(hook);
-    // Subagents may go on, also in the next conversation. When the program ends, the requests of their calls end by
-    // themselves.
+    // Subagents may go on, also in the next conversation. Their requests end with the program by themselves.
     if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
     const event = isQueued ? null : normalize(payload);
     const goesOn = ends && (await turns.anotherFollows(agentId)) && event?.type === "activity";
@@ -233,7 +224,7 @@ async function takeHook(call: HookCall): Promise<Answer | "held"> {
     if (input) options.onToolInput(agentId, JSON.stringify(input));
     return askPermission(call);
   }
-  await reportToApp(call);
+  await report(call);
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
