@@ -1,5 +1,4 @@
-// The program of the helper processes in which the agents' terminals live, and their messages to and from the main
-// process.
+// The program of the helper processes in which the agents' terminals live, and its messages with the main process.
 
 import type { Screen } from "../../providers/screen";
 

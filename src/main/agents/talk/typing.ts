@@ -1,4 +1,4 @@
-// Types messages into the input box of an agent's program, and nowhere else.
+// Types messages into the input box of an agent's program. Nothing else does.
 
 import { setTimeout as pause } from "node:timers/promises";
 import { unspaced } from "../../../shared/words";
@@ -194,8 +194,7 @@ async function submit(
   stint.submittedAt = steadyNow();
   journal.tell({ fate: "entered", id, enter: { ...enter, at: stint.submittedAt } });
   const entered = findEntered(journal.said, id)!;
-  // The first Enter may only have picked a command from the suggestions. A text that was stopped or refused comes back,
-  // too.
+  // The first Enter may only have picked a suggested command. A stopped or refused text comes back by itself.
   const isInBox = () =>
     shown !== "" &&
     !stint.ended &&
