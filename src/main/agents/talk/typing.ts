@@ -39,9 +39,7 @@ export interface OutgoingMessage {
 
 const LOOK_MS = 50;
 const SOON_MS = 10;
-/** A busy program may take its time to show what was pasted. */
-const SHOW_MS = 1_000;
-/** How long a program may hang before a stopped text can be cleared from its box. */
+/** How long a program may hang, above all when it starts, before it shows what was pasted. */
 const WAKES_MS = 10_000;
 const LET_GO_MS = 1_500;
 /** How long the program may take to finish drawing a screen. */
@@ -159,12 +157,10 @@ async function submit(
   const { screen: ui, transcript } = provider;
   const { journal } = stint;
   const read = () => ui.typedText(io.screen());
-  const shows = async (limitMs: number) => {
-    for (let waited = 0; !read() && waited < limitMs && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
-      await io.sleep(LOOK_MS);
-    }
-  };
-  await shows(SHOW_MS);
+  // An Enter right behind the text would become a part of it, and so would the next text.
+  for (let waited = 0; !read() && waited < WAKES_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
+    await io.sleep(LOOK_MS);
+  }
   // A stop that came meanwhile gives nothing back: the box holds this text now.
   for (; stint.interrupt; stint.interrupt = undefined) {
     while (steadyNow() - stint.interrupt.at < ESC_TO_ENTER_MS) await io.sleep(SOON_MS);
@@ -177,7 +173,6 @@ async function submit(
   if (text.startsWith("!") && ui.saysShellMark(io.screen())) return "later";
   if (message.isStopped) {
     // The next message would be typed behind it.
-    await shows(WAKES_MS);
     await ui.clearBox(io);
     return "stopped";
   }
