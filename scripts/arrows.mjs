@@ -24,19 +24,17 @@ const ENTRIES = ["main/index.ts", "renderer/main.tsx"];
 const BESIDE = /\.test\.tsx?$|(?:^|\/)fixtures?(?:\.ts$|\/)|\.d\.ts$/;
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =
-  /^\s*(?:import|export)\b(\s+type\b)?[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*@?import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
+  /^\s*(?:import|export)\b[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*@?import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
 
 const src = join(root, "src");
 const troubles = [];
 const imports = new Map();
 
 /** Whether no floor forbids it. What lies in no folder of its own is where all of them meet. */
-function floorsAllow(home, from, to, onlyTypes) {
+function floorsAllow(home, from, to) {
   const floors = FLOORS[home];
   const [folder] = from;
   if (!floors || from.length < 2 || to.length < 2 || folder === to[0]) return true;
-  // A domain's step of the start is handed what others made.
-  if (from.at(-1) === "start.ts" && onlyTypes) return true;
   const isNamed = (name) => floors.flat().includes(name);
   const floorOf = (name) => floors.findIndex((floor) => floor.includes(isNamed(name) ? name : OTHERS));
   return floorOf(to[0]) < floorOf(folder);
@@ -56,7 +54,7 @@ for (const name of readdirSync(src, { recursive: true })) {
   const isTest = /\.test\.tsx?$/.test(name);
   const targets = [];
   for (const match of readFileSync(file, "utf8").matchAll(IMPORT)) {
-    const target = match[2] ?? match[3] ?? match[4];
+    const target = match[1] ?? match[2] ?? match[3];
     if (!target.startsWith(".")) {
       if (target.startsWith("node:") && WITHOUT_NODE.includes(home) && !isTest) {
         troubles.push(`src/${name} runs in a page and can't import ${target}.`);
@@ -68,7 +66,7 @@ for (const name of readdirSync(src, { recursive: true })) {
     const [there, ...place] = relative(src, found).split(sep);
     if (there !== home && !ARROWS[home]?.includes(there)) {
       troubles.push(`src/${name} imports ${relative(root, found)}: no arrow goes from ${home} to ${there}.`);
-    } else if (there === home && !isTest && !floorsAllow(home, name.split(sep).slice(1), place, match[1])) {
+    } else if (there === home && !isTest && !floorsAllow(home, name.split(sep).slice(1), place)) {
       troubles.push(`src/${name} imports ${relative(root, found)}, which stands on no floor below it.`);
     }
     targets.push(found);

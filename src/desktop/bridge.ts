@@ -9,16 +9,7 @@ const STEP_MS = 5_000;
 const STEPS = 60;
 
 /** The main process's end of a window's wire. */
-export interface Bridge {
-  push(channel: string, args: unknown[]): void;
-  ask(channel: string, args: unknown[]): Promise<unknown>;
-  /** Settles once the browser has read all that was said to the page until now, or there is no page. */
-  taken(): Promise<void>;
-  /** A new socket, of the page that is there now or of one that takes its place. */
-  connect(socket: WebSocket): void;
-  /** There is no page any more. What it said last may still be on its way. */
-  gone(): void;
-}
+export type Bridge = ReturnType<typeof createBridge>;
 
 interface Line {
   name: string;
@@ -38,7 +29,7 @@ interface BridgeDeps {
   log(message: string): void;
 }
 
-export function createBridge(deps: BridgeDeps): Bridge {
+export function createBridge(deps: BridgeDeps) {
   let pings = 0;
   let line: Line | undefined;
 
@@ -103,8 +94,8 @@ export function createBridge(deps: BridgeDeps): Bridge {
   }
 
   return {
-    push: (channel, args) => line?.peer.tell(channel, args),
-    async ask(channel, args) {
+    push: (channel: string, args: unknown[]) => line?.peer.tell(channel, args),
+    async ask(channel: string, args: unknown[]) {
       try {
         return await line?.peer.ask(channel, args);
       } catch (error) {
@@ -112,8 +103,9 @@ export function createBridge(deps: BridgeDeps): Bridge {
         throw error;
       }
     },
+    /** Settles once the browser has read all that was said to the page until now, or there is no page. */
     taken: () =>
-      new Promise((done) => {
+      new Promise<void>((done) => {
         const socket = line?.socket;
         if (socket?.readyState !== OPEN) return done();
         const mine = ++pings;
@@ -130,7 +122,8 @@ export function createBridge(deps: BridgeDeps): Bridge {
         // Its answer comes after the browser has read everything before it.
         socket.ping(String(mine));
       }),
-    connect(socket) {
+    /** A new socket, of the page that is there now or of one that takes its place. */
+    connect(socket: WebSocket) {
       socket.on("message", (data: Buffer<ArrayBuffer>, binary) => {
         try {
           receive(socket, binary ? new Uint8Array(data) : data.toString("utf8"));
@@ -142,6 +135,7 @@ export function createBridge(deps: BridgeDeps): Bridge {
       socket.on("error", () => {});
       socket.on("close", () => broken(socket));
     },
+    /** There is no page any more. What it said last may still be on its way. */
     gone() {
       if (line) line.over = true;
       if (line?.patience) hangUp();

@@ -7,11 +7,7 @@ import type { Connection, Session } from "./protocol";
 import type { DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
 import { type Clip, createMenus, type Menus } from "./view";
 
-export interface EmbeddedPages {
-  all(): EmbeddedPage[];
-  /** Watches over what the window's page embeds. */
-  watch(browser: Connection, session: Session): Promise<void>;
-}
+export type EmbeddedPages = ReturnType<typeof createEmbedded>;
 
 export interface EmbeddedDeps {
   window: DesktopWindow;
@@ -38,7 +34,7 @@ interface OwnPage {
 const isWeb = (url: string) => /^https?:\/\/[^/]/i.test(url);
 
 /** The web pages in the frames of a window's page. Frames inside an embedded page belong to it. */
-export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
+export function createEmbedded(deps: EmbeddedDeps) {
   const { rules, log } = deps;
   const pages = new Map<string, EmbeddedPage>();
 
@@ -108,7 +104,8 @@ export function createEmbedded(deps: EmbeddedDeps): EmbeddedPages {
 
   return {
     all: () => [...pages.values()],
-    watch: (browser, session) =>
+    /** Watches over what the window's page embeds. */
+    watch: (browser: Connection, session: Session) =>
       watchFrames(browser, { session, toWindow: async (point) => point }, (frame) => enter(browser, frame), log),
   };
 }

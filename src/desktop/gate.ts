@@ -1,16 +1,8 @@
-interface Gate {
-  readonly isOpen: boolean;
-  /** Resolves once the gate is open. */
-  readonly opened: Promise<void>;
-  open(): void;
-  /** Lets others wait again; those who wait already go on waiting. */
-  close(): void;
-}
-
 /** A promise that others wait for until it is opened. */
-export function createGate(): Gate {
+export function createGate() {
   let pass: (() => void) | undefined;
   let opened: Promise<void>;
+  /** Lets others wait again; those who wait already go on waiting. */
   const close = () => {
     if (pass) return;
     opened = new Promise((resolve) => {
@@ -22,6 +14,7 @@ export function createGate(): Gate {
     get isOpen() {
       return !pass;
     },
+    /** Resolves once the gate is open. */
     get opened() {
       return opened;
     },

@@ -1,17 +1,12 @@
 import type { Notice } from "./types";
 import type { OwnWindow } from "./window";
 
-interface Notices {
-  show(notice: Notice): Promise<boolean>;
-  clicked(id: number): void;
-}
-
 /** Desktop notifications are a page's to show; any window's page serves. */
-export function createNotices(windows: () => OwnWindow[]): Notices {
+export function createNotices(windows: () => OwnWindow[]) {
   const onClick = new Map<number, () => void>();
   let last = 0;
   return {
-    async show({ title, body, silent = false, onClick: clicked }) {
+    async show({ title, body, silent = false, onClick: clicked }: Notice) {
       const own = windows().find((one) => one.target);
       if (!own) return false;
       const id = ++last;
@@ -23,6 +18,6 @@ export function createNotices(windows: () => OwnWindow[]): Notices {
         return false;
       }
     },
-    clicked: (id) => onClick.get(id)?.(),
+    clicked: (id: number) => onClick.get(id)?.(),
   };
 }

@@ -5,18 +5,8 @@ import type { OwnWindow } from "./window";
 const TRIES = 50;
 const AGAIN_MS = 200;
 
-interface OnTop {
-  /** Has the page of another window open this one. */
-  open(own: OwnWindow): Promise<void>;
-  /** The window that the page with this target was just asked for. */
-  takeAsked(opener: string | undefined): OwnWindow | undefined;
-  has(own: OwnWindow): boolean;
-  /** What the browser made of it is no more: tells the window so, and whether a person closed it. */
-  closed(own: OwnWindow): Promise<void>;
-}
-
 /** `openers` are the windows that one can hang on. */
-export function createOnTop(openers: () => OwnWindow[]): OnTop {
+export function createOnTop(openers: () => OwnWindow[]) {
   const asked = new Map<string, OwnWindow>();
   const hangsOn = new Map<OwnWindow, OwnWindow>();
 
@@ -36,7 +26,8 @@ export function createOnTop(openers: () => OwnWindow[]): OnTop {
   }
 
   return {
-    async open(own) {
+    /** Has the page of another window open this one. */
+    async open(own: OwnWindow) {
       const opener = await findOpener();
       const target = opener.target!;
       asked.set(target, own);
@@ -53,13 +44,15 @@ export function createOnTop(openers: () => OwnWindow[]): OnTop {
         throw error;
       }
     },
+    /** The window that the page with this target was just asked for. */
     takeAsked(opener = "") {
       const own = asked.get(opener);
       asked.delete(opener);
       return own;
     },
-    has: (own) => hangsOn.has(own),
-    async closed(own) {
+    has: (own: OwnWindow) => hangsOn.has(own),
+    /** What the browser made of it is no more: tells the window so, and whether a person closed it. */
+    async closed(own: OwnWindow) {
       // A page that is still the same didn't take it along.
       const page = hangsOn.get(own)?.tool("openedOnTop");
       const byPerson = await page?.catch(() => false);

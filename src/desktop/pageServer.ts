@@ -2,8 +2,7 @@ import { createReadStream, realpathSync, statSync } from "node:fs";
 import { request as ask, type IncomingMessage, type ServerResponse } from "node:http";
 import { connect } from "node:net";
 import { extname, join, sep } from "node:path";
-import type { Duplex } from "node:stream";
-import { pipeline } from "node:stream";
+import { type Duplex, pipeline } from "node:stream";
 import type { DesktopOptions, HostHandler } from "./types";
 
 const TYPES: Record<string, string> = {

@@ -17,26 +17,13 @@ export type Wish = Partial<Bounds> & Size;
  * Where a window stands on the screen. Without a browser it keeps what it last was. One that rests is never shown: it
  * stays minimized, since the browser draws no such page, and nobody is told so.
  */
-export interface Place {
-  /** What the window should have, or had last. */
-  readonly wish: Wish;
-  state(): State;
-  want(wish: Partial<Bounds>): void;
-  /** The browser has no least size of its own. */
-  limit(least: Size): void;
-  apply(): Promise<void>;
-  read(): Promise<Bounds>;
-  set(state: "normal" | "minimized"): Promise<void>;
-  /** Sees to it that the browser draws the window while `use` runs. */
-  drawn<T>(use: () => Promise<T>): Promise<T>;
-  moved(): void;
-}
+export type Place = ReturnType<typeof createPlace>;
 
 export function createPlace(
   target: () => { browser: Connection; target: string } | undefined,
   events: News<WindowEvents>,
   rests: boolean,
-): Place {
+) {
   let wish: Wish = SIZE;
   let state: State = "normal";
   /** What the browser was asked for and hasn't done yet: whoever asks next means that. */
@@ -80,21 +67,24 @@ export function createPlace(
   }
 
   return {
+    /** What the window should have, or had last. */
     get wish() {
       return wish;
     },
     state: () => asked ?? state,
-    want(next) {
+    want(next: Partial<Bounds>) {
       wish = { ...wish, ...next };
     },
-    limit(next) {
+    /** The browser has no least size of its own. */
+    limit(next: Size) {
       least = next;
     },
     apply() {
       const bounds = { left: wish.x, top: wish.y, width: wish.width, height: wish.height };
       return rests ? change({ windowState: "normal" }, bounds, { windowState: "minimized" }) : change(bounds);
     },
-    async drawn(use) {
+    /** Sees to it that the browser draws the window while `use` runs. */
+    async drawn<T>(use: () => Promise<T>) {
       if (!rests) return use();
       if (looking++ === 0) await change({ windowState: "normal" });
       try {
@@ -104,7 +94,7 @@ export function createPlace(
       }
     },
     read,
-    async set(next) {
+    async set(next: "normal" | "minimized") {
       if (rests) return;
       asked = next;
       try {

@@ -8,7 +8,7 @@ import { createGate } from "./gate";
 import { createOnTop } from "./onTop";
 import { Gone, unlessGone } from "./protocol";
 import type { DesktopServer } from "./server";
-import type { DesktopOptions, DesktopWindow, Off, Size, WindowOptions } from "./types";
+import type { DesktopOptions, Size, WindowOptions } from "./types";
 import { createWindow, type OwnWindow } from "./window";
 import type { Wish } from "./windowPlace";
 
@@ -19,20 +19,6 @@ const FIRST_SCREEN_MS = 200;
 const LEAVING_MS = 1_500;
 /** How long a window may take to be ready for its page, also on a computer with much else to do. */
 const READY_MS = 15_000;
-
-interface Windows {
-  /** Starts the browser with a window that waits for the first `open`. */
-  begin(size?: Size): void;
-  /** Settles when a page has loaded and had time for its first screen, or none can load. */
-  readonly loaded: Promise<void>;
-  open(options?: WindowOptions): Promise<DesktopWindow>;
-  all(): OwnWindow[];
-  bySecret(secret: string): OwnWindow | undefined;
-  /** Resolves when everything is in place for the page of the window with that number, which then loads. */
-  readyFor(id: string): Promise<void>;
-  onLost(listener: (error: Error) => void): Off;
-  close(): Promise<void>;
-}
 
 interface WindowsDeps {
   options: DesktopOptions;
@@ -46,7 +32,7 @@ interface WindowsDeps {
 }
 
 /** The windows and the browser that draws them, which is started with the first and again when it died. */
-export function createWindows({ options, server, onNoticeClick, onBrowser, ahead, log }: WindowsDeps): Windows {
+export function createWindows({ options, server, onNoticeClick, onBrowser, ahead, log }: WindowsDeps) {
   const windows = new Map<string, OwnWindow>();
   const lost = new Set<(error: Error) => void>();
   const deaths: number[] = [];
@@ -208,7 +194,8 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
   }
 
   return {
-    begin(size) {
+    /** Starts the browser with a window that waits for the first `open`. */
+    begin(size?: Size) {
       const own = make();
       own.place.want(size ?? {});
       const asking = show(own);
@@ -217,8 +204,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
       waiting = { own, asking };
       begun.open();
     },
+    /** Settles when a page has loaded and had time for its first screen, or none can load. */
     loaded: loaded.opened,
-    async open(windowOptions = {}) {
+    async open(windowOptions: WindowOptions = {}) {
       const early = waiting?.own.window.destroyed ? undefined : waiting;
       waiting = undefined;
       const own = early?.own ?? make();
@@ -234,14 +222,15 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
       return own.window;
     },
     all: () => [...windows.values()],
-    async readyFor(id) {
+    /** Resolves when everything is in place for the page of the window with that number, which then loads. */
+    async readyFor(id: string) {
       await begun.opened;
       const own = windows.get(id);
       await own?.ready();
       own?.loads();
     },
-    bySecret: (secret) => [...windows.values()].find((own) => own.secret === secret),
-    onLost(listener) {
+    bySecret: (secret: string) => [...windows.values()].find((own) => own.secret === secret),
+    onLost(listener: (error: Error) => void) {
       lost.add(listener);
       return () => void lost.delete(listener);
     },

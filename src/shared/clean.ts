@@ -4,6 +4,21 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
+/** The value of a JSON text; undefined for any other text. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The record that a JSON text holds; an empty one for any other text. */
+export function recordIn(text: string): Record<string, unknown> {
+  const value = parseJson(text);
+  return isRecord(value) ? value : {};
+}
+
 /** A text without blanks at its ends, cut to `max` characters; anything else is empty. */
 export function trimmedText(value: unknown, max: number): string {
   return typeof value === "string" ? value.trim().slice(0, max) : "";

@@ -1,4 +1,5 @@
 // The answer to a form that an agent showed, as the agent gets it: a message of the person's.
+import { isRecord, recordIn } from "./clean";
 
 export interface FormAnswer {
   /** What the pressed button stands for. */
@@ -13,21 +14,15 @@ export interface FormAnswer {
 
 const FORM = /^A2UI action "[^"]*" \(the answer to the form you showed\): (\{.*\})$/s;
 
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 export const answerText = (name: string, json: string): string =>
   `A2UI action "${name}" (the answer to the form you showed): ${json}`;
 
 export function parseFormAnswer(text: string): FormAnswer | undefined {
   const raw = FORM.exec(text.trim())?.[1];
   if (!raw) return undefined;
-  try {
-    const { action } = JSON.parse(raw);
-    const { name, surfaceId, sourceComponentId, context } = action;
-    if ([name, surfaceId, sourceComponentId].some((each) => typeof each !== "string")) return undefined;
-    return { name, surfaceId, sourceComponentId, context: isObject(context) ? context : {}, raw };
-  } catch {
+  const { action } = recordIn(raw);
+  const { name, surfaceId, sourceComponentId, context } = isRecord(action) ? action : {};
+  if (typeof name !== "string" || typeof surfaceId !== "string" || typeof sourceComponentId !== "string")
     return undefined;
-  }
+  return { name, surfaceId, sourceComponentId, context: isRecord(context) ? context : {}, raw };
 }

@@ -68,14 +68,9 @@ export function reviewRequest({
   ].join(" ");
 }
 
-export interface Handoff {
-  kind: HandoffKind;
-  from: string;
-  branch: string;
-  base: string;
+export interface Handoff extends Pick<HandoffInput, "kind" | "from" | "branch" | "base" | "note"> {
   /** The command that shows the work, or empty. */
   read: string;
-  note?: string;
 }
 
 const FIRST = /^Hand-off \((review|continue|answer)\) from ([^:\n]+): branch (\S+), based on (\S+)\.$/;

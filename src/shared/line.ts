@@ -23,15 +23,7 @@ export interface PageHook {
   pathOf(file: object): Promise<string>;
 }
 
-export interface PageLine {
-  ask(channel: string, args: unknown[]): Promise<unknown>;
-  tell(channel: string, args: unknown[]): void;
-  hear(channel: string, listener: (...args: never[]) => void): () => void;
-  /** Answers what the main process asks this page on a channel (`DesktopWindow.ask`). */
-  answer(channel: string, answer: (...args: never[]) => unknown): () => void;
-  /** The place on disk of a file that was dropped or chosen; empty when it has none. */
-  pathOf(file: object): Promise<string>;
-}
+export type PageLine = ReturnType<typeof openLine>;
 
 const LOST = "The connection to the app was lost.";
 const RETRY_MS = 300;
@@ -42,7 +34,7 @@ const BACK = "reconnected";
  * Connects the page with the main process, and again whenever the connection breaks, as when the computer sleeps: then
  * both go on where they were.
  */
-export function openLine(scope: object = globalThis): PageLine {
+export function openLine(scope: object = globalThis) {
   const given = (scope as { [HOOK]?: PageHook })[HOOK];
   if (!given) throw new Error("This page works only in the app's own window.");
   const hook = given;
@@ -120,15 +112,17 @@ export function openLine(scope: object = globalThis): PageLine {
   connect();
 
   return {
-    ask: (channel, args) => peer.ask(channel, args),
-    tell: (channel, args) => peer.tell(channel, args),
+    ask: (channel: string, args: unknown[]) => peer.ask(channel, args),
+    tell: (channel: string, args: unknown[]) => peer.tell(channel, args),
     hear: news.on,
-    answer(channel, answer) {
+    /** Answers what the main process asks this page on a channel (`DesktopWindow.ask`). */
+    answer(channel: string, answer: (...args: never[]) => unknown) {
       answers.set(channel, answer);
       return () => {
         if (answers.get(channel) === answer) answers.delete(channel);
       };
     },
-    pathOf: (file) => hook.pathOf(file),
+    /** The place on disk of a file that was dropped or chosen; empty when it has none. */
+    pathOf: (file: object) => hook.pathOf(file),
   };
 }

@@ -4,29 +4,25 @@ import type { Frame } from "./wire";
 /** In characters or bytes. */
 const MOST = 8 * 1024 * 1024;
 
-export interface Outbox {
-  add(frame: Frame): void;
-  /** How many of the first frames are kept no longer. */
-  readonly gone: number;
-  /** All but the first `count`, which has to reach back no further than `gone`. */
-  after(count: number): Frame[];
-}
+export type Outbox = ReturnType<typeof createOutbox>;
 
-export function createOutbox(most = MOST): Outbox {
+export function createOutbox(most = MOST) {
   const frames = new Map<number, Frame>();
   let last = 0;
   let gone = 0;
   let size = 0;
   return {
-    add(frame) {
+    add(frame: Frame) {
       frames.set(++last, frame);
       size += frame.length;
       for (; size > most; frames.delete(gone)) size -= frames.get(++gone)?.length ?? 0;
     },
+    /** How many of the first frames are kept no longer. */
     get gone() {
       return gone;
     },
-    after: (count) => [...frames].flatMap(([number, frame]) => (number > count ? [frame] : [])),
+    /** All but the first `count`, which has to reach back no further than `gone`. */
+    after: (count: number) => [...frames].flatMap(([number, frame]) => (number > count ? [frame] : [])),
   };
 }
 

@@ -1,5 +1,6 @@
 // Subagents as the windows show them, and the office's figures kept in step with them.
 import type { SubagentInfo } from "./chat";
+import { recordIn } from "./clean";
 import { isCallOf } from "./mcp/office";
 import type { ProviderId } from "./providers";
 import { oneLine } from "./words";
@@ -60,12 +61,8 @@ export function parseSubagentPrompt(text: string): string | undefined {
 
 /** What a call that started or awaited a subagent was answered, or undefined for another text. */
 export function parseSubagentResult(text: string): SubagentResult | undefined {
-  try {
-    const answer = JSON.parse(text) as SubagentResult | null;
-    return typeof answer?.id === "string" && typeof answer.status === "string" ? answer : undefined;
-  } catch {
-    return undefined;
-  }
+  const answer = recordIn(text) as Partial<SubagentResult>;
+  return typeof answer.id === "string" && typeof answer.status === "string" ? (answer as SubagentResult) : undefined;
 }
 
 /** The call starts a subagent of the office. */

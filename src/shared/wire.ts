@@ -63,16 +63,9 @@ interface PeerDeps {
   onTell(channel: string, args: unknown[]): void;
 }
 
-export interface Peer {
-  /** Fails with the other side's message, and with `reason` once the line is dropped. */
-  ask(channel: string, args: unknown[]): Promise<unknown>;
-  tell(channel: string, args: unknown[]): void;
-  receive(frame: Frame): void;
-  /** The line is gone: open requests fail, late answers are thrown away. */
-  drop(reason: string): void;
-}
+export type Peer = ReturnType<typeof createPeer>;
 
-export function createPeer(deps: PeerDeps): Peer {
+export function createPeer(deps: PeerDeps) {
   const open = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   let last = 0;
   let dropped: string | undefined;
@@ -90,7 +83,8 @@ export function createPeer(deps: PeerDeps): Peer {
   }
 
   return {
-    ask(channel, args) {
+    /** Fails with the other side's message, and with `reason` once the line is dropped. */
+    ask(channel: string, args: unknown[]) {
       if (dropped !== undefined) return Promise.reject(new Error(dropped));
       const id = ++last;
       return new Promise((resolve, reject) => {
@@ -103,8 +97,8 @@ export function createPeer(deps: PeerDeps): Peer {
         }
       });
     },
-    tell: (channel, args) => send({ kind: "tell", channel, ...pack(args) }),
-    receive(frame) {
+    tell: (channel: string, args: unknown[]) => send({ kind: "tell", channel, ...pack(args) }),
+    receive(frame: Frame) {
       const message = decode(frame) as Message;
       switch (message.kind) {
         case "ask":
@@ -125,7 +119,8 @@ export function createPeer(deps: PeerDeps): Peer {
           message satisfies never;
       }
     },
-    drop(reason) {
+    /** The line is gone: open requests fail, late answers are thrown away. */
+    drop(reason: string) {
       dropped ??= reason;
       for (const { reject } of open.values()) reject(new Error(reason));
       open.clear();

@@ -12,14 +12,6 @@ export interface World {
   place(): Promise<PreviewBox | undefined>;
 }
 
-/** What runs beside a page and all frames in it, where their scripts can't change what comes out. */
-interface Beside {
-  start(): Promise<void>;
-  /** Gives what comes out when that is a text or a number. */
-  run(expression: string): Promise<unknown>;
-  element(at: PreviewPoint): Promise<FoundElement | null>;
-}
-
 type FoundElement = Omit<PreviewElement, "picture" | "view">;
 
 interface BesideDeps {
@@ -31,7 +23,8 @@ interface BesideDeps {
   enter(session: Session): Promise<unknown>;
 }
 
-export function createBeside({ browser, session: outermost, page, onTold, enter }: BesideDeps): Beside {
+/** What runs beside a page and all frames in it, where their scripts can't change what comes out. */
+export function createBeside({ browser, session: outermost, page, onTold, enter }: BesideDeps) {
   /** By the frames on other sites. */
   const sessions = new Map<string, Session>();
 
@@ -99,8 +92,9 @@ export function createBeside({ browser, session: outermost, page, onTold, enter 
 
   return {
     start: () => join({ session: outermost, toWindow: async (point) => point }),
-    run: async (expression) => (await evaluate(outermost, page, expression)).value,
-    async element({ x, y }) {
+    /** Gives what comes out when that is a text or a number. */
+    run: async (expression: string) => (await evaluate(outermost, page, expression)).value,
+    async element({ x, y }: PreviewPoint) {
       const { value } = await evaluate(outermost, page, "visualViewport.offsetLeft + ' ' + visualViewport.offsetTop");
       // A phone's window moves over a page that is wider than it.
       const [left = 0, top = 0] = String(value).split(" ").map(Number);

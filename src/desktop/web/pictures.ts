@@ -1,7 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { PreviewSize } from "../../shared/preview";
 import { Gone, type Session } from "../protocol";
-import type { Off } from "../types";
 import type { LivePicture } from "./types";
 
 const REST_MS = 250;
@@ -23,18 +22,7 @@ function waiting() {
   return { promise, end };
 }
 
-export interface Pictures {
-  watch(listener: (picture: LivePicture) => Promise<unknown>): Off;
-  /**
-   * Takes a screenshot. Meanwhile the page is drawn at another scale: nobody must see that, and a click would land
-   * beside its place.
-   */
-  behind<T>(shoot: () => Promise<T>): Promise<T>;
-  /** Does what the person does there. No sharp picture is taken until it has arrived. */
-  meanwhile(act: () => Promise<unknown>): Promise<void>;
-  /** The page has another size: its pictures begin anew. */
-  restart(): void;
-}
+export type Pictures = ReturnType<typeof createPictures>;
 
 /** What a page shows, as long as somebody looks: small pictures while it moves, a sharp one once it rests. */
 export function createPictures(
@@ -42,7 +30,7 @@ export function createPictures(
   sizeNow: () => PreviewSize,
   /** Gives the page its scale again: a screenshot that never ended has left it another. */
   restore: () => Promise<void>,
-): Pictures {
+) {
   const listeners = new Set<(picture: LivePicture) => Promise<unknown>>();
   let last = "";
   let cameAt = 0;
@@ -75,6 +63,10 @@ export function createPictures(
     isNew = true;
   });
 
+  /**
+   * Takes a screenshot. Meanwhile the page is drawn at another scale: nobody must see that, and a click would land
+   * beside its place.
+   */
   async function behind<T>(shoot: () => Promise<T>): Promise<T> {
     shots++;
     clearTimeout(settling);
@@ -155,7 +147,7 @@ export function createPictures(
   };
 
   return {
-    watch(listener) {
+    watch(listener: (picture: LivePicture) => Promise<unknown>) {
       listeners.add(listener);
       // Who comes later needs the picture that stands.
       if (listeners.size > 1) stop();
@@ -165,7 +157,8 @@ export function createPictures(
       };
     },
     behind,
-    async meanwhile(act) {
+    /** Does what the person does there. No sharp picture is taken until it has arrived. */
+    async meanwhile(act: () => Promise<unknown>) {
       const touched = () => {
         touchedAt = Date.now();
         if (resting) sharpenSoon();
@@ -178,6 +171,7 @@ export function createPictures(
       touching--;
       touched();
     },
+    /** The page has another size: its pictures begin anew. */
     restart() {
       if (!listeners.size) return;
       stop();

@@ -2,17 +2,10 @@ import { readFileSync } from "node:fs";
 import type { Session } from "../protocol";
 import { replaceFile } from "../replaceFile";
 
-/** The sites that were opened. A browser doesn't tell whose data it keeps, so they are noted. */
-interface VisitedSites {
-  note(url: string): void;
-  hosts(): string[];
-  /** Forgets all that a site and those below it keep here, or all that anybody does; `session` is any page's. */
-  clear(session: Session, host?: string): Promise<void>;
-}
-
 const nameOf = (domain: string) => domain.replace(/^\./, "");
 
-export function createVisitedSites(file: string): VisitedSites {
+/** The sites that were opened. A browser doesn't tell whose data it keeps, so they are noted. */
+export function createVisitedSites(file: string) {
   let origins = new Set<string>();
   try {
     origins = new Set(JSON.parse(readFileSync(file, "utf8")));
@@ -21,14 +14,15 @@ export function createVisitedSites(file: string): VisitedSites {
   }
   const save = () => replaceFile(file, JSON.stringify([...origins]));
   return {
-    note(url) {
+    note(url: string) {
       const origin = /^https?:/.test(url) && URL.canParse(url) ? new URL(url).origin : undefined;
       if (!origin || origins.has(origin)) return;
       origins.add(origin);
       save();
     },
     hosts: () => [...new Set([...origins].map((origin) => new URL(origin).hostname))],
-    async clear(session, host) {
+    /** Forgets all that a site and those below it keep here, or all that anybody does; `session` is any page's. */
+    async clear(session: Session, host?: string) {
       const isOf = (name: string) => host === undefined || name === host || name.endsWith(`.${host}`);
       const { cookies } = await session.send("Storage.getCookies");
       const theirs = [...origins].filter((origin) => isOf(new URL(origin).hostname));

@@ -22,29 +22,7 @@ const LOOK_MS = 20;
 /** A program waits five seconds for the answer about a call. */
 const HOLD_MS = 4_000;
 
-export interface Modes {
-  /**
-   * Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens.
-   * Where the app's keys `led` is nobody's choice: by now another mode may be.
-   */
-  shows(agent: Agent, mode: string, led?: string): void;
-  /** Leads its program to the mode of the person's choice by keys; false when it isn't reached. */
-  press(agent: RunningAgent, mode: string): Promise<boolean>;
-  /** Presses the key for its program's next mode. */
-  cycle(agent: Agent, io: ScreenIo): Promise<void>;
-  /**
-   * The mode of the person's choice, also for its next program. Gives the way back to the one before, as long as no other
-   * was chosen since.
-   */
-  choose(agent: Agent, mode: string): () => void;
-  /** The same, for one that runs as soon as nothing is in the way. */
-  lead(agent: Agent, mode: string): void;
-  /**
-   * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
-   * keys lead to another mode: a question that came up now would take them for its answer.
-   */
-  mustAskPerson(agent: Agent, whats: readonly Doing[], mode?: string): Promise<boolean>;
-}
+export type Modes = ReturnType<typeof createModes>;
 
 /** Undefined where it is left to its program, which hasn't shown yet what that makes of it. */
 export function allowedMode({ record, stint }: Pick<Agent, "record" | "stint">): string | undefined {
@@ -76,7 +54,7 @@ export function tellMode(push: Push, agent: Agent, mode: string): void {
 export function createModes(
   { push, providerOf, eventsOf, services }: Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "services">,
   roster: Roster,
-): Modes {
+) {
   const isByHand = ({ stint, remote }: RunningAgent) => {
     const { at, rewinds } = stint.mode.hand;
     const isRecent = at > 0 && steadyNow() - at < BY_HAND_MS;
@@ -147,8 +125,12 @@ export function createModes(
     services.tell("modeChosen", record);
   }
 
-  const modes: Modes = {
-    shows(agent, mode, led) {
+  const modes = {
+    /**
+     * Its program shows or reports that mode. What the person did is their choice; what happened by itself never loosens.
+     * Where the app's keys `led` is nobody's choice: by now another mode may be.
+     */
+    shows(agent: Agent, mode: string, led?: string) {
       if (!isRunning(agent) || agent.stint.mode.leadsTo) return;
       const now = agent.stint.mode;
       const before = now.shown;
@@ -169,7 +151,8 @@ export function createModes(
       }
       if (now.due) leadOn(agent);
     },
-    async press(agent, mode) {
+    /** Leads its program to the mode of the person's choice by keys; false when it isn't reached. */
+    async press(agent: RunningAgent, mode: string) {
       const { stint } = agent;
       // Ahead of the keys: until they are through the app may end, and its program may call a tool.
       const takeBack = modes.choose(agent, mode);
@@ -183,7 +166,8 @@ export function createModes(
         throw error;
       }
     },
-    async cycle(agent, io) {
+    /** Presses the key for its program's next mode. */
+    async cycle(agent: Agent, io: ScreenIo) {
       if (!isRunning(agent)) return;
       const { nextMode } = await io.bound();
       await unasked(agent, io, allowedMode(agent) ?? "default", async (ui) => {
@@ -194,20 +178,29 @@ export function createModes(
           await io.sleep(LOOK_MS);
       });
     },
-    choose(agent, mode) {
+    /**
+     * The mode of the person's choice, also for its next program. Gives the way back to the one before, as long as no other
+     * was chosen since.
+     */
+    choose(agent: Agent, mode: string) {
       const before = agent.record.chosenMode;
       if (modeInfo(mode).id === allowedMode(agent)) return () => {};
       keep(agent, mode);
       return () => agent.record.chosenMode === mode && keep(agent, before);
     },
-    lead(agent, mode) {
+    /** The same, for one that runs as soon as nothing is in the way. */
+    lead(agent: Agent, mode: string) {
       modes.choose(agent, mode);
       if (!isRunning(agent) || agent.stint.mode.shown === undefined || agent.stint.mode.shown === mode) return;
       agent.stint.mode.due = mode;
       agent.stint.mode.tries = 0;
       leadOn(agent);
     },
-    async mustAskPerson(agent, whats, mode) {
+    /**
+     * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
+     * keys lead to another mode: a question that came up now would take them for its answer.
+     */
+    async mustAskPerson(agent: Agent, whats: readonly Doing[], mode?: string) {
       const { stint } = agent;
       for (const end = steadyNow() + HOLD_MS; stint?.mode.leadsTo && steadyNow() < end; ) await pause(LOOK_MS);
       const to = stint?.mode.leadsTo;

@@ -4,23 +4,14 @@ import { setTimeout as pause } from "node:timers/promises";
 import { developmentPage } from "../app/pageSource";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
-import type { ChatFollower } from "../chat/follower";
-import type { UnsentStore } from "../chat/unsent";
 import { commitAll } from "../git/commit";
 import { notWork } from "../git/notWork";
 import { shortStatus } from "../git/repository";
 import { inSentences } from "../git/sentences";
-import type { Accounts } from "../programs/accounts";
-import type { ProgramEnvironment } from "../programs/environment";
-import type { IdentityStore } from "../projects/identity";
-import type { Projects } from "../projects/projects";
-import type { Roles } from "../projects/roles";
-import type { AgentProvider } from "../providers/provider";
+import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";
-import type { Terminals } from "../terminals/terminals";
-import type { Usage } from "../usage/usage";
 import { createAgents } from ".";
-import { createRecords, type Records } from "./crew/records";
+import { createRecords } from "./crew/records";
 import { createWorkSince } from "./doing/workSince";
 import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, wakeInTurns, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
@@ -34,20 +25,19 @@ export const startRecords = ({ home }: Pick<Frame, "home">) => ({
   services: createServices(),
 });
 
-interface Needs extends Frame {
-  records: Records;
-  services: OwnServices;
-  chats: ChatFollower;
-  unsent: UnsentStore;
-  accounts: Accounts;
-  environment: ProgramEnvironment;
-  identity: IdentityStore;
-  programPath(provider: AgentProvider): string;
-  terminals: Terminals;
-  usage: Usage;
-  projects: Projects;
-  roles: Roles;
-}
+type Needs = With<
+  | "records"
+  | "chats"
+  | "unsent"
+  | "accounts"
+  | "environment"
+  | "identity"
+  | "programPath"
+  | "terminals"
+  | "usage"
+  | "projects"
+  | "roles"
+> & { services: OwnServices };
 
 export async function startAgents(app: Needs) {
   const { home, windows, prefs, desktop, quit, dispatch, environment, identity } = app;

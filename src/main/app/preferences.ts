@@ -1,22 +1,10 @@
 import { createNews } from "../../shared/news";
-import type { Preferences, PreferencesPatch } from "../../shared/preferences";
-import { cleanPrefs } from "../../shared/preferences";
+import { cleanPrefs, type Preferences, type PreferencesPatch } from "../../shared/preferences";
 import { readClean, statOf, writeJson } from "../base/files";
-import type { Stop } from "../base/timers";
 
-export interface PreferencesStore {
-  /** The record in force. */
-  get(): Preferences;
-  /**
-   * Lays the given top-level keys over the record in force and saves it. What is invalid or missing in the result is
-   * taken from `base`, the record in force when absent.
-   */
-  change(patch: PreferencesPatch, base?: Preferences): Preferences;
-  /** Tells what follows the preferences at once. */
-  onChange(listener: (prefs: Preferences) => void): Stop;
-}
+export type PreferencesStore = ReturnType<typeof createPreferences>;
 
-export function createPreferences(file: string): PreferencesStore {
+export function createPreferences(file: string) {
   const stamp = () => {
     const { mtimeMs, size, ino } = statOf(file) ?? {};
     return `${mtimeMs} ${size} ${ino}`;
@@ -25,8 +13,13 @@ export function createPreferences(file: string): PreferencesStore {
   let known = stamp();
   const news = createNews<{ changed(prefs: Preferences): void }>();
   return {
+    /** The record in force. */
     get: () => current,
-    change(patch, base) {
+    /**
+     * Lays the given top-level keys over the record in force and saves it. What is invalid or missing in the result is
+     * taken from `base`, the record in force when absent.
+     */
+    change(patch: PreferencesPatch, base?: Preferences) {
       // The person may have changed the file by hand; what can't be read of it is kept, and changes nothing.
       if (stamp() !== known)
         current = readClean(file, (stored) => (stored === undefined ? current : cleanPrefs(stored)));
@@ -37,6 +30,7 @@ export function createPreferences(file: string): PreferencesStore {
       news.tell("changed", current);
       return current;
     },
-    onChange: (listener) => news.on("changed", listener),
+    /** Tells what follows the preferences at once. */
+    onChange: (listener: (prefs: Preferences) => void) => news.on("changed", listener),
   };
 }

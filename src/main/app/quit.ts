@@ -1,23 +1,12 @@
 /** Ends something, at once or soon. */
 type End = () => unknown;
 
-export interface Quit {
-  /** Quits the app. A second request during the wrap-up doesn't wait for it. */
-  request(): void;
-  /** True once nothing may be started any more. */
-  quitting(): boolean;
-  /** Work to finish before the app ends: asked for at the first request only, null when there is none. */
-  wrapUpWith(work: () => Promise<unknown> | null): void;
-  /** Runs at every request to quit, before the wrap-up. */
-  onRequest(stop: End): void;
-  /** Runs when the app ends: what was started last ends first. */
-  onEnd(end: End): void;
-}
+export type Quit = ReturnType<typeof createQuit>;
 
 /** How long the process waits for what takes its time to end. */
 const LAST_MS = 5_000;
 
-export function createQuit(exit: () => void = process.exit): Quit {
+export function createQuit(exit: () => void = process.exit) {
   const atRequest: End[] = [];
   const ends: End[] = [];
   let wrapUp: () => Promise<unknown> | null = () => null;
@@ -35,6 +24,7 @@ export function createQuit(exit: () => void = process.exit): Quit {
       }),
     );
 
+  /** Quits the app. A second request during the wrap-up doesn't wait for it. */
   function request() {
     if (quitting) return;
     void runAll(atRequest);
@@ -51,12 +41,16 @@ export function createQuit(exit: () => void = process.exit): Quit {
 
   return {
     request,
+    /** True once nothing may be started any more. */
     quitting: () => quitting,
-    wrapUpWith(work) {
+    /** Work to finish before the app ends: asked for at the first request only, null when there is none. */
+    wrapUpWith(work: () => Promise<unknown> | null) {
       wrapUp = work;
     },
-    onRequest: (stop) => void atRequest.push(stop),
-    onEnd: (end) => void ends.push(end),
+    /** Runs at every request to quit, before the wrap-up. */
+    onRequest: (stop: End) => void atRequest.push(stop),
+    /** Runs when the app ends: what was started last ends first. */
+    onEnd: (end: End) => void ends.push(end),
   };
 }
 

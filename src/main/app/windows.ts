@@ -12,18 +12,7 @@ interface WindowsDeps {
 }
 
 /** The main windows: all show the same page over the same agents. */
-export interface Windows {
-  open(): Promise<DesktopWindow>;
-  /** Those that are there, in the order they were opened. */
-  live(): DesktopWindow[];
-  /** The one that had the focus last, else the first. */
-  front(): DesktopWindow | undefined;
-  /** The first that shows the project, else the front one. */
-  showing(project: string | undefined): DesktopWindow | undefined;
-  withId(id: string): DesktopWindow | undefined;
-  /** Brings a window to the person; with an agent the one that shows its project, where the agent is selected. */
-  comeForward(agent?: { id: string; repoPath: string }): void;
-}
+export type Windows = ReturnType<typeof createWindows>;
 
 const SIZE = { width: 1440, height: 900 };
 /** A window without a frame of its own has the size of what a shown one has inside. */
@@ -31,14 +20,17 @@ const HIDDEN_SIZE = { width: 1440, height: 868 };
 const LEAST = { width: 980, height: 640 };
 const STEP = 32;
 
-export function createWindows(deps: WindowsDeps): Windows {
+export function createWindows(deps: WindowsDeps) {
   const windows = new Set<DesktopWindow>();
   let opening = 0;
   let closedByPerson = false;
+  /** Those that are there, in the order they were opened. */
   const live = () => [...windows].filter((window) => !window.destroyed);
   let last: DesktopWindow | undefined;
+  /** The one that had the focus last, else the first. */
   const front = () => live().find((window) => window === last) ?? live()[0];
 
+  /** The first that shows the project, else the front one. */
   const showing = (project?: string) =>
     (project === undefined ? undefined : live().find((window) => deps.projectOf(window.id) === project)) ?? front();
 
@@ -85,8 +77,9 @@ export function createWindows(deps: WindowsDeps): Windows {
     live,
     front,
     showing,
-    withId: (id) => live().find((window) => window.id === id),
-    comeForward(agent) {
+    withId: (id: string) => live().find((window) => window.id === id),
+    /** Brings a window to the person; with an agent the one that shows its project, where the agent is selected. */
+    comeForward(agent?: { id: string; repoPath: string }) {
       const window = showing(agent?.repoPath);
       void window?.focus();
       if (agent) window?.push("select-agent", agent.id);

@@ -147,18 +147,14 @@ export function writeNew(file: string, content: string | Uint8Array, mode?: numb
   }
 }
 
-interface JsonLog {
-  append(...values: unknown[]): void;
-}
-
 /**
  * A log of one JSON value a line. What is given together is there as a whole or, when the disk is full, not at all; a line
  * that was cut short by the app's end is ended before the next one.
  */
-export function jsonLog(file: string, mode?: number): JsonLog {
+export function jsonLog(file: string, mode?: number) {
   let whole = false;
   return {
-    append(...values) {
+    append(...values: unknown[]) {
       if (values.length === 0) return;
       mkdirSync(dirname(file), { recursive: true });
       const lines = values.map((value) => `${JSON.stringify(value)}\n`).join("");

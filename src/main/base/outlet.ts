@@ -3,14 +3,10 @@ import { closeSync, fstatSync, openSync, readSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-export interface Outlet {
-  fd: number;
-  /** What was printed, at most so many bytes; then it is closed. */
-  take(most: number): Buffer;
-}
+export type Outlet = ReturnType<typeof outlet>;
 
 /** A file that no folder lists: a program can print there also when nobody is left to read it. */
-export function outlet(): Outlet {
+export function outlet() {
   const file = join(tmpdir(), `quillmoor-${randomUUID()}`);
   const fd = openSync(file, "ax+", 0o600);
   const unlist = () => {
@@ -23,7 +19,8 @@ export function outlet(): Outlet {
   unlist();
   return {
     fd,
-    take(most) {
+    /** What was printed, at most so many bytes; then it is closed. */
+    take(most: number) {
       const printed = Buffer.alloc(Math.min(fstatSync(fd).size, most));
       // The program wrote at the same place from which a plain read would go on.
       const length = readSync(fd, printed, 0, printed.length, 0);

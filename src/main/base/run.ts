@@ -4,7 +4,7 @@ import { endsWithUs } from "../../desktop/endsWithUs";
 import { reasonOf } from "../../shared/failure";
 import { type Outlet, outlet } from "./outlet";
 
-interface RunOptions {
+export interface RunOptions {
   cwd?: string;
   /** The whole environment; this process's own when absent. */
   env?: NodeJS.ProcessEnv;

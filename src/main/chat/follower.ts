@@ -1,7 +1,7 @@
 // The newest part of every agent's conversation, and the word to the windows when it grows.
 import type { Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import type { ChatItem, ChatSnapshot } from "../../shared/chat";
+import type { ChatItem } from "../../shared/chat";
 import type { OnItems, TranscriptFollower } from "../providers/provider";
 import { trimImages } from "../providers/trimPictures";
 
@@ -18,19 +18,7 @@ interface ChatFollowerDeps {
   max?: number;
 }
 
-export interface ChatFollower {
-  /** Knows the agent's conversation; `start` reads it now. */
-  follow(agent: AgentRecord, start?: boolean): void;
-  /** A window opened the chat. */
-  visit(id: string): ChatSnapshot;
-  earlier(id: string): Promise<{ items: ChatItem[]; more: boolean }>;
-  /** Empties the chat at once: the session that a clear begins is heard of only later. */
-  clearNow(id: string, later?: (act: () => void, ms: number) => unknown): void;
-  /** What is kept now, oldest first; asking reads nothing. */
-  itemsOf(id: string): readonly ChatItem[];
-  /** The agent is gone for good. */
-  forget(id: string): void;
-}
+export type ChatFollower = ReturnType<typeof chatFollower>;
 
 interface FollowedChat {
   tail: TranscriptFollower;
@@ -47,7 +35,7 @@ interface FollowedChat {
 
 const laterOn = (act: () => void, ms: number) => setTimeout(act, ms).unref();
 
-export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowerDeps): ChatFollower {
+export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowerDeps) {
   const chats = new Map<string, FollowedChat>();
 
   const hasMore = ({ tail, items }: FollowedChat) =>
@@ -97,7 +85,8 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
   }
 
   return {
-    follow(agent, start = true) {
+    /** Knows the agent's conversation; `start` reads it now. */
+    follow(agent: AgentRecord, start = true) {
       const known = chats.get(agent.id);
       if (known?.sessionId === agent.sessionId) {
         if (start) begin(agent.id, known);
@@ -110,7 +99,8 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       if (start) begin(agent.id, chat);
     },
 
-    visit(id) {
+    /** A window opened the chat. */
+    visit(id: string) {
       const chat = chats.get(id);
       if (!chat) return { sessionId: "", items: [], loading: false, more: false, bytes: 0 };
       if (byId(id)) begin(id, chat);
@@ -118,7 +108,7 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       return { sessionId, items, loading, more: hasMore(chat), bytes: tail.bytes, ...copiedBy(id, chat) };
     },
 
-    async earlier(id) {
+    async earlier(id: string) {
       const nothing = { items: [], more: false };
       const chat = chats.get(id);
       if (!chat) return nothing;
@@ -134,7 +124,8 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       return { items: chat.items.slice(0, items.length), more: hasMore(chat) };
     },
 
-    clearNow(id, later = laterOn) {
+    /** Empties the chat at once: the session that a clear begins is heard of only later. */
+    clearNow(id: string, later: (act: () => void, ms: number) => unknown = laterOn) {
       const chat = chats.get(id);
       if (!chat || !byId(id)) return;
       chat.tail.stop();
@@ -146,9 +137,11 @@ export function chatFollower({ follow, byId, push, max = MAX_CHAT }: ChatFollowe
       }, CLEAR_MS);
     },
 
-    itemsOf: (id) => chats.get(id)?.items ?? [],
+    /** What is kept now, oldest first; asking reads nothing. */
+    itemsOf: (id: string) => chats.get(id)?.items ?? [],
 
-    forget(id) {
+    /** The agent is gone for good. */
+    forget(id: string) {
       chats.get(id)?.tail.stop();
       chats.delete(id);
     },

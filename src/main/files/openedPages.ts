@@ -1,4 +1,5 @@
 // Which local pages a tool call of an agent opens in a browser.
+import { recordIn } from "../../shared/clean";
 import type { FileInfo } from "../../shared/projects";
 import { steadyNow } from "../base/clock";
 
@@ -58,15 +59,10 @@ function opened(words: string[]): string[] {
 
 /** The pages as they were written, in the order found; input that can't be read opens none. */
 export function pagesOpenedBy(toolInputJson: string): string[] {
-  let input: { url?: unknown; command?: unknown } | null;
-  try {
-    input = JSON.parse(toolInputJson);
-  } catch {
-    return [];
-  }
+  const { url, command } = recordIn(toolInputJson);
   const pages: string[] = [];
-  if (typeof input?.url === "string" && /^file:\/\//i.test(input.url) && isPage(input.url)) pages.push(input.url);
-  if (typeof input?.command === "string") pages.push(...commands(input.command).flatMap(opened));
+  if (typeof url === "string" && /^file:\/\//i.test(url) && isPage(url)) pages.push(url);
+  if (typeof command === "string") pages.push(...commands(command).flatMap(opened));
   return pages;
 }
 

@@ -1,6 +1,5 @@
-import type { AgentRecord } from "../../shared/agents";
-import type { Services } from "../agents/services";
 import type { Frame } from "../app/start";
+import type { With } from "../made";
 import { resolveFile } from "./localFiles";
 import { createOpenedPages } from "./openedPages";
 import { startPageServer } from "./pageServer";
@@ -13,11 +12,7 @@ export async function startPages({ quit }: Pick<Frame, "quit">) {
   return { pages };
 }
 
-interface Needs extends Frame {
-  pages: Awaited<ReturnType<typeof startPages>>["pages"];
-  records: { byId(id: string): AgentRecord | undefined };
-  services: Services;
-}
+type Needs = With<"records" | "services"> & { pages: Awaited<ReturnType<typeof startPages>>["pages"] };
 
 export function startFiles(app: Needs): void {
   const { dispatch, desktop, pageOf, pages, prefs, records, services, windows } = app;

@@ -4,7 +4,7 @@ import { stripVTControlCharacters } from "node:util";
 import type { GitInfo } from "../../shared/code";
 import { reasonOf, systemWords } from "../../shared/failure";
 import { Refusal } from "../../shared/refusal";
-import { RunFailure, type RunFailureReason, type RunResult, run } from "../base/run";
+import { RunFailure, type RunFailureReason, type RunOptions, type RunResult, run } from "../base/run";
 import { readNames } from "./names";
 import { elsewhere, type GitProgram, parseGitVersion } from "./program";
 
@@ -44,13 +44,7 @@ export class GitError extends Error {
   }
 }
 
-interface GitOptions {
-  timeoutMs?: number;
-  input?: string | Uint8Array;
-  /** Exit codes that are an answer, not a failure. */
-  okCodes?: readonly number[];
-  /** It runs the person's hooks, and ends what it is at when the app ends first. */
-  outlives?: boolean;
+interface GitOptions extends Pick<RunOptions, "timeoutMs" | "input" | "okCodes" | "outlives"> {
   /** Added to git's environment. */
   env?: Record<string, string>;
   /** Undoes what a command did before it met a lock: at once, since others go on working while this one waits. */

@@ -1,10 +1,8 @@
 import { join } from "node:path";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
 import { appFolder } from "../app/home";
-import type { Frame } from "../app/start";
 import { isFile } from "../base/files";
 import { listFolderFiles } from "../base/folderFiles";
+import type { With } from "../made";
 import { NOTE } from "./begun";
 import { useGit } from "./git";
 import { gitFolders } from "./gitFiles";
@@ -16,14 +14,7 @@ import { createGitRequests, type GitRequestsDeps } from "./requests";
 import { unsavedEdits } from "./unsavedEdits";
 import { pvdHint } from "./worktrees";
 
-interface CodeNeeds extends Frame {
-  records: Records;
-  projects: { all(): string[] };
-  identity: { envFor: GitRequestsDeps["identityFor"] };
-  merged: GitRequestsDeps["merged"];
-  committed: GitRequestsDeps["committed"];
-  services: Services;
-}
+type CodeNeeds = With<"records" | "projects" | "identity" | "services"> & Pick<GitRequestsDeps, "merged" | "committed">;
 
 export const startGit = async () => useGit(await chooseGit(appFolder));
 
@@ -62,6 +53,6 @@ export function startCode(app: CodeNeeds): void {
 }
 
 /** Agents are told when the product is described in their folder. */
-export function startSpecifications({ services }: { services: Services }): void {
+export function startSpecifications({ services }: With<"services">): void {
   services.addToLaunch(({ cwd }) => ({ opening: pvdHint(cwd) }));
 }

@@ -1,18 +1,10 @@
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import { createNews } from "../../shared/news";
-import type { Detection } from "../../shared/providers";
-import type { Agents } from "../agents";
-import type { Frame } from "../app/start";
 import { inSentences } from "../git/sentences";
-import type { AgentProvider } from "../providers/provider";
+import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";
 import { createHandoffs } from "./handoffs";
-
-interface Needs extends Frame {
-  agents: Agents;
-  detect(provider: AgentProvider): Promise<Detection>;
-}
 
 interface HandoffNews {
   /** The person had that other agent go on with this one's work. */
@@ -20,7 +12,7 @@ interface HandoffNews {
 }
 
 /** What the person hands from one agent to another. */
-export function startHandoffs({ agents, detect, prefs, dispatch }: Needs) {
+export function startHandoffs({ agents, detect, prefs, dispatch }: With<"agents" | "detect">) {
   const handoffNews = createNews<HandoffNews>();
   const handoffs = createHandoffs({
     ...{ agents, providers: providers(), providerOf, detect, preferences: prefs.get },

@@ -3,18 +3,15 @@
 import { tokens } from "../../shared/library/document";
 import type { ItemKind, LibraryText } from "../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode } from "../../shared/library/playbook";
+import type { Matchable } from "../../shared/matching";
 import { TOOL } from "../../shared/mcp/office";
 import { CATALOG_HEAD } from "../providers/rulebook";
 
-export interface LibraryEntry {
-  id: string;
+export interface LibraryEntry extends Matchable {
   kind: ItemKind;
-  name: string;
-  description: string;
   /** What its body takes to read. */
   tokens: number;
   mode: RuleMode;
-  when: string;
 }
 
 const BY_WORKFLOW = "for the step of your workflow that names it";

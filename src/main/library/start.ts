@@ -1,24 +1,21 @@
 import { join } from "node:path";
 import { accountName } from "../../shared/accounts";
-import type { Agents } from "../agents";
-import type { Services } from "../agents/services";
 import { appFolder } from "../app/home";
 import type { Frame } from "../app/start";
 import { slug } from "../git/worktrees";
-import type { Office } from "../office/start";
+import type { With } from "../made";
 import { reachesOffice } from "../providers/reachesOffice";
 import { providerById, providerOf } from "../providers/registry";
-import type { Workflows } from "../workflows/engine";
 import { libraryTools } from "./agentTools";
 import { syncBrowserSkill, syncGuide, syncVisuals } from "./builtInSync";
 import { holderRequests } from "./holders";
 import { joinAgents } from "./joinAgents";
 import { skillsOfClaude } from "./ownSkills";
-import { createPlaybooks, type Playbooks } from "./playbooks";
+import { createPlaybooks } from "./playbooks";
 import { libraryRequests } from "./requests";
 import { createLibraryService } from "./service";
-import { createLibrary, type Library } from "./store";
-import { createUseLog, type UseLog } from "./useLog";
+import { createLibrary } from "./store";
+import { createUseLog } from "./useLog";
 
 /** What the person keeps for all agents, and the playbooks that say who is given what. */
 export async function startLibrary({ home, push, dispatch, desktop }: Frame) {
@@ -43,15 +40,7 @@ export async function startLibrary({ home, push, dispatch, desktop }: Frame) {
   return { library, playbooks, libraryLog: log };
 }
 
-interface Needs extends Frame {
-  agents: Agents;
-  services: Services;
-  office: Office;
-  workflows: Pick<Workflows, "tasks">;
-  library: Library;
-  playbooks: Playbooks;
-  libraryLog: UseLog;
-}
+type Needs = With<"agents" | "services" | "office" | "workflows" | "library" | "playbooks" | "libraryLog">;
 
 /** What agents are told of the library, and read there. */
 export function startLibraryForAgents(app: Needs): void {

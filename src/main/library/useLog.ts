@@ -19,13 +19,9 @@ export interface Uses {
   startsIn(workspace: string): ReadonlyMap<string, number>;
 }
 
-export interface UseLog {
-  add(...uses: Omit<LibraryUse, "t">[]): void;
-  /** All that was written until now. */
-  read(): Promise<Uses>;
-}
+export type UseLog = ReturnType<typeof createUseLog>;
 
-export function createUseLog(path: string, now: () => number = Date.now): UseLog {
+export function createUseLog(path: string, now: () => number = Date.now) {
   const log = jsonLog(path);
   const reading = inTurn();
   let file = new GrowingFile(path, PIECE);
@@ -47,8 +43,9 @@ export function createUseLog(path: string, now: () => number = Date.now): UseLog
   }
 
   return {
-    add: (...uses) => log.append(...uses.map((use) => ({ t: now(), ...use }))),
+    add: (...uses: Omit<LibraryUse, "t">[]) => log.append(...uses.map((use) => ({ t: now(), ...use }))),
     // A log that can't be read holds nothing new.
+    /** All that was written until now. */
     read: () => reading(() => readOn().catch(() => uses)),
   };
 }

@@ -1,20 +1,13 @@
 import { join } from "node:path";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
 import { askPage } from "../app/pageMenus";
-import type { Frame } from "../app/start";
-import type { Office } from "../office/start";
+import type { With } from "../made";
 import { lookTools } from "./agentTools";
 import { lookRequests } from "./requests";
 import { watchRest } from "./rest";
 import { createShots } from "./shots";
 import { createLookStore, type LookStore } from "./store";
 
-interface Needs extends Frame {
-  records: Records;
-  services: Services;
-  office: Office;
-}
+type Needs = With<"records" | "services" | "office">;
 
 /** How the person's window looks, which agents may change when they are asked to. */
 export function startLooks(app: Needs): { looks: Pick<LookStore, "state" | "onChange"> } {

@@ -1,5 +1,5 @@
 // One entry changed in the text of another program's file; all else in it stays.
-import { isRecord } from "../../shared/clean";
+import { isRecord, parseJson } from "../../shared/clean";
 import { type McpServerRow, needsConfirm } from "../../shared/mcp/servers";
 import { Refusal } from "../../shared/refusal";
 import type { McpServerEntry } from "./masks";
@@ -72,12 +72,8 @@ function apply(root: Record<string, unknown>, { place, oldName, newName, entry }
 }
 
 function rootOf(text: string): Record<string, unknown> | undefined {
-  try {
-    const root: unknown = JSON.parse(text);
-    return isRecord(root) ? root : undefined;
-  } catch {
-    return undefined;
-  }
+  const root = parseJson(text);
+  return isRecord(root) ? root : undefined;
 }
 
 /** The entry as the file holds it, with every value. */

@@ -1,5 +1,5 @@
 // The lists of MCP servers that agent programs keep, read anew each time.
-import { isRecord } from "../../shared/clean";
+import { isRecord, recordIn } from "../../shared/clean";
 import type { McpServerRow, ServerSource } from "../../shared/mcp/servers";
 import { OFFICE_SERVER } from "../../shared/mcp/tools";
 import { maskArgs } from "../providers/mcp/secretArgs";
@@ -74,14 +74,7 @@ const OFFICE: McpServerRow = {
 
 /** Every server, the office's own first. What can't be read has none. */
 export async function scanMcp({ read, claudeFiles, projects, agyCli, agyIde }: ScanDeps): Promise<McpServerRow[]> {
-  const fileOf = async (path: string): Promise<Record<string, unknown>> => {
-    try {
-      const parsed: unknown = JSON.parse((await read(path)) ?? "");
-      return isRecord(parsed) ? parsed : {};
-    } catch {
-      return {};
-    }
-  };
+  const fileOf = async (path: string) => recordIn((await read(path).catch(() => undefined)) ?? "");
   const claude = claudeFiles.map(async (path) => {
     const file = await fileOf(path);
     const own = Object.entries(isRecord(file.projects) ? file.projects : {});

@@ -1,28 +1,15 @@
 import { basename, join } from "node:path";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
 import { userHome } from "../app/home";
-import type { Frame } from "../app/start";
-import type { Accounts } from "../programs/accounts";
-import type { ProgramEnvironment } from "../programs/environment";
-import type { Projects } from "../projects/projects";
+import type { With } from "../made";
 import { PROBE_MS, probe } from "./probe";
 import { mcpRequests } from "./requests";
 import { createServers } from "./servers";
 import { createToolLog } from "./toolLog";
 import { claudeRules, createToolPolicy } from "./toolPolicy";
 
-interface Needs extends Frame {
-  accounts: Accounts;
-  environment: ProgramEnvironment;
-  records: Records;
-  services: Services;
-  projects: Projects;
-}
-
 /** What agents may use of their programs' tools and of MCP servers, and what they used. */
-export function startMcp(app: Needs): void {
+export function startMcp(app: With<"accounts" | "environment" | "records" | "services" | "projects">): void {
   const { home, prefs, dispatch, quit, accounts, environment, records, services, projects } = app;
   const policy = createToolPolicy(join(home, "tool-policy.json"));
   const log = createToolLog(join(home, "tool-calls.jsonl"));

@@ -12,14 +12,9 @@ const TOOL = /^[A-Za-z][\w.-]*$/;
 
 const isPolicy = (value: unknown): value is Policy => POLICIES.includes(value as Policy);
 
-export interface ToolPolicy {
-  get(): ToolRules;
-  setServer(name: string, on: boolean): void;
-  /** Null leaves the tool to its program. */
-  setTool(tool: string, policy: string | null): void;
-}
+export type ToolPolicy = ReturnType<typeof createToolPolicy>;
 
-export function createToolPolicy(file: string): ToolPolicy {
+export function createToolPolicy(file: string) {
   const stored = readJson(file);
   if (!isRecord(stored) && isFile(file)) keepDamaged(file);
   const { off, policy } = isRecord(stored) ? stored : {};
@@ -38,7 +33,7 @@ export function createToolPolicy(file: string): ToolPolicy {
 
   return {
     get: () => structuredClone(rules),
-    setServer(name, on) {
+    setServer(name: string, on: boolean) {
       if (name === OFFICE_SERVER) {
         throw new Refusal("The office’s own server cannot be turned off: agents reach the office through it.");
       }
@@ -46,7 +41,8 @@ export function createToolPolicy(file: string): ToolPolicy {
       const others = rules.off.filter((other) => other !== name);
       change({ ...rules, off: on ? others : rules.off.includes(name) ? rules.off : [...others, name] });
     },
-    setTool(tool, policy) {
+    /** Null leaves the tool to its program. */
+    setTool(tool: string, policy: string | null) {
       if (!TOOL.test(tool)) throw new Refusal(`"${tool}" is not a tool name.`);
       if (policy !== null && !isPolicy(policy)) throw new Refusal("A tool is told Allow, Ask or Deny.");
       const left = new Map(Object.entries(rules.policy));

@@ -1,26 +1,14 @@
 import { join } from "node:path";
 import { shortcut } from "../../shared/shortcuts";
-import type { Agents } from "../agents";
-import type { Records } from "../agents/crew/records";
-import type { Frame } from "../app/start";
-import type { ChatFollower } from "../chat/follower";
 import { slug } from "../git/worktrees";
-import type { Projects } from "../projects/projects";
-import { type NotesTodos, notesRequests } from "./requests";
+import type { With } from "../made";
+import { notesRequests } from "./requests";
 import { sessionRequests } from "./sessionRequests";
 import { createNoteStore } from "./store";
 import { createNotesWindow } from "./window";
 
-interface Needs extends Frame {
-  chats: ChatFollower;
-  agents: Agents;
-  records: Records;
-  projects: Projects;
-  todos: NotesTodos;
-}
-
 /** The person's notes in their own small window, and the records of conversations. */
-export function startNotes(app: Needs): void {
+export function startNotes(app: With<"chats" | "agents" | "records" | "projects" | "todos">): void {
   const { home, hidden, dispatch, desktop, quit, windows, records, rightClick } = app;
   const window = createNotesWindow({
     desktop,

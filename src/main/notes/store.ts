@@ -14,16 +14,9 @@ const ID = /^[0-9a-f]{8}$/;
 const FILE = /^([0-9a-f]{8})\.md$/;
 
 /** `key` names the project's folder of notes. */
-export interface NoteStore {
-  /** The latest first. */
-  list(key: string): Promise<NoteInfo[]>;
-  read(key: string, id: string): string;
-  write(key: string, id: string, text: string): void;
-  create(key: string): string;
-  remove(key: string, id: string): void;
-}
+export type NoteStore = ReturnType<typeof createNoteStore>;
 
-export function createNoteStore(folder: string, now: () => number = Date.now): NoteStore {
+export function createNoteStore(folder: string, now: () => number = Date.now) {
   /** When the app wrote each note last, by its file. */
   const written = new Map<string, number>();
   /** What the app knows each file to hold: another program may write it, too. */
@@ -73,7 +66,8 @@ export function createNoteStore(folder: string, now: () => number = Date.now): N
   }
 
   return {
-    async list(key) {
+    /** The latest first. */
+    async list(key: string) {
       const its = folderOf(key);
       const names = await readdir(its).catch((error) => {
         if (error.code === "ENOENT") return [];
@@ -86,20 +80,20 @@ export function createNoteStore(folder: string, now: () => number = Date.now): N
       });
       return (await Promise.all(notes)).flat().sort((one, other) => other.updatedAt - one.updatedAt);
     },
-    read(key, id) {
+    read(key: string, id: string) {
       const file = fileOf(key, id);
       const text = textOf(file);
       known.set(file, text);
       return text;
     },
-    write(key, id, text) {
+    write(key: string, id: string, text: string) {
       const file = fileOf(key, id);
       const there = textOf(file);
       if (there.trim() && there !== text && there !== known.get(file)) create(key, there);
       save(file, text);
     },
-    create: (key) => create(key),
-    remove(key, id) {
+    create: (key: string) => create(key),
+    remove(key: string, id: string) {
       const file = fileOf(key, id);
       textOf(file);
       rmSync(file);

@@ -16,20 +16,7 @@ interface NotesWindowState extends Partial<Bounds> {
 }
 
 /** One small window, made when it is first called for and hidden rather than closed. */
-export interface NotesWindow {
-  show(): Promise<void>;
-  hide(): Promise<void>;
-  /** Hides it when the person is in it, else brings it to them. */
-  toggle(): Promise<void>;
-  /** Makes room for a panel so wide beside the note, or gives it back with 0. */
-  side(width: number): Promise<PanelSide | null>;
-  /** Whether it stays above all other windows. */
-  pinned(): boolean;
-  /** The browser has another kind of window for that: its page is loaded anew. */
-  pin(on: boolean): boolean;
-  /** The app ends: the window isn't opened again. */
-  quit(): void;
-}
+export type NotesWindow = ReturnType<typeof createNotesWindow>;
 
 interface NotesWindowDeps {
   desktop: Pick<Desktop, "openWindow" | "screens">;
@@ -47,7 +34,7 @@ function savedState(file: string): NotesWindowState {
   return { ...Object.fromEntries(sizes.map((name) => [name, saved[name]])), pinned: saved.pinned !== false };
 }
 
-export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWindowDeps): NotesWindow {
+export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWindowDeps) {
   let state = savedState(file);
   let current: DesktopWindow | undefined;
   let opening: Promise<DesktopWindow> | undefined;
@@ -56,6 +43,7 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
   let quitting = false;
   /** Each press of the shortcut, panel or change of its kind finds the window as the last one left it. */
   const next = inTurn();
+  /** Whether it stays above all other windows. */
   const pinned = () => state.pinned !== false;
 
   function save(change: NotesWindowState) {
@@ -154,15 +142,19 @@ export function createNotesWindow({ desktop, file, hidden, onOpened }: NotesWind
     show,
     hide: async () => current?.minimize(),
     // Who presses again while it opens wants it to come.
+    /** Hides it when the person is in it, else brings it to them. */
     toggle: () => (opening ? show() : next(toggle)),
-    side: (width) => next(() => makeRoom(width)),
+    /** Makes room for a panel so wide beside the note, or gives it back with 0. */
+    side: (width: number) => next(() => makeRoom(width)),
     pinned,
-    pin(on) {
+    /** The browser has another kind of window for that: its page is loaded anew. */
+    pin(on: boolean) {
       if (on === pinned()) return on;
       save({ pinned: on });
       if ((current || opening) && !hidden) next(replace).catch((error) => console.error("notes:", error));
       return on;
     },
+    /** The app ends: the window isn't opened again. */
     quit() {
       quitting = true;
     },

@@ -1,7 +1,7 @@
 // The office's server: the way by which agents, and the small programs beside them, reach back into the app. It keeps
 // nothing between requests; the token alone says who calls.
 import http, { type IncomingMessage, type ServerResponse } from "node:http";
-import { isRecord } from "../../shared/clean";
+import { isRecord, parseJson } from "../../shared/clean";
 import { bearerToken, isFromHere, listenHere, readBody } from "../base/loopback";
 import { officeTools } from "./agentTools";
 import type { McpServerOptions } from "./options";
@@ -59,11 +59,7 @@ export async function startMcpServer(options: McpServerOptions, tools = officeTo
 async function readJson(req: IncomingMessage): Promise<unknown> {
   const text = await readBody(req, MAX_BODY);
   if (text === null) req.destroy();
-  try {
-    return JSON.parse(text ?? "");
-  } catch {
-    return undefined;
-  }
+  return parseJson(text ?? "");
 }
 
 async function answerHook(

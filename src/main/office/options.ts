@@ -65,3 +65,8 @@ export interface SubagentService {
   /** A sentence. */
   stop(callerId: string, id: string): string | Promise<string>;
 }
+
+export interface Office {
+  /** Fills members of what the agents can reach; each has one who fills it. */
+  offer(members: Partial<McpServerOptions>): void;
+}

@@ -1,32 +1,14 @@
 import { isColleague } from "../../shared/crew";
-import type { Agents } from "../agents";
 import { doing } from "../agents/agent";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
-import type { ProjectMemory } from "../chat/memory";
-import type { ProgramEnvironment } from "../programs/environment";
-import type { AgentProvider } from "../providers/provider";
+import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";
 import { officeTools } from "./agentTools";
 import { officeLaunch } from "./launch";
 import { startMcpServer } from "./mcpServer";
-import type { McpServerOptions } from "./options";
+import type { McpServerOptions, Office } from "./options";
 import { officeRequests } from "./requests";
 
-export interface Office {
-  /** Fills members of what the agents can reach; each has one who fills it. */
-  offer(members: Partial<McpServerOptions>): void;
-}
-
-interface Needs extends Frame {
-  agents: Agents;
-  memory: ProjectMemory;
-  records: Records;
-  services: Services;
-  environment: ProgramEnvironment;
-  programPath(provider: AgentProvider): string;
-}
+type Needs = With<"agents" | "memory" | "records" | "services" | "environment" | "programPath">;
 
 /** The door through which agents reach the app. */
 export async function startOffice(app: Needs): Promise<{ office: Office }> {

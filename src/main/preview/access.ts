@@ -9,26 +9,16 @@ export const isLocal = (host: string): boolean => LOCAL.test(host);
 export const siteOf = (url: string): string => new URL(url).hostname.replace(/^www\./, "");
 
 /** What the person said of sites outside this computer. */
-export interface Access {
-  /** Undefined while they were never asked. */
-  allowed(url: string): boolean | undefined;
-  answer(site: string, ok: boolean): void;
-  forget(site?: string): void;
-  all(): [site: string, ok: boolean][];
-}
+export type Access = ReturnType<typeof createAccess>;
 
 /** Whose certificates the person trusts although the browser doesn't. */
-export interface CertGate {
-  trusts(host: string): boolean | undefined;
-  answer(host: string, ok: boolean): void;
-  forget(host?: string): void;
-}
+export type CertGate = ReturnType<typeof createCertGate>;
 
 /**
  * Servers on this computer are trusted from then on. Of others the person is asked again after a restart: behind the
  * same name somebody else may answer by then.
  */
-export function createCertGate(file: string): CertGate {
+export function createCertGate(file: string) {
   const read = readJson(file);
   const kept = Array.isArray(read) ? read.filter((host) => typeof host === "string") : [];
   const answers = new Map<string, boolean>(kept.map((host) => [host, true]));
@@ -39,12 +29,12 @@ export function createCertGate(file: string): CertGate {
       [...answers].filter(isKept).map(([host]) => host),
     );
   return {
-    trusts: (host) => answers.get(host),
-    answer(host, ok) {
+    trusts: (host: string) => answers.get(host),
+    answer(host: string, ok: boolean) {
       answers.set(host, ok);
       save();
     },
-    forget(host) {
+    forget(host?: string) {
       const isOf = (each: string) => host === undefined || new URL(`https://${each}`).hostname === host;
       for (const each of answers.keys()) if (isOf(each)) answers.delete(each);
       save();
@@ -55,14 +45,15 @@ export function createCertGate(file: string): CertGate {
 const answersIn = (stored: unknown): Record<string, boolean> =>
   Object.fromEntries(entriesOf(stored).filter((entry): entry is [string, boolean] => typeof entry[1] === "boolean"));
 
-export function createAccess(file: string): Access {
+export function createAccess(file: string) {
   let answers = new Map(Object.entries(readClean(file, answersIn)));
   const change = (next: Map<string, boolean>) => {
     writeJson(file, Object.fromEntries(next));
     answers = next;
   };
   return {
-    allowed(url) {
+    /** Undefined while they were never asked. */
+    allowed(url: string) {
       if (isLocal(new URL(url).hostname)) return true;
       const labels = siteOf(url).split(".");
       // The nearest answer counts: a site may be refused below one that is allowed.
@@ -72,8 +63,9 @@ export function createAccess(file: string): Access {
       }
       return undefined;
     },
-    answer: (site, ok) => change(new Map(answers).set(site, ok)),
-    forget: (site) => change(new Map(site === undefined ? [] : [...answers].filter(([each]) => each !== site))),
+    answer: (site: string, ok: boolean) => change(new Map(answers).set(site, ok)),
+    forget: (site?: string) =>
+      change(new Map(site === undefined ? [] : [...answers].filter(([each]) => each !== site))),
     all: () => [...answers],
   };
 }

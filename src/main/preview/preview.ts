@@ -1,5 +1,5 @@
 import { Stuck, type WebPage, type WebPageRules } from "../../desktop";
-import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight, PreviewState } from "../../shared/preview";
+import type { PreviewAnswer, PreviewMove, PreviewQuestion, PreviewSight } from "../../shared/preview";
 import { clipped } from "../../shared/words";
 import { type Access, type CertGate, isLocal, siteOf } from "./access";
 import { failureOf } from "./failures";
@@ -19,28 +19,7 @@ interface PreviewDeps {
 }
 
 /** An agent's Preview: its page, once there is one, and what it asks. */
-export interface Preview {
-  state(): PreviewState;
-  /** Its page; opened when there is none. */
-  page(): Promise<WebPage>;
-  /** The page that is there. */
-  now(): WebPage | undefined;
-  /** Loads what the person asked for. */
-  load(url: string): Promise<void>;
-  move(move: PreviewMove): Promise<void>;
-  /** The size that a window has for it; a tool's goes before it. */
-  show(sight: PreviewSight): void;
-  /** The size that a tool gives it; null for the window's again. */
-  toolSight(sight: PreviewSight | null): Promise<void>;
-  answer(question: string, answer: PreviewAnswer): Promise<void>;
-  /** Nobody needs its page now: that goes, and comes back when somebody looks. */
-  rest(): Promise<void>;
-  /** Somebody looks again. */
-  wake(): void;
-  /** Why an address was not opened since it was last asked; null for no reason of ours. */
-  refusal(): string | null;
-  close(): Promise<void>;
-}
+export type Preview = ReturnType<typeof createPreview>;
 
 const FIRST: PreviewSight = { width: 1280, height: 800, scale: 1, touch: false };
 
@@ -54,7 +33,7 @@ interface Asked {
   waiting: Set<(ok: boolean) => void>;
 }
 
-export function createPreview(deps: PreviewDeps): Preview {
+export function createPreview(deps: PreviewDeps) {
   const { agentId, access, certificates } = deps;
   let opening: Promise<WebPage> | undefined;
   let current: WebPage | undefined;
@@ -162,6 +141,7 @@ export function createPreview(deps: PreviewDeps): Preview {
     return page;
   }
 
+  /** Its page; opened when there is none. */
   const page = () => {
     opening ??= open().catch((error) => {
       opening = undefined;
@@ -218,8 +198,10 @@ export function createPreview(deps: PreviewDeps): Preview {
       };
     },
     page,
+    /** The page that is there. */
     now: () => current,
-    async load(url) {
+    /** Loads what the person asked for. */
+    async load(url: string) {
       // Who opens a refused site themselves thought better of it.
       if (access.allowed(url) === false) access.forget(siteOf(url));
       if (certificates.trusts(new URL(url).host) === false) certificates.forget(new URL(url).hostname);
@@ -230,7 +212,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       refusal = null;
       await load(url);
     },
-    async move(move) {
+    async move(move: PreviewMove) {
       if (move === "resize") {
         toolSight = null;
         await current?.resize(windowSight);
@@ -243,18 +225,20 @@ export function createPreview(deps: PreviewDeps): Preview {
       failure = null;
       await current?.move(move);
     },
-    show(sight) {
+    /** The size that a window has for it; a tool's goes before it. */
+    show(sight: PreviewSight) {
       const { width, height, scale, touch } = windowSight;
       if (width === sight.width && height === sight.height && scale === sight.scale && touch === sight.touch) return;
       windowSight = sight;
       if (!toolSight) current?.resize(sight).catch(() => {});
     },
-    async toolSight(sight) {
+    /** The size that a tool gives it; null for the window's again. */
+    async toolSight(sight: PreviewSight | null) {
       if (!sight && !toolSight) return;
       toolSight = sight;
       await current?.resize(sight ?? windowSight);
     },
-    async answer(id, answer) {
+    async answer(id: string, answer: PreviewAnswer) {
       const mine = asked.find(({ question }) => question.id === id);
       if (!mine) return void (await current?.answer(id, answer));
       const { question, waiting, url, from } = mine;
@@ -270,7 +254,9 @@ export function createPreview(deps: PreviewDeps): Preview {
       }
       deps.onChange();
     },
+    /** Why an address was not opened since it was last asked; null for no reason of ours. */
     refusal: () => refusal,
+    /** Nobody needs its page now: that goes, and comes back when somebody looks. */
     async rest() {
       const page = current;
       if (!page) return;
@@ -278,6 +264,7 @@ export function createPreview(deps: PreviewDeps): Preview {
       resting = lastUrl !== "";
       await leave(page);
     },
+    /** Somebody looks again. */
     wake() {
       if (resting && !current) void load(lastUrl);
       resting = false;

@@ -1,11 +1,8 @@
 import { join } from "node:path";
 import { createWebPages } from "../../desktop";
 import { isOffices } from "../../shared/workflows/workflowMessage";
-import type { Agents } from "../agents";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
 import { isFile, writeJson } from "../base/files";
+import type { With } from "../made";
 import { createAccess, createCertGate, isLocal } from "./access";
 import { browserEnv, startEndpoint } from "./endpoint";
 import { previewRequests } from "./requests";
@@ -14,14 +11,8 @@ import { createSiteCards } from "./siteCards";
 import { createToolProcesses } from "./toolProcesses";
 import { unaskedForm } from "./unasked";
 
-interface Needs extends Frame {
-  agents: Agents;
-  records: Records;
-  services: Services;
-}
-
 /** The agents' Previews, which the person sees and uses, and their browser tools drive. */
-export async function startPreviews(app: Needs): Promise<void> {
+export async function startPreviews(app: With<"agents" | "records" | "services">): Promise<void> {
   const { agents, home, desktop, dispatch, prefs, push, quit, records, services, windows } = app;
   const pages = createWebPages({ home, browser: process.env.QM_BROWSER });
   quit.onEnd(pages.close);

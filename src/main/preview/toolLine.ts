@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import type { Visit, WebPage } from "../../desktop";
-import { isRecord } from "../../shared/clean";
+import { isRecord, parseJson } from "../../shared/clean";
 import type { PreviewSight } from "../../shared/preview";
 import { isWebUrl } from "../../shared/webAddress";
 import { isAllowed, KEPT, withoutPowers, withoutSecrets } from "./allowed";
@@ -165,12 +165,7 @@ export async function openToolLine(deps: ToolLineDeps): Promise<ToolLine> {
 
   return {
     async receive(text) {
-      let message: unknown;
-      try {
-        message = JSON.parse(text);
-      } catch {
-        return;
-      }
+      const message = parseJson(text);
       if (!isRecord(message) || typeof message.method !== "string") return;
       const { id, method, sessionId } = message;
       const params = isRecord(message.params) ? message.params : {};

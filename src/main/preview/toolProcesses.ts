@@ -12,19 +12,11 @@ const PATIENCE_MS = 2_000;
  * The browser tool leaves a process behind for each agent. It never ends by itself, and any page on this computer could
  * give it orders at a port of its own, such as to start a program.
  */
-interface ToolProcesses {
-  /** What an agent's program is given for it. */
-  env(): Record<string, string>;
-  /** Closes the port of the agent's process, as soon as that has done what it is at. */
-  seal(agentId: string): void;
-  end(agentId: string): Promise<void>;
-  endAll(): Promise<void>;
-}
-
-export function createToolProcesses(folder: string): ToolProcesses {
+export function createToolProcesses(folder: string) {
   const sockets = socketFolder(folder);
   const socketOf = (agentId: string) => join(sockets, `qm-${agentId}.sock`);
   return {
+    /** What an agent's program is given for it. */
     env: () => ({
       // Browsers connect to no such port: until it is closed, pages don't reach it either.
       AGENT_BROWSER_STREAM_PORT: "10080",
@@ -32,8 +24,9 @@ export function createToolProcesses(folder: string): ToolProcesses {
       AGENT_BROWSER_IDLE_TIMEOUT_MS: "3600000",
       AGENT_BROWSER_SOCKET_DIR: sockets,
     }),
-    seal: (agentId) => void order(socketOf(agentId), "stream_disable"),
-    end: (agentId) => order(socketOf(agentId), "close"),
+    /** Closes the port of the agent's process, as soon as that has done what it is at. */
+    seal: (agentId: string) => void order(socketOf(agentId), "stream_disable"),
+    end: (agentId: string) => order(socketOf(agentId), "close"),
     async endAll() {
       const names = readdirSync(sockets).filter((name) => name.endsWith(".sock"));
       await Promise.all(names.map((name) => order(join(sockets, name), "close")));

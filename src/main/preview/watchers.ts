@@ -8,15 +8,6 @@ interface LooksDeps {
   resize(agentId: string, sight: PreviewSight): void;
 }
 
-/** Which windows look at which Previews: pictures go to no others, and a page that nobody looks at sends none. */
-interface Looks {
-  begin(windowId: string, agentId: string, sight: PreviewSight): void;
-  end(windowId: string, agentId: string): void;
-  /** The agent's page may be another one now. */
-  follow(agentId: string): void;
-  at(agentId: string): boolean;
-}
-
 interface Look {
   windowId: string;
   agentId: string;
@@ -25,7 +16,8 @@ interface Look {
   stop: Off;
 }
 
-export function createLooks({ pageOf, windowWith, resize }: LooksDeps): Looks {
+/** Which windows look at which Previews: pictures go to no others, and a page that nobody looks at sends none. */
+export function createLooks({ pageOf, windowWith, resize }: LooksDeps) {
   const looks = new Set<Look>();
   const find = (windowId: string, agentId: string) =>
     [...looks].find((look) => look.windowId === windowId && look.agentId === agentId);
@@ -55,17 +47,18 @@ export function createLooks({ pageOf, windowWith, resize }: LooksDeps): Looks {
   }
 
   return {
-    begin(windowId, agentId, sight) {
+    begin(windowId: string, agentId: string, sight: PreviewSight) {
       // Whoever asks again has nothing to show yet.
       drop(find(windowId, agentId));
       const look: Look = { windowId, agentId, sight, stop: () => {} };
       looks.add(look);
       watch(look);
     },
-    end: (windowId, agentId) => leave(find(windowId, agentId)),
-    follow(agentId) {
+    end: (windowId: string, agentId: string) => leave(find(windowId, agentId)),
+    /** The agent's page may be another one now. */
+    follow(agentId: string) {
       for (const look of looks) if (look.agentId === agentId) watch(look);
     },
-    at: (agentId) => [...looks].some((look) => look.agentId === agentId),
+    at: (agentId: string) => [...looks].some((look) => look.agentId === agentId),
   };
 }

@@ -2,7 +2,7 @@
 // ends. It runs in an empty place, so that nothing of a project reaches it.
 import { tmpdir } from "node:os";
 import type { AgentRecord } from "../../shared/agents";
-import { isRecord } from "../../shared/clean";
+import { isRecord, parseJson } from "../../shared/clean";
 import { DEFAULT_PROVIDER, type ProviderId } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { CareDial } from "../../shared/workflows/prefs";
@@ -146,7 +146,7 @@ async function answerOf(
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 
 function parseAsk(stdout: string): AskReply {
-  const answer = jsonOf(stdout);
+  const answer = parseJson(stdout);
   if (!isRecord(answer)) throw new Refusal("claude printed something unreadable.");
   const text = textOf(answer.result);
   if (answer.is_error === true) throw new Refusal(text || "claude reported an error.");
@@ -158,7 +158,7 @@ function parseAsk(stdout: string): AskReply {
 /** It may print other lines before its answer. */
 function parseAgyAsk(printed: string, model: string): AskReply {
   const lines = printed.split("\n").reverse();
-  const answer = [printed, ...lines].map(jsonOf).find((value) => value !== undefined);
+  const answer = [printed, ...lines].map(parseJson).find((value) => value !== undefined);
   if (!isRecord(answer)) throw new Refusal("agy printed something unreadable.");
   const text = textOf(answer.response);
   if (answer.status !== "SUCCESS") throw new Refusal(text.trim() || `agy reported ${answer.status}.`);
@@ -171,12 +171,4 @@ function parseAgyAsk(printed: string, model: string): AskReply {
   }
   const tokens = isRecord(answer.usage) ? answer.usage.total_tokens : undefined;
   return { text, model, ...(typeof tokens === "number" && { tokens }) };
-}
-
-function jsonOf(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

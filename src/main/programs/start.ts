@@ -1,18 +1,17 @@
 import { delimiter } from "node:path";
-import type { Records } from "../agents/crew/records";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { gitProgram } from "../git/git";
 import { elsewhere, withGitOnPath } from "../git/program";
 import { startGit } from "../git/start";
+import type { With } from "../made";
 import type { AgentProvider } from "../providers/provider";
 import { providerById, providerOf, providers } from "../providers/registry";
 import { commandRequests } from "../providers/requests";
-import type { Terminals } from "../terminals/terminals";
 import { createAccounts } from "./accounts";
 import { accountsRequests } from "./accountsRequests";
 import { createAsker } from "./ask";
-import { createEnvironment, type ProgramEnvironment } from "./environment";
+import { createEnvironment } from "./environment";
 import { loginPathReader } from "./loginPath";
 import { binFor, createDetector, createLoginRunner, plainRun, programKeep } from "./programs";
 import { programsRequests } from "./requests";
@@ -28,11 +27,7 @@ export function startEnvironment({ desktop }: Pick<Frame, "desktop">) {
   return { environment };
 }
 
-interface Needs extends Frame {
-  environment: ProgramEnvironment;
-  records: Records;
-  terminals: Terminals;
-}
+type Needs = With<"environment" | "records" | "terminals">;
 
 /** The agent programs, and the logins under which they run. */
 export function startPrograms({ home, prefs, push, dispatch, environment, records, terminals }: Needs) {

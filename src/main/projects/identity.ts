@@ -1,7 +1,7 @@
 // Who commits and acts on GitHub for a project. Tokens are asked of `gh` when needed and live only in memory.
-import { isRecord } from "../../shared/clean";
+import { isRecord, recordIn } from "../../shared/clean";
 import { cleanIdentity, profileFor } from "../../shared/identity";
-import type { GhLogin, Identity, IdentityProfile } from "../../shared/projects";
+import type { GhLogin, IdentityProfile } from "../../shared/projects";
 import { readClean, writeJson } from "../base/files";
 import { shared } from "../base/once";
 import { run } from "../base/run";
@@ -17,13 +17,8 @@ const runGh: RunGh = async (args, timeoutMs = ASK_MS) => (await run("gh", args, 
 
 /** The logins in the output of `gh auth status --json hosts`; none in anything else, as an older `gh` prints. */
 export function parseGhLogins(text: string): GhLogin[] {
-  let answer: unknown;
-  try {
-    answer = JSON.parse(text);
-  } catch {
-    return [];
-  }
-  const hosts = isRecord(answer) && isRecord(answer.hosts) ? answer.hosts["github.com"] : undefined;
+  const answer = recordIn(text);
+  const hosts = isRecord(answer.hosts) ? answer.hosts["github.com"] : undefined;
   return (Array.isArray(hosts) ? hosts : []).flatMap((row) =>
     isRecord(row) && row.state === "success" && typeof row.login === "string"
       ? [{ login: row.login, active: row.active === true }]
@@ -33,23 +28,18 @@ export function parseGhLogins(text: string): GhLogin[] {
 
 const tokenArgs = (login: string) => ["auth", "token", "--user", login];
 
-interface GhTokens {
-  refresh(logins: readonly string[]): Promise<void>;
-  get(login: string): Promise<string | undefined>;
-}
-
-function createGhTokens(ask: (login: string, timeoutMs?: number) => Promise<string | undefined>): GhTokens {
+function createGhTokens(ask: (login: string, timeoutMs?: number) => Promise<string | undefined>) {
   const tokens = new Map<string, string>();
   const asking = shared<string | undefined>(0);
   return {
-    async refresh(logins) {
+    async refresh(logins: readonly string[]) {
       for (const login of new Set(logins)) {
         const token = await ask(login);
         if (token) tokens.set(login, token);
         else tokens.delete(login);
       }
     },
-    async get(login) {
+    async get(login: string) {
       const token = tokens.get(login) ?? (await asking.get(login, () => ask(login, LAUNCH_ASK_MS)));
       if (token) tokens.set(login, token);
       return token;
@@ -70,18 +60,9 @@ function identityEnv(profile: IdentityProfile | undefined, token: string | undef
   };
 }
 
-export interface IdentityStore {
-  get(): Identity;
-  /** Saves a whole record and asks for the tokens of its logins. */
-  save(next: unknown): Promise<void>;
-  /** The environment of a program that works in that folder. */
-  envFor(folder: string): Promise<Record<string, string>>;
-  refreshTokens(): Promise<void>;
-  /** The logins that `gh` holds. */
-  logins(): Promise<GhLogin[]>;
-}
+export type IdentityStore = ReturnType<typeof createIdentity>;
 
-export function createIdentity(file: string, gh = runGh): IdentityStore {
+export function createIdentity(file: string, gh = runGh) {
   let identity = readClean(file, cleanIdentity);
   const tokens = createGhTokens((login, timeoutMs) =>
     gh(tokenArgs(login), timeoutMs).then(
@@ -92,17 +73,20 @@ export function createIdentity(file: string, gh = runGh): IdentityStore {
   const refreshTokens = () => tokens.refresh(identity.profiles.map(({ login }) => login));
   return {
     get: () => identity,
-    async save(next) {
+    /** Saves a whole record and asks for the tokens of its logins. */
+    async save(next: unknown) {
       const clean = cleanIdentity(next);
       writeJson(file, clean);
       identity = clean;
       await refreshTokens();
     },
-    async envFor(folder) {
+    /** The environment of a program that works in that folder. */
+    async envFor(folder: string) {
       const profile = profileFor(identity, folder);
       return identityEnv(profile, profile && (await tokens.get(profile.login)));
     },
     refreshTokens,
+    /** The logins that `gh` holds. */
     logins: () => gh(["auth", "status", "--json", "hosts"]).then(parseGhLogins, () => []),
   };
 }

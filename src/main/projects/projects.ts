@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
 import { isHidden } from "../../shared/crew";
-import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
+import type { WorkspaceItem } from "../../shared/projects";
 import { Refusal } from "../../shared/refusal";
 import { isFolder, readClean, writeJson } from "../base/files";
 
@@ -42,25 +42,9 @@ interface ProjectsDeps {
   reposIn(folder: string): Promise<readonly unknown[]>;
 }
 
-export interface Projects {
-  /** The project a window shows, or null while it still chooses. */
-  of(window: string): string | null;
-  list(window: string): Promise<WorkspaceList>;
-  activate(window: string, path: string): void;
-  /** An agent was hired there. */
-  remember(path: string): void;
-  forget(path: string): void;
-  /** Forgets a project whose folder is gone, with its agents and all their work. */
-  removeMissing(path: string, discardAgent: (id: string) => Promise<unknown>): Promise<void>;
-  /** The window closed. */
-  drop(window: string): void;
-  /** What `list` shows to a window, without the facts; without a window only what all of them share. */
-  paths(window?: string): string[];
-  /** Every project the app knows that is a folder now. */
-  all(): string[];
-}
+export type Projects = ReturnType<typeof createProjects>;
 
-export function createProjects(deps: ProjectsDeps): Projects {
+export function createProjects(deps: ProjectsDeps) {
   let known = readClean(deps.file, cleanRemembered);
   const shown = new Map<string, string>();
 
@@ -71,6 +55,7 @@ export function createProjects(deps: ProjectsDeps): Projects {
   const unique = (paths: readonly (string | null | undefined)[]) => [
     ...new Set(paths.filter((path): path is string => !!path)),
   ];
+  /** What `list` shows to a window, without the facts; without a window only what all of them share. */
   const paths = (window?: string) =>
     unique([
       ...known.recent,
@@ -96,27 +81,32 @@ export function createProjects(deps: ProjectsDeps): Projects {
   }
 
   return {
-    of: (window) => shown.get(window) ?? null,
-    async list(window) {
+    /** The project a window shows, or null while it still chooses. */
+    of: (window: string) => shown.get(window) ?? null,
+    async list(window: string) {
       const items = await Promise.all(paths(window).map(item));
       // Read last: the window may have turned to another project while the facts were looked up.
       return { active: shown.get(window) ?? null, items };
     },
-    activate(window, path) {
+    activate(window: string, path: string) {
       if (!isFolder(path)) throw new Refusal("That folder is not there any more.");
       set({ ...known, active: path });
       shown.set(window, path);
     },
-    remember: (path) => set(remember(known, path)),
+    /** An agent was hired there. */
+    remember: (path: string) => set(remember(known, path)),
     forget: forgetProject,
-    async removeMissing(path, discardAgent) {
+    /** Forgets a project whose folder is gone, with its agents and all their work. */
+    async removeMissing(path: string, discardAgent: (id: string) => Promise<unknown>) {
       if (isFolder(path)) throw new Refusal("That folder is there; forget it instead.");
       const theirs = deps.agents().filter((agent) => agent.repoPath === path && !agent.parent);
       for (const { id } of theirs) await discardAgent(id);
       forgetProject(path);
     },
-    drop: (window) => void shown.delete(window),
+    /** The window closed. */
+    drop: (window: string) => void shown.delete(window),
     paths,
+    /** Every project the app knows that is a folder now. */
     all: () =>
       unique([known.active, ...known.recent, ...deps.agents().map(({ repoPath }) => repoPath)]).filter(isFolder),
   };

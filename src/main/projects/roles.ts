@@ -19,16 +19,12 @@ interface RolesDeps {
   models: readonly string[];
 }
 
-export interface Roles {
-  list(folder?: string): Promise<Role[]>;
-  save(role: NewRole): Role;
-  delete(id: string): void;
-}
+export type Roles = ReturnType<typeof createRoles>;
 
-export function createRoles({ file, userHome, models }: RolesDeps): Roles {
+export function createRoles({ file, userHome, models }: RolesDeps) {
   const saved = () => readClean(file, rolesIn);
   return {
-    list: async (folder) => [
+    list: async (folder?: string) => [
       ...BUILT_IN_ROLES,
       ...(folder && isFolder(folder)
         ? [
@@ -38,7 +34,7 @@ export function createRoles({ file, userHome, models }: RolesDeps): Roles {
         : []),
       ...saved(),
     ],
-    save(given) {
+    save(given: NewRole) {
       const title = String(given.title ?? "")
         .trim()
         .slice(0, 40);
@@ -54,7 +50,7 @@ export function createRoles({ file, userHome, models }: RolesDeps): Roles {
       writeJson(file, [...saved().filter(({ id }) => id !== role.id), role]);
       return role;
     },
-    delete: (id) =>
+    delete: (id: string) =>
       writeJson(
         file,
         saved().filter((role) => role.id !== id),

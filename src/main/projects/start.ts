@@ -1,18 +1,17 @@
 import { join } from "node:path";
 import type { Agents } from "../agents";
-import type { Records } from "../agents/crew/records";
 import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { repoFolders } from "../git/repoFolders";
 import { isGitRepo } from "../git/repository";
-import type { ProgramEnvironment } from "../programs/environment";
+import type { With } from "../made";
 import { providerById } from "../providers/registry";
 import { createIdentity } from "./identity";
 import { createProjects } from "./projects";
 import { projectsRequests, shownPrefs } from "./requests";
 import { createRoles } from "./roles";
 
-type Needs = Pick<Frame, "home"> & { records: Records; environment: ProgramEnvironment };
+type Needs = Pick<With<"records" | "environment">, "home" | "records" | "environment">;
 
 /** The projects, who works in them under which name, and the roles that agents are hired in. */
 export function startProjects({ home, records, environment }: Needs) {

@@ -1,18 +1,11 @@
-import type { Agents } from "../agents";
-import type { Records } from "../agents/crew/records";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
 import { every } from "../base/timers";
+import type { With } from "../made";
 import { isFor, listenersAt } from "./owners";
 import { createServerWatch, isListening } from "./watch";
 
 const PROBE_MS = 3_000;
 
-interface Needs extends Frame {
-  agents: Agents;
-  records: Records;
-  services: Services;
-}
+type Needs = With<"agents" | "records" | "services">;
 
 /** The web servers that agents start while they build something. */
 export function startServers({ agents, dispatch, push, quit, records, services }: Needs): void {

@@ -28,14 +28,6 @@ interface ServerWatchDeps {
   now?(): number;
 }
 
-interface ServerWatch {
-  /** Looks for addresses in what an agent printed, or with `whole` in a text that doesn't go on. */
-  note(agentId: string, text: string, whole?: boolean): void;
-  probe(): Promise<void>;
-  list(): Record<string, DevServer[]>;
-  forget(agentId: string): void;
-}
-
 function connects(host: string, port: number): Promise<boolean> {
   return new Promise((resolve) => {
     const socket = connect({ host, port });
@@ -52,7 +44,7 @@ function connects(host: string, port: number): Promise<boolean> {
 export const isListening = async (port: number): Promise<boolean> =>
   (await Promise.all(["127.0.0.1", "::1"].map((host) => connects(host, port)))).includes(true);
 
-export function createServerWatch(deps: ServerWatchDeps): ServerWatch {
+export function createServerWatch(deps: ServerWatchDeps) {
   const { answers = isListening, isFor, onChange, now = steadyNow } = deps;
   const served = new Map<string, Map<number, Noted>>();
   const tails = new Map<string, string>();
@@ -88,7 +80,8 @@ export function createServerWatch(deps: ServerWatchDeps): ServerWatch {
   }
 
   return {
-    note(agentId, text, whole = false) {
+    /** Looks for addresses in what an agent printed, or with `whole` in a text that doesn't go on. */
+    note(agentId: string, text: string, whole = false) {
       const searched = whole ? text : (tails.get(agentId) ?? "") + text;
       if (!whole) tails.set(agentId, searched.slice(-TAIL));
       // Twenty agents print all the time, and hardly ever an address.
@@ -104,7 +97,7 @@ export function createServerWatch(deps: ServerWatchDeps): ServerWatch {
     },
     probe,
     list,
-    forget(agentId) {
+    forget(agentId: string) {
       tails.delete(agentId);
       if (served.delete(agentId)) onChange(list());
     },

@@ -1,32 +1,17 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { modelOf } from "../../shared/models";
-import type { Detection } from "../../shared/providers";
-import type { Agents } from "../agents";
 import { arrival } from "../agents/crew/family";
-import { quietly, type Records } from "../agents/crew/records";
-import type { LastRun } from "../agents/program/running";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
+import { quietly } from "../agents/crew/records";
 import { every } from "../base/timers";
-import type { Office } from "../office/start";
-import type { AgentProvider } from "../providers/provider";
+import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";
 import { createSubagent, subagentMode } from "./create";
 import { subagentRequests } from "./requests";
 import { staleSubagents } from "./rules";
 import { createSubagents } from "./subagents";
 
-interface Needs extends Frame {
-  agents: Agents;
-  office: Office;
-  records: Records;
-  services: Services;
-  lastRun: LastRun;
-  detect(provider: AgentProvider): Promise<Detection>;
-}
-
 /** Agents that other agents start, and what the windows see of them. */
-export function startSubagents(app: Needs): void {
+export function startSubagents(app: With<"agents" | "office" | "records" | "services" | "lastRun" | "detect">): void {
   const { agents, records, services, lastRun, detect, office, prefs, push, quit, dispatch } = app;
   const subagents = createSubagents({
     agents: records.all,

@@ -1,11 +1,9 @@
 import { join } from "node:path";
-import type { Frame } from "../app/start";
-import type { ProgramEnvironment } from "../programs/environment";
-import type { IdentityStore } from "../projects/identity";
+import type { With } from "../made";
 import { terminalsRequests } from "./requests";
 import { createTerminals } from "./terminals";
 
-type Needs = Frame & { environment: ProgramEnvironment; identity: IdentityStore };
+type Needs = With<"environment" | "identity">;
 
 /** The person's own terminals. */
 export function startTerminals({ home, environment, identity, push, taken, quit, dispatch, desktop, pageOf }: Needs) {

@@ -16,17 +16,9 @@ interface BoardAgent {
   folder: string;
 }
 
-export interface Actors {
-  find(agentId: string): BoardAgent | undefined;
-  /** For what an agent alone can do. */
-  known(agentId: string): BoardAgent;
-  /** The agent of that name in a project. */
-  named(folder: string, name: string): Actor | undefined;
-  /** The board where a task isn't held any more by an agent that is gone for good, or that doesn't keep it. */
-  released(board: TodoBoard, id: string, keeps?: (holderId: string) => boolean): TodoBoard;
-}
+export type Actors = ReturnType<typeof createActors>;
 
-export function createActors(agents: () => readonly AgentRecord[]): Actors {
+export function createActors(agents: () => readonly AgentRecord[]) {
   function actorOf(agent: AgentRecord): BoardAgent["actor"] {
     const { id, name, provider = DEFAULT_PROVIDER } = agent;
     return { kind: "agent", id, name, provider, ...(agent.parent && { forMain: topOf(agents(), agent).name }) };
@@ -39,18 +31,21 @@ export function createActors(agents: () => readonly AgentRecord[]): Actors {
 
   return {
     find,
-    known(agentId) {
+    /** For what an agent alone can do. */
+    known(agentId: string) {
       const found = find(agentId);
       if (!found) throw new Refusal("Only an agent in this office can use the todo board.");
       return found;
     },
-    released(board, id, keeps = () => true) {
+    /** The board where a task isn't held any more by an agent that is gone for good, or that doesn't keep it. */
+    released(board: TodoBoard, id: string, keeps: (holderId: string) => boolean = () => true) {
       const holder = findTodo(board, id).claimedBy?.id;
       return holder && !(find(holder) && keeps(holder))
         ? changeTodo(board, id, (todo) => without(todo, "claimedBy"))
         : board;
     },
-    named(folder, name) {
+    /** The agent of that name in a project. */
+    named(folder: string, name: string) {
       const agent = agents().find((each) => each.repoPath === folder && each.name === name);
       return agent && actorOf(agent);
     },

@@ -17,19 +17,13 @@ interface Place {
   to: number;
 }
 
-interface BoardFile {
-  /** What the file holds; undefined when there is none. Fails when it can't be read. */
-  read(): Promise<unknown>;
-  /** Replaces the file. Whatever else stands in `more` comes first. */
-  write(board: TodoBoard, more: Record<string, unknown>): Promise<void>;
-}
-
-export function boardFile(path: string): BoardFile {
+export function boardFile(path: string) {
   /** Where the tasks stand in the file, as long as it is the one that was read or written last. */
   let places = new Map<Todo, Place>();
   let known = "";
 
   return {
+    /** What the file holds; undefined when there is none. Fails when it can't be read. */
     async read() {
       const file = await open(path).catch((error) => {
         if (error.code === "ENOENT") return undefined;
@@ -45,7 +39,8 @@ export function boardFile(path: string): BoardFile {
         await file.close();
       }
     },
-    async write({ todos, ...rest }, more) {
+    /** Replaces the file. Whatever else stands in `more` comes first. */
+    async write({ todos, ...rest }: TodoBoard, more: Record<string, unknown>) {
       const next = `${path}.tmp`;
       const after = await open(next, "w");
       const before = await open(path).catch(() => undefined);

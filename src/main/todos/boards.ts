@@ -36,21 +36,7 @@ interface BoardsDeps {
   onChange(key: string): void;
 }
 
-export interface Boards {
-  board(folder: string): Promise<TodoBoard>;
-  /** The board as it stands now; undefined until it was asked for once. */
-  boardNow(folder: string): TodoBoard | undefined;
-  /**
-   * Every change of a board: `operation` gets it as it is now and gives the next one. What it throws, and a change that
-   * can't be kept, leaves the board as it was.
-   */
-  change<Result extends { board: TodoBoard }>(folder: string, operation: (board: TodoBoard) => Result): Promise<Result>;
-  /** The board; with a version that a page has, what changed since. A page without one says "", and gets it in parts. */
-  answer(folder: string, since?: string): Promise<BoardAnswer>;
-  /** Where another file of the project lies beside its board. */
-  beside(folder: string, ending: string): string;
-  close(): Promise<void>;
-}
+export type Boards = ReturnType<typeof createBoards>;
 
 /** A board as it was; pages name it by its version. */
 interface State {
@@ -65,10 +51,11 @@ interface Kept {
   close(): Promise<void>;
 }
 
-export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards {
+export function createBoards({ dir, projectKey, onChange }: BoardsDeps) {
   const opened = new Map<string, Promise<Kept>>();
   const ready = new Map<string, Kept>();
 
+  /** Where another file of the project lies beside its board. */
   const beside = (folder: string, ending: string) =>
     join(dir, `${projectKey(folder).replace(/[^A-Za-z0-9._-]/g, "_")}${ending}`);
 
@@ -87,16 +74,22 @@ export function createBoards({ dir, projectKey, onChange }: BoardsDeps): Boards 
   }
 
   return {
-    board: async (folder) => (await kept(folder)).board(),
-    boardNow: (folder) => ready.get(projectKey(folder))?.board(),
-    async change(folder, operation) {
+    board: async (folder: string) => (await kept(folder)).board(),
+    /** The board as it stands now; undefined until it was asked for once. */
+    boardNow: (folder: string) => ready.get(projectKey(folder))?.board(),
+    /**
+     * Every change of a board: `operation` gets it as it is now and gives the next one. What it throws, and a change that
+     * can't be kept, leaves the board as it was.
+     */
+    async change<Result extends { board: TodoBoard }>(folder: string, operation: (board: TodoBoard) => Result) {
       const its = await kept(folder);
       const result = operation(its.board());
       its.replace(result.board);
       onChange(projectKey(folder));
       return result;
     },
-    answer: async (folder, since) => (await kept(folder)).answer(since),
+    /** The board; with a version that a page has, what changed since. A page without one says "", and gets it in parts. */
+    answer: async (folder: string, since?: string) => (await kept(folder)).answer(since),
     beside,
     close: async () => void (await Promise.all([...ready.values()].map((board) => board.close()))),
   };

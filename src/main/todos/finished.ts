@@ -23,12 +23,7 @@ interface FinishedDeps {
   pause?(ms: number): Promise<unknown>;
 }
 
-export interface Finished {
-  /** Goes on in the background. `reply` tells that the tasks point to what the agent said already. */
-  recordWork(agent: { id: string; name: string }, folder: string, ids: readonly string[], reply?: "known"): void;
-  /** Nothing of it goes on any more. */
-  settled(): Promise<void>;
-}
+export type Finished = ReturnType<typeof createFinished>;
 
 const find = ({ todos }: TodoBoard, id: string): Todo | undefined => todos.find((todo) => todo.id === id);
 const isEmpty = ({ commits, files }: TaskWork): boolean => commits.length === 0 && files.length === 0;
@@ -52,14 +47,7 @@ function withReply(
   return changeTodo(board, id, () => ({ ...todo, doneLink: reply, history }));
 }
 
-export function createFinished({
-  boards,
-  messages,
-  workSince,
-  tidyOne,
-  remember,
-  pause = wait,
-}: FinishedDeps): Finished {
+export function createFinished({ boards, messages, workSince, tidyOne, remember, pause = wait }: FinishedDeps) {
   const jobs = new Set<Promise<void>>();
 
   async function record(
@@ -97,7 +85,8 @@ export function createFinished({
   }
 
   return {
-    recordWork(agent, folder, ids, reply) {
+    /** Goes on in the background. `reply` tells that the tasks point to what the agent said already. */
+    recordWork(agent: { id: string; name: string }, folder: string, ids: readonly string[], reply?: "known") {
       for (const id of ids) {
         const job = record(agent, folder, id, reply)
           .catch((error) => console.error("todos:", error))
@@ -105,6 +94,7 @@ export function createFinished({
         jobs.add(job);
       }
     },
+    /** Nothing of it goes on any more. */
     async settled() {
       while (jobs.size > 0) await Promise.all(jobs);
     },

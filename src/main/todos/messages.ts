@@ -8,19 +8,10 @@ import { excerptOf } from "./excerpt";
 const READ_MS = 1_000;
 const AGAIN_MS = 50;
 
-export interface Messages {
-  /** The agent's last reply, else whatever its chat ends with. */
-  last(agentId: string, until?: number): MessageLink | undefined;
-  /** What the agent said with a call of its tools; without one, its last reply. */
-  saidWith(agentId: string, callId: string | undefined): Promise<MessageLink | undefined>;
-  /** What was said to it with those words; it may not be in the chat yet. */
-  request(agentId: string, text: string): MessageLink;
-  /** Its turn was cut off after that time. */
-  wasCutOff(agentId: string, since: number): boolean;
-}
+export type Messages = ReturnType<typeof createMessages>;
 
 /** `itemsOf` gives what is kept of an agent's conversation. */
-export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]): Messages {
+export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]) {
   function lastOf(agentId: string, items: readonly ChatItem[]): MessageLink | undefined {
     const reply = items.findLast((item) => item.kind === "assistant");
     const item = reply ?? items.findLast(({ kind }) => kind !== "told");
@@ -28,12 +19,14 @@ export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]
   }
 
   return {
-    last: (agentId, until = Number.POSITIVE_INFINITY) =>
+    /** The agent's last reply, else whatever its chat ends with. */
+    last: (agentId: string, until: number = Number.POSITIVE_INFINITY) =>
       lastOf(
         agentId,
         itemsOf(agentId).filter(({ at }) => at <= until),
       ),
-    async saidWith(agentId, callId) {
+    /** What the agent said with a call of its tools; without one, its last reply. */
+    async saidWith(agentId: string, callId: string | undefined) {
       for (let left = callId ? READ_MS : 0; left > 0; left -= AGAIN_MS) {
         const items = itemsOf(agentId);
         const call = items.findLastIndex((item) => item.kind === "tool" && item.toolUseId === callId);
@@ -42,12 +35,14 @@ export function createMessages(itemsOf: (agentId: string) => readonly ChatItem[]
       }
       return lastOf(agentId, itemsOf(agentId));
     },
-    request(agentId, text) {
+    /** What was said to it with those words; it may not be in the chat yet. */
+    request(agentId: string, text: string) {
       const asked = text.trim();
       const item = itemsOf(agentId).findLast((each) => each.kind === "user" && each.text.trim() === asked);
       return { agentId, itemId: item?.id ?? "", at: item?.at ?? Date.now(), excerpt: excerptOf(text) };
     },
-    wasCutOff: (agentId, since) =>
+    /** Its turn was cut off after that time. */
+    wasCutOff: (agentId: string, since: number) =>
       itemsOf(agentId).some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= since),
   };
 }

@@ -1,18 +1,9 @@
 import { join } from "node:path";
 import { isTurnOver } from "../../shared/agents";
 import { latestRound } from "../../shared/workflows/run";
-import type { Agents } from "../agents";
 import { doing } from "../agents/agent";
-import type { Records } from "../agents/crew/records";
-import type { WorkSince } from "../agents/doing/workSince";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
-import type { ChatFollower } from "../chat/follower";
-import type { ProjectMemory } from "../chat/memory";
 import { slug } from "../git/worktrees";
-import type { Office } from "../office/start";
-import type { Asker } from "../programs/ask";
-import type { Workflows } from "../workflows/engine";
+import type { With } from "../made";
 import { createActors } from "./actors";
 import { createAgentsTodos } from "./agents";
 import { todoTools } from "./agentTools";
@@ -34,15 +25,7 @@ const TRIAGE_MS = 30_000;
 const NAMING_MS = 60_000;
 const TIDY_MS = 90_000;
 
-interface Needs extends Frame {
-  agents: Agents;
-  asker: Asker;
-  chats: ChatFollower;
-  memory: ProjectMemory;
-  office: Office;
-  records: Records;
-  workSince: WorkSince;
-}
+type Needs = With<"agents" | "asker" | "chats" | "memory" | "office" | "records" | "workSince">;
 
 /** Each project's board of tasks, which the person and the agents share. */
 export function startTodos(app: Needs) {
@@ -84,14 +67,9 @@ export function startTodos(app: Needs) {
   };
 }
 
-export type Todos = ReturnType<typeof startTodos>["todos"];
-
-interface TrackingNeeds extends Needs {
-  services: Services;
-  todos: Todos;
-  todoParts: ReturnType<typeof startTodos>["todoParts"];
-  workflows: Pick<Workflows, "core" | "tasks">;
-}
+type TrackingNeeds = Needs &
+  With<"services" | "todos" | "workflows"> &
+  Pick<ReturnType<typeof startTodos>, "todoParts">;
 
 /** After the workflows, whose words to agents stand before the board's. */
 export function startTracking(app: TrackingNeeds): void {

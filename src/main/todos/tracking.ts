@@ -41,23 +41,7 @@ interface TrackingDeps {
   maxLists(): number;
 }
 
-export interface Tracking {
-  /** It works, or its own subagents do; a turn that failed has left work, too. */
-  goesOn(agentId: string): boolean;
-  /** Something is said to the agent now. */
-  told(agentId: string): void;
-  /** Makes the task of a request, which came at that time, or finds the one that it has; undefined for what is none. */
-  trackRequest(agentId: string, prompt: string, decided?: TrackDecision, toldAt?: number): Promise<Todo | undefined>;
-  /** Closes a task that was made when the turn of its request, which came at that time, had ended already. */
-  closeLate(agentId: string, id: string, toldAt: number): Promise<void>;
-  turnEnded(agentId: string, turn: { interrupted: boolean }): Promise<void>;
-  /** The agent's program ended, or starts: no turn goes on. */
-  cutOff(agentId: string): Promise<void>;
-  /** The agent was removed. */
-  gone(agentId: string, folder: string): Promise<void>;
-  /** Closes what the ends of turns left open; gives how many tasks that were. */
-  sweep(folder: string): Promise<number>;
-}
+export type Tracking = ReturnType<typeof createTracking>;
 
 /** So much of a long request is kept as the task's notes. */
 const NOTES_LENGTH = 1_000;
@@ -65,12 +49,13 @@ const NOTES_LENGTH = 1_000;
 const LONG_REQUEST = 120;
 const LATE_NOTE = "Closed: its turn had ended";
 
-export function createTracking(deps: TrackingDeps): Tracking {
+export function createTracking(deps: TrackingDeps) {
   const { boards, actors, messages, finished, turnOf, hasSteps, ready, activeAt, maxLists } = deps;
   const startedAt = Date.now();
   /** When something was last said to each agent since then. */
   const toldAt = new Map<string, number>();
 
+  /** It works, or its own subagents do; a turn that failed has left work, too. */
   const goesOn = (agentId: string) => {
     const turn = turnOf(agentId);
     return turn !== undefined && !isResting(doing(turn));
@@ -101,9 +86,11 @@ export function createTracking(deps: TrackingDeps): Tracking {
 
   return {
     goesOn,
-    told: (agentId) => void toldAt.set(agentId, Date.now()),
+    /** Something is said to the agent now. */
+    told: (agentId: string) => void toldAt.set(agentId, Date.now()),
 
-    async trackRequest(agentId, prompt, decided = {}, toldAt = Date.now()) {
+    /** Makes the task of a request, which came at that time, or finds the one that it has; undefined for what is none. */
+    async trackRequest(agentId: string, prompt: string, decided: TrackDecision = {}, toldAt: number = Date.now()) {
       const { actor, folder } = actors.known(agentId);
       const request = requestText(prompt);
       if (!request) return undefined;
@@ -132,7 +119,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
       return todo;
     },
 
-    async closeLate(agentId, id, toldAt) {
+    /** Closes a task that was made when the turn of its request, which came at that time, had ended already. */
+    async closeLate(agentId: string, id: string, toldAt: number) {
       const { actor, folder } = actors.known(agentId);
       if (turnOf(agentId) && hasSteps(agentId)) return;
       const isCutOff = !turnOf(agentId) || messages.wasCutOff(agentId, toldAt);
@@ -144,7 +132,7 @@ export function createTracking(deps: TrackingDeps): Tracking {
       if (!isCutOff) finished.recordWork(actor, folder, [id]);
     },
 
-    async turnEnded(agentId, { interrupted }) {
+    async turnEnded(agentId: string, { interrupted }: { interrupted: boolean }) {
       const agent = actors.find(agentId);
       const turn = turnOf(agentId);
       // The end of its subagents begins another turn.
@@ -165,7 +153,8 @@ export function createTracking(deps: TrackingDeps): Tracking {
       finished.recordWork(actor, folder, ids);
     },
 
-    async cutOff(agentId) {
+    /** The agent's program ended, or starts: no turn goes on. */
+    async cutOff(agentId: string) {
       await ready;
       const agent = actors.find(agentId);
       // What waits for the person isn't cut off when its agent goes to sleep.
@@ -175,12 +164,14 @@ export function createTracking(deps: TrackingDeps): Tracking {
       }));
     },
 
-    async gone(agentId, folder) {
+    /** The agent was removed. */
+    async gone(agentId: string, folder: string) {
       toldAt.delete(agentId);
       await changeIfNeeded(folder, (board) => ({ board: letGo(board, agentId) }));
     },
 
-    async sweep(folder) {
+    /** Closes what the ends of turns left open; gives how many tasks that were. */
+    async sweep(folder: string) {
       await ready;
       const { count } = await changeIfNeeded(folder, (board) => {
         const holders = new Map(

@@ -32,14 +32,7 @@ interface Allowance {
   peaks: Map<number, number>;
 }
 
-export interface Books {
-  add(event: LedgerEvent): void;
-  /** The first moment that it knows of. */
-  since(): number | null;
-  /** A day by its midnight. */
-  day(at: number): Day | undefined;
-  allowances(): Iterable<Allowance>;
-}
+export type Books = ReturnType<typeof createBooks>;
 
 type Counted = Exclude<LedgerEvent, { k: "limit" }>;
 
@@ -94,7 +87,7 @@ function createDirectory() {
   };
 }
 
-export function createBooks(): Books {
+export function createBooks() {
   const days = new Map<number, Day>();
   const allowances = new Map<string, Allowance>();
   const whoIs = createDirectory();
@@ -152,14 +145,16 @@ export function createBooks(): Books {
   }
 
   return {
-    add(event) {
+    add(event: LedgerEvent) {
       if (event.t < first) first = event.t;
       if (event.k === "limit") enterAllowance(event);
       else if (event.k === "work") enterWork(event);
       else enter(event, whoIs(event, event.model, event.t), event.t);
     },
+    /** The first moment that it knows of. */
     since: () => (first === Number.POSITIVE_INFINITY ? null : first),
-    day: (at) => days.get(at),
+    /** A day by its midnight. */
+    day: (at: number) => days.get(at),
     allowances: () => allowances.values(),
   };
 }

@@ -1,18 +1,10 @@
-import type { Records } from "../agents/crew/records";
-import type { Frame } from "../app/start";
-import type { Detector } from "../programs/programs";
-import type { AgentProvider, RunProgram } from "../providers/provider";
+import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";
 import { createAllowances } from "./allowances";
 import { ledgerRequests } from "./requests";
 import { createUsage } from "./usage";
 
-interface Needs extends Frame {
-  records: Records;
-  detect: Detector;
-  runAs(provider: AgentProvider, account: string): RunProgram;
-  forgetAnswers(): void;
-}
+type Needs = With<"records" | "detect" | "runAs" | "forgetAnswers">;
 
 export function startUsage({ home, dispatch, prefs, records, detect, runAs, forgetAnswers }: Needs) {
   const usage = createUsage(home);

@@ -1,21 +1,18 @@
 // The person's word on the review of an agent's branch, as it stands now.
 import type { Handlers } from "../../bridge/table";
-import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { createLookup } from "../git/lookup";
 import { branchHead } from "../git/repository";
 import type { Audits } from "./audits";
-import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
+import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 
 /** The most findings that one answer is about. */
 const ANSWERED_MAX = 20;
 
-interface AuditRequestsDeps {
-  workflows: Workflows;
+interface AuditRequestsDeps extends Pick<Parts, "workflows" | "byId"> {
   answers: PersonAnswers;
-  byId(agentId: string): AgentRecord | undefined;
   startAudit: FollowUp["startAudit"];
 }
 

@@ -10,27 +10,13 @@ import type { Core } from "./core";
 import { type AuditQuestion, auditPrompt, parseAudit } from "./model/askAudit";
 
 /** `head` is always that of the agent's branch, and the run the one that it belongs to. */
-export interface Audits {
-  /** Where the review of that head stands; `auditable` says that a model is there to ask. */
-  auditState(run: Run, head: string, auditable: boolean): AuditState;
-  /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
-  auditDue(agentId: string, head: string): boolean;
-  /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
-  runAudit(agentId: string, head: string, diff: string): Promise<void>;
-  /** The person has seen these findings. */
-  seen(agentId: string, head: string, which: readonly number[]): void;
-  /** They take what these findings call out of scope into the plan. */
-  addToPlan(agentId: string, head: string, which: readonly number[]): void;
-  /** They don't go by the review, or do so again. */
-  asideAudit(agentId: string, head: string): void;
-  undoAsideAudit(agentId: string, head: string): void;
-}
+export type Audits = ReturnType<typeof createAudits>;
 
 type Outcome =
   | { state: "failed"; reason: string }
   | ({ state: "done"; findings: AuditFinding[] } & Omit<AuditQuestion, "prompt"> & ModelCost);
 
-export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
+export function createAudits({ deps, append, ownerOf, ctx }: Core) {
   /** The reviews that are being asked for, by run and head. */
   const asking = new Map<string, { since: number; answer: Promise<void> }>();
   const keyOf = ({ id }: Run, head: string) => `${id} ${head}`;
@@ -72,7 +58,8 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
     append({ k: "seen", t: deps.now(), run: run.id, head, which: [...which] });
 
   return {
-    auditState(run, head, auditable) {
+    /** Where the review of that head stands; `auditable` says that a model is there to ask. */
+    auditState(run: Run, head: string, auditable: boolean): AuditState {
       if (!auditStepId(run)) return { state: "off", reason: "workflow" };
       if (deps.dial() === "economy") return { state: "off", reason: "economy" };
       if (!auditable) return { state: "off", reason: "no-model" };
@@ -84,7 +71,8 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return run.audit;
     },
 
-    auditDue(agentId, head) {
+    /** The app has that head reviewed by itself: once in each round, when all before the review is done. */
+    auditDue(agentId: string, head: string) {
       const run = ownerOf(agentId, head);
       if (!run?.workflow || run.status === "stopped") return false;
       if (run.workflow.steps.some(({ kind, start }) => kind === "audit" && start === "run")) return false;
@@ -92,7 +80,8 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       return !isReviewed && readyForAudit(run, ctx(run));
     },
 
-    async runAudit(agentId, head, diff) {
+    /** Has a model read the diff; settles when its findings, or why there are none, are logged. */
+    async runAudit(agentId: string, head: string, diff: string) {
       const run = ownerOf(agentId, head);
       if (!run || !planOf(run) || !auditStepId(run) || deps.dial() === "economy") return;
       if (run.audit?.state === "done" && run.audit.head === head) return;
@@ -102,9 +91,11 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       await answer;
     },
 
-    seen: (agentId, head, which) => logSeen(owner(agentId, head), head, which),
+    /** The person has seen these findings. */
+    seen: (agentId: string, head: string, which: readonly number[]) => logSeen(owner(agentId, head), head, which),
 
-    addToPlan(agentId, head, which) {
+    /** They take what these findings call out of scope into the plan. */
+    addToPlan(agentId: string, head: string, which: readonly number[]) {
       const run = owner(agentId, head);
       const { audit } = run;
       if (audit?.state !== "done" || audit.head !== head) throw new Refusal("That audit is not the latest.");
@@ -116,7 +107,8 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core): Audits {
       logSeen(run, head, which);
     },
 
-    asideAudit: (agentId, head) => logStep(agentId, head, "skipped"),
-    undoAsideAudit: (agentId, head) => logStep(agentId, head, "rerun"),
+    /** They don't go by the review, or do so again. */
+    asideAudit: (agentId: string, head: string) => logStep(agentId, head, "skipped"),
+    undoAsideAudit: (agentId: string, head: string) => logStep(agentId, head, "rerun"),
   };
 }

@@ -6,18 +6,15 @@ import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { checkSkipped } from "../../shared/workflows/texts";
 import type { Approvals } from "./approvals";
 import { stepOf } from "./core";
-import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
+import type { Parts } from "./parts";
 
-interface CheckRequestsDeps {
-  workflows: Workflows;
+interface CheckRequestsDeps extends Pick<Parts, "workflows" | "tell"> {
   approvals: Approvals;
   kickChecks: FollowUp["kickChecks"];
   /** The workflows that a project has now. */
   list(project: string): WorkflowEntry[];
   changed(): void;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
 }
 
 export function checkRequests(deps: CheckRequestsDeps): Handlers {

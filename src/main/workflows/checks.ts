@@ -18,23 +18,12 @@ export interface ChecksRun {
   gaveUp?: string;
 }
 
-export interface Checks {
-  /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
-  runChecks(agentId: string, head: string, o?: { only?: string }): Promise<ChecksRun>;
-  /** The app ended before a check of the agent's that had begun, or was about to, told how it went. */
-  cutOff(agentId: string): boolean;
-  skipCheck(runId: string, step: string): void;
-  /** All its tries are back. */
-  rerunCheck(runId: string, step: string): void;
-  /** The checks whose commands were declined are asked for again. */
-  commandsApproved(runId: string): void;
-  declineCommands(runId: string): void;
-}
+export type Checks = ReturnType<typeof createChecks>;
 
 /** So often a failed check goes back to the agent when its step doesn't say. */
 const RETRIES = 2;
 
-export function createChecks(core: Core): Checks {
+export function createChecks(core: Core) {
   const { deps, append, byId, mine, states } = core;
   const running = new Set<string>();
 
@@ -72,7 +61,8 @@ export function createChecks(core: Core): Checks {
     run.status === "stopped" || entriesFor(latestRound(run), id).at(-1)?.state === "skipped";
 
   return {
-    async runChecks(agentId, head, { only } = {}) {
+    /** Runs what is due at that head, one after another; `only` is the step that the person pressed Run on. */
+    async runChecks(agentId: string, head: string, { only }: { only?: string } = {}) {
       const done: ChecksRun = { ran: 0, passed: [] };
       for (;;) {
         // What happened while a command ran counts for the next one.
@@ -104,7 +94,8 @@ export function createChecks(core: Core): Checks {
       }
     },
 
-    cutOff(agentId) {
+    /** The app ended before a check of the agent's that had begun, or was about to, told how it went. */
+    cutOff(agentId: string) {
       const run = mine(agentId)[0];
       const due = run && states(run).find(({ state }) => state === "running");
       if (run?.status === "stopped" || due?.kind !== "check") return false;
@@ -114,7 +105,7 @@ export function createChecks(core: Core): Checks {
       return !last || round.steps.some(({ state, t }) => state === "done" && t > last.t);
     },
 
-    skipCheck(runId, id) {
+    skipCheck(runId: string, id: string) {
       const { run } = checkStep(runId, id);
       if (states(run).some((view) => view.id === id && view.state === "passed")) {
         throw new Refusal("That check already passed.");
@@ -122,11 +113,13 @@ export function createChecks(core: Core): Checks {
       logStep(run, id, "skipped");
     },
 
-    rerunCheck(runId, id) {
+    /** All its tries are back. */
+    rerunCheck(runId: string, id: string) {
       logStep(checkStep(runId, id).run, id, "rerun");
     },
 
-    commandsApproved(runId) {
+    /** The checks whose commands were declined are asked for again. */
+    commandsApproved(runId: string) {
       const { run, round } = runOf(core, runId);
       for (const { id } of checksOf(run)) {
         const last = entriesFor(round, id).findLast(({ state }) => state === "declined" || state === "rerun");
@@ -134,7 +127,7 @@ export function createChecks(core: Core): Checks {
       }
     },
 
-    declineCommands(runId) {
+    declineCommands(runId: string) {
       const { run } = runOf(core, runId);
       for (const view of states(run)) {
         if (view.kind === "check" && view.state === "waiting" && !view.toRun && !view.awaiting) {

@@ -5,11 +5,7 @@ import { latestRound, type Round, type Run, type RunCommit } from "../../shared/
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
-export interface Commits {
-  commit(agentId: string, sha: string, subject: string, at?: number, more?: Told): void;
-  /** Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. */
-  onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[]): void;
-}
+export type Commits = ReturnType<typeof createCommits>;
 
 /** What there may be to tell of a commit besides; `made` is when its work was first committed. */
 type Told = Pick<RunCommit, "byPerson"> & { made?: number };
@@ -25,7 +21,7 @@ const SAME_WORK_MS = 600_000;
 /** Git tells whole seconds: a commit may be so much younger than it says. */
 const SECOND = 999;
 
-export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commits {
+export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
   const { deps, append, mine } = core;
 
   function attach(run: Run, round: Round, { at, ...commit }: NewCommit, flagged = false): void {
@@ -78,7 +74,7 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
   }
 
   return {
-    commit(agentId, sha, subject, at = deps.now(), more = {}) {
+    commit(agentId: string, sha: string, subject: string, at: number = deps.now(), more: Told = {}) {
       const had = core.runWith(sha);
       const before = had === undefined ? undefined : core.byId(had);
       if (had !== undefined && !before?.above?.includes(agentId)) return;
@@ -87,7 +83,8 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">): Commit
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },
 
-    onBranch(agentId, commits, beside) {
+    /** Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. */
+    onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[]) {
       const tasksIn = (some: readonly Commit[]) => new Set(some.flatMap(core.workIn).map(({ id }) => id));
       const [there, copied] = [commits, beside].map(tasksIn);
       for (const { id, auto, landed, stands, rounds } of mine(agentId)) {

@@ -5,40 +5,13 @@ import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
-import { approvedFor, asksForWord, LATER, type NextStep, stepOn } from "../../shared/workflows/steps";
+import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { type Core, runOf, stepOf } from "./core";
 import type { OwnStepReports } from "./reports";
 
-export interface StepDecisions {
-  startStep(runId: string, step: string): string;
-  skipStep(runId: string, step: string): string;
-  askAgain(runId: string, step: string): string;
-  answerSkip(runId: string, approve: boolean): { names: string[]; why: string };
-  closeStep(runId: string, step: string): { name: string; next?: NextStep };
-  declineStep(runId: string, step: string): string;
-  approveStep(runId: string, step: string, decision: "approved" | "changes", o?: { note?: string }): void;
-  /** The person sent the task's push or merge back, and the agent is at that now. */
-  landingSentBack(run: Run): boolean;
-  /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
-  turnOver(agentId: string, hasHeard: (runId: string) => boolean): void;
-  /**
-   * The agent's branch has those commits over its base, the newest last. A push that the person let out before is asked about
-   * again where others have come than the person's: one that was made earlier, elsewhere or by somebody else, doesn't tell by
-   * its time that it came since.
-   */
-  branchAt(agentId: string, commits: readonly string[]): void;
-  skipRefused(runId: string, step: string): string;
-  deferRefused(runId: string, step: string): string;
-  /** Of the agent's latest run, or of that one. */
-  waitingStep(agentId: string, run?: Run): { run: string; step: string; name: string; toRun: boolean } | undefined;
-  skipAsked(agentId: string): { run: string; names: string[]; why: string } | undefined;
-  refusedFor(
-    agentId: string,
-  ): { run: string; id: string; name: string; skippable: boolean; rest: string[] } | undefined;
-  refusedSteps(agentId: string): string[];
-}
+export type StepDecisions = ReturnType<typeof createDecisions>;
 
-export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReports): StepDecisions {
+export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReports) {
   const { deps, append, mine, states } = core;
 
   const logStep = (run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>
@@ -79,7 +52,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
   return {
-    startStep(runId, id) {
+    startStep(runId: string, id: string) {
       const { run, round, step, view } = find(runId, id);
       refuseStopped(run);
       if (step.start !== "run" || (step.kind !== "plan" && step.kind !== "work")) {
@@ -90,7 +63,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step.name;
     },
 
-    skipStep(runId, id) {
+    skipStep(runId: string, id: string) {
       const { run, step } = find(runId, id);
       const mayBe = step.kind === "work" || step.kind === "approve" || step.kind === "pr";
       if (!mayBe || (!step.optional && !isSkippable(step))) throw new Refusal("That step cannot be skipped.");
@@ -98,12 +71,12 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step.name;
     },
 
-    askAgain(runId, id) {
+    askAgain(runId: string, id: string) {
       const { run } = refused(runId, id);
       return reopen(run, id);
     },
 
-    answerSkip(runId, approve) {
+    answerSkip(runId: string, approve: boolean) {
       const run = core.byId(runId);
       if (!run?.skipAsk) throw new Refusal("Nothing waits to be skipped.");
       const { steps, why } = run.skipAsk;
@@ -116,7 +89,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return { names: namesOf(run, steps), why };
     },
 
-    closeStep(runId, id) {
+    closeStep(runId: string, id: string) {
       const { run } = runOf(core, runId);
       if (run.status !== "open") throw new Refusal("This run has ended.");
       const { step, view } = find(runId, id);
@@ -132,7 +105,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return { name, ...(next && { next }) };
     },
 
-    declineStep(runId, id) {
+    declineStep(runId: string, id: string) {
       const { run, step } = find(runId, id);
       if (step.optional) throw new Refusal("That step is optional: skip it instead.");
       refuseStopped(run);
@@ -142,7 +115,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step.name;
     },
 
-    approveStep(runId, id, decision, { note } = {}) {
+    approveStep(runId: string, id: string, decision: "approved" | "changes", { note }: { note?: string } = {}) {
       const { run } = runOf(core, runId);
       refuseStopped(run);
       const waits = states(run).some((view) => view.id === id && (asksForWord(view) || view.early));
@@ -157,15 +130,22 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       logStep(run, id, decision, note ? { note } : {});
     },
 
-    landingSentBack: (run) => sentBack(run).some(({ kind }) => isLanding(kind)),
+    /** The person sent the task's push or merge back, and the agent is at that now. */
+    landingSentBack: (run: Run) => sentBack(run).some(({ kind }) => isLanding(kind)),
 
-    turnOver(agentId, hasHeard) {
+    /** The agent's turn is over: what was sent back to it is asked about again, unless it hasn't heard of that yet. */
+    turnOver(agentId: string, hasHeard: (runId: string) => boolean) {
       for (const run of mine(agentId).filter(({ id }) => hasHeard(id))) {
         for (const { id } of sentBack(run)) logStep(run, id, "rerun");
       }
     },
 
-    branchAt(agentId, commits) {
+    /**
+     * The agent's branch has those commits over its base, the newest last. A push that the person let out before is asked about
+     * again where others have come than the person's: one that was made earlier, elsewhere or by somebody else, doesn't tell by
+     * its time that it came since.
+     */
+    branchAt(agentId: string, commits: readonly string[]) {
       const before = seen.get(agentId) ?? new Set(commits);
       seen.set(agentId, new Set([...before, ...commits]));
       const hasCome = commits.some((sha) => !before.has(sha) && !isPersons(sha));
@@ -177,7 +157,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       }
     },
 
-    skipRefused(runId, id) {
+    skipRefused(runId: string, id: string) {
       const { run, step } = refused(runId, id);
       if (!isSkippable(step)) {
         throw new Refusal(`"${step.name}" cannot be skipped: ask again later, or stop here.`);
@@ -186,13 +166,14 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step.name;
     },
 
-    deferRefused(runId, id) {
+    deferRefused(runId: string, id: string) {
       const { run, step } = refused(runId, id);
       logStep(run, id, "declined", { note: LATER });
       return step.name;
     },
 
-    waitingStep(agentId, run = mine(agentId)[0]) {
+    /** Of the agent's latest run, or of that one. */
+    waitingStep(agentId: string, run: Run | undefined = mine(agentId)[0]) {
       // One that was stopped may stand on a step for ever.
       if (!run || run.status === "stopped") return undefined;
       const step = states(run).find(
@@ -201,19 +182,19 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       return step && { run: run.id, step: step.id, name: step.name, toRun: !!step.toRun };
     },
 
-    skipAsked(agentId) {
+    skipAsked(agentId: string) {
       const run = mine(agentId)[0];
       return run?.skipAsk && { run: run.id, names: namesOf(run, run.skipAsk.steps), why: run.skipAsk.why };
     },
 
-    refusedFor(agentId) {
+    refusedFor(agentId: string) {
       const run = mine(agentId)[0];
       // A question to skip comes first.
       const ask = run && !run.skipAsk ? refusedAsk(run, core.ctx(run)) : undefined;
       return ask && { run: run!.id, ...ask };
     },
 
-    refusedSteps(agentId) {
+    refusedSteps(agentId: string) {
       const run = mine(agentId)[0];
       const refused = run
         ? states(run).filter(({ state, kind }) => state === "failed" && kind !== "check" && kind !== "audit")

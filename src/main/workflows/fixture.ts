@@ -6,8 +6,7 @@ import { onTestFinished } from "vitest";
 import { type RunWorkflow, STANDARD, toRunWorkflow, type WorkflowStep } from "../../shared/workflows/definition";
 import type { StepView } from "../../shared/workflows/steps";
 import type { WorkflowsDeps } from "./core";
-import type { Workflows } from "./engine";
-import { createWorkflows } from "./engine";
+import { createWorkflows, type Workflows } from "./engine";
 import { createHeldMerges } from "./heldMerges";
 import { createPersonAnswers, type PersonAnswersDeps } from "./personAnswers";
 

@@ -7,13 +7,9 @@ import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
 import { branchHead, headCommit, revision } from "../git/repository";
 import type { ChecksRun } from "./checks";
-import type { Workflows } from "./engine";
+import type { Parts } from "./parts";
 
-interface FollowUpDeps {
-  workflows: Workflows;
-  byId(agentId: string): AgentRecord | undefined;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
+interface FollowUpDeps extends Pick<Parts, "workflows" | "byId" | "tell"> {
   /** Something changed that the log doesn't tell: a review has begun. */
   changed(): void;
   /** Tells the agent that it may push, if it may. */

@@ -1,6 +1,5 @@
 // What an agent says of its task through the office's workflow tools, from the beginning to the end.
 import { basename, dirname, join, relative, resolve } from "node:path";
-import type { AgentRecord } from "../../shared/agents";
 import type { ChatItem } from "../../shared/chat";
 import { Refusal } from "../../shared/refusal";
 import type { RunWorkflow } from "../../shared/workflows/definition";
@@ -14,16 +13,14 @@ import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
 import { itemBrief, workflowBrief } from "./brief";
 import { stepOf } from "./core";
-import type { Workflows } from "./engine";
 import type { FollowUp } from "./followUp";
 import { requestOf } from "./model/askIntent";
+import type { Parts } from "./parts";
 import type { StepDoneResult, StepReports } from "./reports";
 
 const PLAN_MAX = 100_000;
 
-interface ForAgentsDeps {
-  workflows: Workflows;
-  byId(agentId: string): AgentRecord | undefined;
+interface ForAgentsDeps extends Pick<Parts, "workflows" | "byId" | "hint"> {
   /** The agent's conversation, as far as it is kept. */
   itemsOf(agentId: string): readonly ChatItem[];
   skills(workflow: RunWorkflow, project: string): SkillStates;
@@ -33,8 +30,6 @@ interface ForAgentsDeps {
   attachCommits(agentId: string): Promise<void>;
   /** Finishes those of a run's tasks on the todo board that the agent is still on. */
   finishLinked(agentId: string, todos: readonly string[], summary?: string): Promise<void>;
-  /** How the person can answer from elsewhere; added to what waits for them. */
-  hint(agentId: string): string;
 }
 
 interface BegunTask {

@@ -11,16 +11,9 @@ import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 /** A block is a sentence that says why the agent has to wait, or null. */
-export interface Gates {
-  /** `folder` is where the file's path starts when it is a relative one. */
-  editBlock(agentId: string, file: string, folder: string): string | null;
-  /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
-  isOwnPlan(agentId: string, file: string, folder: string): boolean;
-  /** With no files it answers for any work. */
-  commitBlock(agentId: string, folder: string, files: readonly string[]): string | null;
-}
+export type Gates = ReturnType<typeof createGates>;
 
-export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">): Gates {
+export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">) {
   /** The run that can hold the agent; what the app began from a commit holds nothing. */
   function binding(agentId: string) {
     const run = deps.enabled() ? openRun(agentId) : undefined;
@@ -35,6 +28,7 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
     return [cwd, realFolder(cwd)].some((own) => isInside(join(own, PLAN_DIR), path));
   }
 
+  /** `folder` is where the file's path starts when it is a relative one. */
   function editBlock(agentId: string, file: string, folder: string): string | null {
     const run = binding(agentId);
     if (!run) return null;
@@ -58,14 +52,16 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
 
   return {
     editBlock,
-    isOwnPlan(agentId, file, folder) {
+    /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
+    isOwnPlan(agentId: string, file: string, folder: string) {
       const cwd = deps.cwd(agentId);
       if (!cwd || !deps.enabled()) return false;
       const path = resolve(cwd, folder, file);
       const isLink = (at: string) => lstatSync(at, { throwIfNoEntry: false })?.isSymbolicLink();
       return [cwd, realFolder(cwd)].some((own) => join(own, PLAN_FILE) === path) && ![path, dirname(path)].some(isLink);
     },
-    commitBlock(agentId, folder, files) {
+    /** With no files it answers for any work. */
+    commitBlock(agentId: string, folder: string, files: readonly string[]) {
       const work = files.filter((file) => !isPlanFile(agentId, folder, file));
       if (files.length > 0 && work.length === 0) return null;
       const reason = editBlock(agentId, work[0] ?? "commit", folder);

@@ -1,18 +1,11 @@
 // The person's word on merges and pushes that git held back.
-import type { Handlers, Push } from "../../bridge/table";
+import type { Handlers } from "../../bridge/table";
 import { Refusal } from "../../shared/refusal";
-import type { Workflows } from "./engine";
-import type { HeldMerges } from "./heldMerges";
+import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 
-interface LandingRequestsDeps {
-  workflows: Workflows;
+interface LandingRequestsDeps extends Pick<Parts, "workflows" | "held" | "push" | "tell" | "wake"> {
   answers: PersonAnswers;
-  held: HeldMerges;
-  push: Push;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
-  wake(agentId: string): void;
   /** Tells the run's agent once more that it may push, if it may. */
   nudge(runId: string): Promise<void>;
 }

@@ -2,25 +2,16 @@
 // (`requests.ts`, `landingRequests.ts`) or by a message from a phone (`replyGates.ts`), and both come here: the engine takes the
 // answer or refuses it, and what the agent is told comes back. From the window it reaches the agent through its mailbox, and
 // wakes it where there is something to do now; a message has it as its own answer.
-import type { Push } from "../../bridge/table";
 import { heldBy } from "../../shared/workflows/landing";
 import type { RunPlan } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
 import { runOf, stepOf } from "./core";
-import type { Workflows } from "./engine";
-import type { HeldMerges } from "./heldMerges";
+import type { Parts } from "./parts";
 import type { PlanDecision } from "./plans";
 
 const ANSWERS_MAX = 20;
 
-export interface PersonAnswersDeps {
-  workflows: Workflows;
-  held: HeldMerges;
-  push: Push;
-  /** Tells the agent that it may push, as soon as it may. */
-  askForPr(agentId: string): Promise<void>;
-  wake(agentId: string): void;
-}
+export type PersonAnswersDeps = Pick<Parts, "workflows" | "held" | "push" | "askForPr" | "wake">;
 
 export type PersonAnswers = ReturnType<typeof createPersonAnswers>;
 

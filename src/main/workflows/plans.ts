@@ -20,17 +20,12 @@ export interface PlanDecision {
   submittedAt?: number;
 }
 
-export interface Plans {
-  submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome): { questions: number };
-  /** A model's look at the plan; undefined when none is due. */
-  intentCheck(agentId: string, markdown: string, request: string): Promise<IntentOutcome | undefined>;
-  decide(runId: string, state: Exclude<RunPlan["state"], "submitted">, o?: PlanDecision): void;
-}
+export type Plans = ReturnType<typeof createPlans>;
 
-export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">): Plans {
+export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">) {
   const { deps, append, openRun } = core;
   return {
-    submitPlan(agentId, path, markdown, check) {
+    submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome) {
       const run = openRun(agentId);
       if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
       const read = parsePlan(markdown);
@@ -56,7 +51,8 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       return { questions: questions.length };
     },
 
-    async intentCheck(agentId, markdown, request) {
+    /** A model's look at the plan; undefined when none is due. */
+    async intentCheck(agentId: string, markdown: string, request: string) {
       const run = openRun(agentId);
       if (!deps.enabled() || deps.dial() !== "max" || !run || !planRequired(run)) return undefined;
       const read = parsePlan(markdown);
@@ -70,7 +66,11 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
       }
     },
 
-    decide(runId, state, { note, answers, submittedAt } = {}) {
+    decide(
+      runId: string,
+      state: Exclude<RunPlan["state"], "submitted">,
+      { note, answers, submittedAt }: PlanDecision = {},
+    ) {
       const { run, round } = runOf(core, runId);
       const { plan } = round;
       if (submittedAt !== undefined && plan && plan.submittedAt !== submittedAt) {

@@ -24,13 +24,10 @@ import {
 } from "../../shared/workflows/typedReply";
 import type { PromptOrigin } from "../providers/provider";
 import { stepOf } from "./core";
-import type { Workflows } from "./engine";
-import type { HeldMerges } from "./heldMerges";
+import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 
-interface ReplyGatesDeps {
-  workflows: Workflows;
-  held: HeldMerges;
+interface ReplyGatesDeps extends Pick<Parts, "workflows" | "held"> {
   answers: PersonAnswers;
   /** The person follows the agent from elsewhere. */
   isRemote(agentId: string): boolean;

@@ -1,5 +1,5 @@
 // What the person answers and decides in the window about tasks. `personAnswers.ts` says what comes of each answer.
-import type { Handlers, Push } from "../../bridge/table";
+import type { Handlers } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
@@ -7,22 +7,17 @@ import { alongWith } from "../../shared/workflows/along";
 import type { PlanAnswer } from "../../shared/workflows/events";
 import { NOTE_MAX, runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
-import type { Workflows } from "./engine";
+import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
 import { skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
 
-interface RunRequestsDeps {
-  workflows: Workflows;
+interface RunRequestsDeps extends Pick<Parts, "workflows" | "push" | "wake" | "hint"> {
   answers: PersonAnswers;
   summary: Summary;
-  push: Push;
   /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
   tell(agentId: string, note: string, run?: string): void;
-  wake(agentId: string): void;
-  /** How the person can answer from elsewhere what waits for them. */
-  hint(agentId: string): string;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
   onEnd(stop: () => void): void;

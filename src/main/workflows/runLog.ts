@@ -2,7 +2,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { type RunEvent, runEvent } from "../../shared/workflows/events";
 import { type Commit, createFold, type RunFold } from "../../shared/workflows/fold";
-import type { Run } from "../../shared/workflows/run";
 import { jsonLog } from "../base/files";
 import { logReader } from "../base/logReader";
 
@@ -10,33 +9,9 @@ import { logReader } from "../base/logReader";
 const PIECE = 2_000;
 
 /** Runs are read-only: one that goes on becomes a new record. */
-export interface RunLog {
-  /** Settles when a long log has been read; until then whoever asks has to wait for it. */
-  ready: Promise<void>;
-  /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
-  append(...events: RunEvent[]): void;
-  /** All runs, oldest first. */
-  runs(): readonly Run[];
-  byId(runId: string): Run | undefined;
-  /** The agent's runs, newest first. */
-  mine(agentId: string): readonly Run[];
-  /** The newest of its runs that is open. */
-  openRun(agentId: string): Run | undefined;
-  /** The ids of all open runs. */
-  open(): ReadonlySet<string>;
-  /** How many events the log has. */
-  version(): number;
-  /** The runs that later events are about, or those until a version, dropped ones too; undefined for one that never was. */
-  changedSince(version: number, until?: number): string[] | undefined;
-  /** The id of the run that the commit is attached to, whosever it is. */
-  runWith(sha: string): string | undefined;
-  /** The runs whose work is in that commit, which may be a copy. */
-  workIn(commit: Commit): Run[];
-  /** The run that the commits of a branch head belong to; the agent's newest without a head. */
-  ownerOf(agentId: string, head?: string): Run | undefined;
-}
+export type RunLog = ReturnType<typeof createRunLog>;
 
-export function createRunLog(file: string): RunLog {
+export function createRunLog(file: string) {
   const log = jsonLog(file);
   const reader = logReader(file, runEvent);
   let events: readonly RunEvent[] = [];
@@ -60,22 +35,33 @@ export function createRunLog(file: string): RunLog {
     while (now(PIECE).version() < events.length) await nextTurn();
   }
 
+  /** The agent's runs, newest first. */
   const mine = (agentId: string) => now().ofAgent(agentId);
   return {
+    /** Settles when a long log has been read; until then whoever asks has to wait for it. */
     ready: readAll(),
+    /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
     append: log.append,
+    /** All runs, oldest first. */
     runs: () => now().all(),
-    byId: (runId) => now().byId(runId),
+    byId: (runId: string) => now().byId(runId),
     mine,
-    openRun: (agentId) => mine(agentId).find(({ status }) => status === "open"),
+    /** The newest of its runs that is open. */
+    openRun: (agentId: string) => mine(agentId).find(({ status }) => status === "open"),
+    /** The ids of all open runs. */
     open: () => now().open,
+    /** How many events the log has. */
     version: () => now().version(),
-    changedSince: (version, until) => now().changedSince(version, until),
-    runWith: (sha) => now().runWith(sha),
-    workIn: (commit) => {
+    /** The runs that later events are about, or those until a version, dropped ones too; undefined for one that never was. */
+    changedSince: (version: number, until?: number) => now().changedSince(version, until),
+    /** The id of the run that the commit is attached to, whosever it is. */
+    runWith: (sha: string) => now().runWith(sha),
+    /** The runs whose work is in that commit, which may be a copy. */
+    workIn: (commit: Commit) => {
       const fold = now();
       return fold.workIn(commit).flatMap((id) => fold.byId(id) ?? []);
     },
-    ownerOf: (agentId, head) => now().ownerOf(agentId, head),
+    /** The run that the commits of a branch head belong to; the agent's newest without a head. */
+    ownerOf: (agentId: string, head?: string) => now().ownerOf(agentId, head),
   };
 }

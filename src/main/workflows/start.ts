@@ -9,19 +9,9 @@ import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import type { Round } from "../../shared/workflows/run";
 import { troubleOf } from "../../shared/workflows/trouble";
-import type { Agents } from "../agents";
-import { quietly, type Records } from "../agents/crew/records";
-import type { WorkSince } from "../agents/doing/workSince";
-import type { Services } from "../agents/services";
-import type { Frame } from "../app/start";
+import { quietly } from "../agents/crew/records";
 import { isFolder } from "../base/files";
-import type { ChatFollower } from "../chat/follower";
-import type { Office } from "../office/start";
-import type { Asker } from "../programs/ask";
-import type { ProgramEnvironment } from "../programs/environment";
-import type { Projects } from "../projects/projects";
-import type { Todos } from "../todos/start";
-import type { Usage } from "../usage/usage";
+import type { With } from "../made";
 import { workflowTools } from "./agentTools";
 import { type Approvals, createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
@@ -47,23 +37,21 @@ import { storeRequests } from "./storeRequests";
 import { createSummary } from "./summary";
 import { createTaskWaits } from "./taskWaits";
 
-interface Needs extends Frame {
-  agents: Agents;
-  asker: Asker;
-  chats: ChatFollower;
-  environment: ProgramEnvironment;
-  handoffNews: { on(name: "handedOver", listener: (author: AgentRecord, to: string) => void): unknown };
-  /** The skills that a step may name. */
-  library: { skillsNow(ids: readonly string[]): { id: string; kind: string }[] };
-  playbooks: { chosenIn(project?: string): ReadonlySet<string> };
-  office: Office;
-  records: Records;
-  services: Services;
-  todos: Pick<Todos, "currentOf" | "finishLinked" | "letGoLinked">;
-  usage: Usage;
-  workSince: WorkSince;
-  projects: Projects;
-}
+type Needs = With<
+  | "agents"
+  | "asker"
+  | "chats"
+  | "environment"
+  | "library"
+  | "playbooks"
+  | "office"
+  | "records"
+  | "services"
+  | "todos"
+  | "usage"
+  | "workSince"
+  | "projects"
+> & { handoffNews: { on(name: "handedOver", listener: (author: AgentRecord, to: string) => void): unknown } };
 
 /** The tasks of all agents: how each goes through its workflow, and what the person decides on the way. */
 export function startWorkflows(app: Needs) {

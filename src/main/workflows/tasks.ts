@@ -1,7 +1,7 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
-import { namedSkills, type RunStep, type RunWorkflow } from "../../shared/workflows/definition";
+import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
@@ -10,43 +10,13 @@ import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared
 import type { StepNow } from "./brief";
 import { type Core, runOf, stepOf } from "./core";
 
-export interface Tasks {
-  applies(agentId: string, requested?: string): boolean;
-  /** Takes the request into the agent's open run; undefined when it is a task of its own. */
-  addition(agentId: string, title: string, followUp?: boolean): Run | undefined;
-  begin(agentId: string, title: string, opts?: { followUp?: boolean; workflow?: string }): string;
-  link(runId: string, agentId: string, have?: readonly string[]): void;
-  done(agentId: string, summary?: string): void;
-  /** The app ends that run, with whatever its agent didn't report. */
-  finish(runId: string): void;
-  endRun(runId: string, why: string): string[];
-  endByAgent(
-    agentId: string,
-    why: string,
-    o: { changed: boolean; asked: boolean },
-  ): { outcome: "dropped" | "ended"; title: string };
-  noWorkflowNeeded(runId: string): boolean;
-  dropRun(runId: string): string;
-  stopAll(): void;
-  /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
-  agentGone(agentId: string): void;
-  /** The other agent goes on with what its tasks left: that one's own task answers for it there. */
-  handOver(agentId: string, to: string): void;
-  trouble(agentId: string, trouble: { label: TroubleKind; command: string; error: string }): void;
-  planRequired(run: Run): boolean;
-  planWanted(agentId: string): boolean;
-  currentStep(agentId: string): StepNow | undefined;
-  /** The skills that the workflow of the agent's open run names. */
-  skillsOf(agentId: string): string[];
-  /** The workflow of the agent's open run. */
-  openFlow(agentId: string): RunWorkflow | undefined;
-}
+export type Tasks = ReturnType<typeof createTasks>;
 
 const REASON_MAX = 200;
 /** The same failure so soon again is the same one. */
 const SAME_TROUBLE_MS = 5_000;
 
-export function createTasks(core: Core): Tasks {
+export function createTasks(core: Core) {
   const { deps, append, openRun, mine, states } = core;
 
   function link(runId: string, agentId: string, have: readonly string[] = []): void {
@@ -132,10 +102,11 @@ export function createTasks(core: Core): Tasks {
     noWorkflowNeeded,
     planRequired,
 
-    applies: (agentId, requested) =>
+    applies: (agentId: string, requested?: string) =>
       !deps.noWorkflow(agentId) || (!!requested && deps.pick(agentId, requested)?.id === requested),
 
-    addition(agentId, title, followUp = false) {
+    /** Takes the request into the agent's open run; undefined when it is a task of its own. */
+    addition(agentId: string, title: string, followUp = false) {
       const run = followUp ? undefined : openRun(agentId);
       if (!run || run.auto || isOver(run, core.ctx(run))) return undefined;
       // Where all is done, nothing could ever finish the steps that the new work brings.
@@ -145,7 +116,11 @@ export function createTasks(core: Core): Tasks {
       return core.byId(run.id);
     },
 
-    begin(agentId, title, { followUp = false, workflow: requested } = {}) {
+    begin(
+      agentId: string,
+      title: string,
+      { followUp = false, workflow: requested }: { followUp?: boolean; workflow?: string } = {},
+    ) {
       if (!deps.enabled()) throw new Refusal("Workflows are off.");
       const who = deps.who(agentId);
       if (!who) throw new Refusal("Unknown agent.");
@@ -160,7 +135,7 @@ export function createTasks(core: Core): Tasks {
       return run;
     },
 
-    done(agentId, summary) {
+    done(agentId: string, summary?: string) {
       const run = openRun(agentId);
       if (!run) {
         const last = mine(agentId)[0];
@@ -176,12 +151,13 @@ export function createTasks(core: Core): Tasks {
       );
     },
 
-    finish(runId) {
+    /** The app ends that run, with whatever its agent didn't report. */
+    finish(runId: string) {
       const run = core.byId(runId);
       if (run?.status === "open") close(run, unreported(run));
     },
 
-    endByAgent(agentId, why, { changed, asked }) {
+    endByAgent(agentId: string, why: string, { changed, asked }: { changed: boolean; asked: boolean }) {
       const run = openRun(agentId);
       if (!run) throw new Refusal("No task is open.");
       const reason = why.trim().slice(0, REASON_MAX);
@@ -198,7 +174,7 @@ export function createTasks(core: Core): Tasks {
       return { outcome: "ended", title };
     },
 
-    dropRun(runId) {
+    dropRun(runId: string) {
       const { run } = runOf(core, runId);
       if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
@@ -212,7 +188,8 @@ export function createTasks(core: Core): Tasks {
       }
     },
 
-    agentGone(agentId) {
+    /** The agent was removed: nobody goes on with its tasks, or lands what they made. */
+    agentGone(agentId: string) {
       for (const run of mine(agentId)) {
         if (isOver(run, core.ctx(run)) || run.auto) {
           if (run.status === "open") close(run, unreported(run));
@@ -222,11 +199,12 @@ export function createTasks(core: Core): Tasks {
       }
     },
 
-    handOver(agentId, to) {
+    /** The other agent goes on with what its tasks left: that one's own task answers for it there. */
+    handOver(agentId: string, to: string) {
       for (const run of mine(agentId).filter(isLeft)) append({ k: "handed", t: deps.now(), run: run.id, to });
     },
 
-    trouble(agentId, { label, command, error }) {
+    trouble(agentId: string, { label, command, error }: { label: TroubleKind; command: string; error: string }) {
       // A task that is done may still have its push ahead.
       const run = openRun(agentId) ?? mine(agentId).find((one) => one.status === "done" && core.left(one) > 0);
       if (!run) return;
@@ -237,12 +215,12 @@ export function createTasks(core: Core): Tasks {
       append({ k: "trouble", t, run: run.id, ...(step && { step }), label, command, error });
     },
 
-    planWanted(agentId) {
+    planWanted(agentId: string) {
       const run = openRun(agentId);
       return !!run && planRequired(run);
     },
 
-    currentStep(agentId): StepNow | undefined {
+    currentStep(agentId: string): StepNow | undefined {
       const run = deps.enabled() ? openRun(agentId) : undefined;
       if (!run) return undefined;
       const lane = openLane(run, core.ctx(run));
@@ -261,8 +239,8 @@ export function createTasks(core: Core): Tasks {
       };
     },
 
-    skillsOf: (agentId) => namedSkills(openRun(agentId)?.workflow),
-    openFlow: (agentId) => openRun(agentId)?.workflow,
+    /** The skills that the workflow of the agent's open run names. */
+    skillsOf: (agentId: string) => namedSkills(openRun(agentId)?.workflow),
   };
 }
 

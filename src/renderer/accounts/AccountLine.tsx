@@ -4,6 +4,7 @@ import { accountColor, isUsable } from "../../shared/accounts";
 import type { AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
 import { useSetting } from "../state/preferences";
+import { QuietButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 
 /** Where one of them is chosen. */
@@ -94,9 +95,7 @@ function Rename({ name, onRename, onClose }: RenameProps) {
       <button type="submit" className="btn small" disabled={!text.trim()}>
         Save
       </button>
-      <button type="button" className="btn small quiet" onClick={onClose}>
-        Cancel
-      </button>
+      <QuietButton onClick={onClose}>Cancel</QuietButton>
       {error && (
         <span className="wrong" role="alert">
           {error}

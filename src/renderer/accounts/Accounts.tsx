@@ -5,6 +5,7 @@ import { open } from "../state/open";
 import { patchGroup, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { countSignIns } from "../state/signIns";
+import { Button, Select } from "../ui/Controls";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
@@ -111,8 +112,6 @@ export function Accounts() {
       })}
       {programs.map(({ id: program, label }) => {
         const mine = rows?.filter((row) => row.provider === program) ?? [];
-        const choose = (login: string) =>
-          patchGroup("defaults", { accounts: { ...defaults.accounts, [program]: login } });
         return (
           mine.length > 1 && (
             <SettingLine
@@ -120,18 +119,12 @@ export function Accounts() {
               name="New agents work on"
               about={`For ${label}. You can choose another one for each agent that you hire.`}
               control={
-                <select
-                  className="field"
-                  aria-label="New agents work on"
+                <Select
+                  label="New agents work on"
                   value={defaults.accounts[program] ?? ""}
-                  onChange={({ target }) => choose(target.value)}
-                >
-                  {mine.map((row) => (
-                    <option key={row.id} value={row.id}>
-                      {choiceOf(row)}
-                    </option>
-                  ))}
-                </select>
+                  choices={mine.map((row) => ({ value: row.id, label: choiceOf(row) }))}
+                  onChange={(login) => patchGroup("defaults", { accounts: { ...defaults.accounts, [program]: login } })}
+                />
               }
             />
           )
@@ -142,9 +135,9 @@ export function Accounts() {
           name="Move agents"
           about="Before an allowance runs out, or back again. You see who moves before anybody does."
           control={
-            <button type="button" className="btn" disabled={!hired} onClick={() => open("moveAgents")}>
+            <Button disabled={!hired} onClick={() => open("moveAgents")}>
               Move agents…
-            </button>
+            </Button>
           }
         />
       )}

@@ -1,19 +1,17 @@
 import { type FormEvent, useState } from "react";
-import { errText } from "../../bridge/errors";
+import { Wrong } from "../ui/Controls";
+import { useAttempt } from "../ui/useAttempt";
 
 /** Fails with the refusal, which stands under the field. */
 export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
   const [name, setName] = useState("");
-  const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
-  const add = async (event: FormEvent) => {
+  const { busy, error, setError, attempt } = useAttempt();
+  const add = (event: FormEvent) => {
     event.preventDefault();
-    setBusy(true);
-    await onAdd(name).then(
-      () => setName(""),
-      (failure) => setError(errText(failure)),
-    );
-    setBusy(false);
+    void attempt(async () => {
+      await onAdd(name);
+      setName("");
+    });
   };
   return (
     <form className="add-account" onSubmit={add}>
@@ -31,11 +29,7 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
       <button type="submit" className="btn" disabled={busy || !name.trim()}>
         Add account
       </button>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </form>
   );
 }

@@ -6,7 +6,7 @@ import { endsToo } from "../state/agentActions";
 import { useSetting } from "../state/preferences";
 import { folderName } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
-import { Check, Labelled, Spinner } from "../ui/Controls";
+import { Button, Check, Labelled, MainButton, QuietButton, Select, Spinner } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { OutlineIcon } from "../ui/Icons";
 import { DialogHead, Modal } from "../ui/Modal";
@@ -99,20 +99,14 @@ function Plan({ onClose }: { onClose(): void }) {
     <>
       <div className="move-body">
         <Labelled label="To">
-          <select
-            className="field"
+          <Select
             value={keyOf(target)}
-            onChange={({ target: { value } }) => {
-              choose(value);
+            choices={rows.map((row) => ({ value: keyOf(row), label: choiceOf(row), disabled: !isUsable(row) }))}
+            onChange={(login) => {
+              choose(login);
               setPicked(undefined);
             }}
-          >
-            {rows.map((row) => (
-              <option key={keyOf(row)} value={keyOf(row)} disabled={!isUsable(row)}>
-                {choiceOf(row)}
-              </option>
-            ))}
-          </select>
+          />
         </Labelled>
         {busy > 0 && (
           <Check
@@ -124,13 +118,9 @@ function Plan({ onClose }: { onClose(): void }) {
         )}
         <div className="who">
           <span className="grow note">Who moves</span>
-          <button
-            type="button"
-            className="btn small quiet"
-            onClick={() => setPicked(new Set(going.length ? [] : families.map(({ top }) => top.id)))}
-          >
+          <QuietButton onClick={() => setPicked(new Set(going.length ? [] : families.map(({ top }) => top.id)))}>
             {going.length ? "Pick nobody" : "Pick everybody"}
-          </button>
+          </QuietButton>
         </div>
         {projects.map((project) => (
           <fieldset key={project}>
@@ -155,12 +145,10 @@ function Plan({ onClose }: { onClose(): void }) {
           {moving.length > 0 ? "Three move at a time" : "Nobody moves"}
           {busy > 0 && !stopWorking && ` · ${busy} at work ${busy === 1 ? "stays" : "stay"}`}
         </p>
-        <button type="button" className="btn" onClick={onClose}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={moving.length === 0} onClick={go}>
+        <Button onClick={onClose}>Cancel</Button>
+        <MainButton disabled={moving.length === 0} onClick={go}>
           Move {moving.length > 0 && counted(moving.length, "agent")}
-        </button>
+        </MainButton>
       </div>
     </>
   );
@@ -240,13 +228,11 @@ function Underway({ sent, onClose }: { sent: Sent; onClose(): void }) {
           {sent.stopping && !sent.arrived && " · those on their way arrive, nobody else leaves"}
         </p>
         {sent.arrived ? (
-          <button type="button" className="btn primary" onClick={onClose}>
-            Done
-          </button>
+          <MainButton onClick={onClose}>Done</MainButton>
         ) : (
-          <button type="button" className="btn" disabled={sent.stopping} onClick={stopMoves}>
+          <Button disabled={sent.stopping} onClick={stopMoves}>
             Stop moving
-          </button>
+          </Button>
         )}
       </div>
     </>

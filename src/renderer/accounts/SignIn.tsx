@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { AccountRow } from "../../shared/projects";
 import { TerminalView } from "../text/terminal/lateTerminal";
+import { QuietButton, Wrong } from "../ui/Controls";
 import { qm } from "../ui/qm";
 
 interface SignInProps {
@@ -56,15 +57,9 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
     <section ref={place} className="sign-in" aria-label={`Sign in to ${name}`}>
       <header>
         <h4 className="grow cut">Sign in to {name}</h4>
-        <button type="button" className="btn small quiet" onClick={onClose}>
-          {ended ? "Close" : "Cancel"}
-        </button>
+        <QuietButton onClick={onClose}>{ended ? "Close" : "Cancel"}</QuietButton>
       </header>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {terminal && (
         <div className="terminal-box">
           <TerminalView key={terminal} ptyId={terminal} visible picked fresh />

@@ -1,6 +1,7 @@
 import { useSignIns, watchSignIns } from "../state/signIns";
 import type { View } from "../state/views";
 import { late } from "../ui/late";
+import { together } from "../ui/together";
 import { hearMoves } from "./moves";
 
 declare module "../state/open" {
@@ -26,9 +27,6 @@ export const accounts: View = {
     },
   ],
   start() {
-    const stops = [watchSignIns(), hearMoves()];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(watchSignIns(), hearMoves());
   },
 };

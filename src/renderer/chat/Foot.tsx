@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { Guarded } from "../guard/Guarded";
 import { useGuarded } from "../guard/guarded";
 import { open } from "../state/open";
+import { SmallButton } from "../ui/Controls";
 import { WatchLine } from "./cards/watch/WatchLine";
 import type { Parts } from "./composer/box";
 import { Composer } from "./composer/Composer";
@@ -65,11 +66,7 @@ export function Foot(props: FootProps) {
         {error && (
           <div className="chat-banner bad" role="alert">
             <span className="grow">{error}</span>
-            {onTerminal && (
-              <button type="button" className="btn small" onClick={onTerminal}>
-                Open terminal
-              </button>
-            )}
+            {onTerminal && <SmallButton onClick={onTerminal}>Open terminal</SmallButton>}
           </div>
         )}
       </Guarded>

@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import type { AgentActivity } from "../../shared/agents";
 import { spanLabel } from "../../shared/times";
+import type { ChatViewProps } from "./props";
 import { useClock } from "./useClock";
 
 const VERB: Partial<Record<AgentActivity, string>> = {
@@ -15,14 +16,10 @@ const VERB: Partial<Record<AgentActivity, string>> = {
 /** While one of these lasts, the time counts the step and not the turn. */
 const STEPS: ReadonlySet<AgentActivity> = new Set(["running", "implementing", "researching", "delegating"]);
 
-interface LiveLineProps {
-  agentName: string;
-  activity: AgentActivity;
-  detail?: string;
+interface LiveLineProps extends Pick<ChatViewProps, "agentName" | "activity" | "detail" | "visible"> {
   stopping: boolean;
   /** When the person began the turn; 0 when that isn't known yet. */
   since: number;
-  visible: boolean;
 }
 
 /** Says what the agent does, for as long as it stands. */

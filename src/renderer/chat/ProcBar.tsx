@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { AgentProc } from "../../shared/agents";
 import { ranFor } from "../../shared/times";
 import { counted } from "../../shared/words";
+import { SmallButton } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { Popup } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -72,15 +73,13 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
             <b>Running</b> <span className="count plain">{procs.length}</span>
             <span className="grow" />
             {procs.length > 1 && (
-              <button
-                type="button"
-                className="btn small"
+              <SmallButton
                 onClick={() => {
                   for (const { pid } of procs) stop(pid);
                 }}
               >
                 Stop all
-              </button>
+              </SmallButton>
             )}
           </header>
           {procs.map(({ pid, command, since }) => {
@@ -93,9 +92,9 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
                 </span>
                 <small>running {ranFor((now - since) / 1000)}</small>
                 <small title="Process id">{pid}</small>
-                <button type="button" className="btn small" aria-label={`Stop ${command}`} onClick={() => stop(pid)}>
+                <SmallButton aria-label={`Stop ${command}`} onClick={() => stop(pid)}>
                   Stop
-                </button>
+                </SmallButton>
               </div>
             );
           })}

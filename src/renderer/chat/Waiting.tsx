@@ -3,6 +3,7 @@ import type { BtwOverlay } from "../../shared/events";
 import { CardKey } from "../prompts/CardKey";
 import { NeedPanel } from "../prompts/NeedPanel";
 import { type Need, type NeedActions, needKey, needTitle, needWord } from "../state/needs";
+import { SmallButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { Markdown } from "./cards";
 
@@ -38,9 +39,7 @@ export function NeedBox({ agentName, need, more, actions, closed, whole, onClose
         <span className="grow">
           {agentName} is waiting for you · {needWord(need)}
         </span>
-        <button type="button" className="btn small" onClick={() => onClose(false)}>
-          Show
-        </button>
+        <SmallButton onClick={() => onClose(false)}>Show</SmallButton>
       </div>
     );
   }
@@ -95,9 +94,7 @@ export function SideQuestion({ agentId, btw: { question, answer }, onDismiss }: 
           <Markdown text={answer} agentId={agentId} />
         </div>
       )}
-      <button type="button" className="btn small" onClick={onDismiss}>
-        Dismiss
-      </button>
+      <SmallButton onClick={onDismiss}>Dismiss</SmallButton>
     </section>
   );
 }

@@ -1,6 +1,6 @@
 // One agent's conversation as the page knows it. All its views share this, so that what one of them sent, stopped or
 // took back holds in the others.
-import { createStore, type StoreApi } from "zustand/vanilla";
+import { createStore } from "zustand/vanilla";
 import { errText } from "../../bridge/errors";
 import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
@@ -79,40 +79,7 @@ type Requests = Pick<
   "chatGet" | "chatEarlier" | "chatSend" | "chatInterrupt" | "chatUnqueue" | "rewindTo" | "closeBtw"
 >;
 
-export interface Talk {
-  state: StoreApi<TalkState>;
-  /** A view shows it: from now on it is followed. */
-  open(): void;
-  /** No view is left. */
-  close(): void;
-  /** A view tells whether somebody reads back in it, who keeps what is being read. Returns what ends it. */
-  readBy(isReading: () => boolean): () => void;
-  /** The next older part; how many items came. `before` runs right before they show. */
-  earlier(before?: () => void): Promise<number>;
-  /** Fails with the refusal when the message did not reach the agent. With `now` its turn is stopped for it. */
-  send(text: string, queued: boolean, now?: boolean): Promise<void>;
-  /** `restore` comes back to the message box when the program gives its prompt back. */
-  stop(restore?: string): void;
-  /** Takes back all that waits, into the message box. */
-  takeBack(): Promise<void>;
-  /** Goes back to before that message. */
-  rewind(message: UserRow): Promise<void>;
-  dismissBtw(): void;
-  tell(error: string): void;
-  /** The agent says that it works, or that it doesn't any more. */
-  heardWorking(): void;
-  heardRest(): void;
-  heardIdle(): void;
-  /** Forgets what was sent long ago and never showed up. */
-  forgetOld(): void;
-  onItems(session: string, items: readonly ChatItem[]): void;
-  onReset(): void;
-  onBtw(btw: BtwOverlay | null): void;
-  /** A stop, a rewind or a refusal took the message out of the conversation, here or in another window. */
-  onUnsaid(text: string, reason: PrefillReason): void;
-  /** Whether the rewind that just ended was asked for in this window. */
-  rewound(): boolean;
-}
+export type Talk = ReturnType<typeof createTalk>;
 
 /** The items without what was stopped, taken back or rewound. */
 export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone" | "cut">): readonly ChatItem[] {
@@ -142,7 +109,7 @@ function wentOn(items: readonly ChatItem[], stoppedAt: number): boolean {
     .some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= stoppedAt);
 }
 
-export function createTalk(agentId: string, qm: Requests): Talk {
+export function createTalk(agentId: string, qm: Requests) {
   const state = createStore<TalkState>(() => ({
     ...NOTHING,
     sent: [],
@@ -261,20 +228,24 @@ export function createTalk(agentId: string, qm: Requests): Talk {
 
   return {
     state,
+    /** A view shows it: from now on it is followed. */
     open() {
       if (asked) return;
       asked = true;
       void fetch();
     },
+    /** No view is left. */
     close() {
       asked = false;
       set(NOTHING);
     },
-    readBy(isReading) {
+    /** A view tells whether somebody reads back in it, who keeps what is being read. Returns what ends it. */
+    readBy(isReading: () => boolean) {
       readers.add(isReading);
       return () => void readers.delete(isReading);
     },
-    async earlier(before) {
+    /** The next older part; how many items came. `before` runs right before they show. */
+    async earlier(before?: () => void) {
       const held = now().items.length;
       const { items, more } = await qm.chatEarlier(agentId);
       // Another window may have asked for parts that this one lacks.
@@ -283,7 +254,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       return Math.max(items.length, now().items.length - held);
     },
 
-    async send(message, queued, atOnce = false) {
+    /** Fails with the refusal when the message did not reach the agent. With `now` its turn is stopped for it. */
+    async send(message: string, queued: boolean, atOnce = false) {
       const text = withoutSigns(message);
       if (atOnce) halt();
       // It begins a turn of its own, which can be stopped in its turn.
@@ -325,10 +297,12 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       }
     },
 
-    stop(restore) {
+    /** `restore` comes back to the message box when the program gives its prompt back. */
+    stop(restore?: string) {
       halt();
       qm.chatInterrupt(agentId, restore).catch(() => {});
     },
+    /** Takes back all that waits, into the message box. */
     async takeBack() {
       // One that isn't in the program's queue yet would be sent after all.
       while (sending.size) await Promise.all(sending.values());
@@ -344,7 +318,8 @@ export function createTalk(agentId: string, qm: Requests): Talk {
         eagerAt: taken.length ? 0 : eagerAt,
       }));
     },
-    async rewind({ id, text }) {
+    /** Goes back to before that message. */
+    async rewind({ id, text }: UserRow) {
       const before = rewinding;
       rewinding = id;
       await qm.rewindTo(agentId, text, id).catch((error) => {
@@ -356,17 +331,19 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       set({ btw: null });
       qm.closeBtw(agentId).catch(() => {});
     },
-    tell: (error) => set({ error }),
+    tell: (error: string) => set({ error }),
 
+    /** The agent says that it works, or that it doesn't any more. */
     heardWorking: () => set(({ eagerAt }) => (eagerAt ? { eagerAt: 0 } : {})),
     heardRest: rest,
     heardIdle: () => set({ idleAt: Date.now() }),
+    /** Forgets what was sent long ago and never showed up. */
     forgetOld() {
       const clock = Date.now();
       for (const { id, at } of now().sent.toReversed()) if (Math.abs(clock - at) >= PENDING_MS) drop(id);
     },
 
-    onItems(from, items) {
+    onItems(from: string, items: readonly ChatItem[]) {
       if (!asked) return;
       since?.push({ session: from, items });
       if (from !== session) {
@@ -387,8 +364,9 @@ export function createTalk(agentId: string, qm: Requests): Talk {
     onReset() {
       if (asked) void fetch();
     },
-    onBtw: (btw) => set({ btw }),
-    onUnsaid(text, reason) {
+    onBtw: (btw: BtwOverlay | null) => set({ btw }),
+    /** A stop, a rewind or a refusal took the message out of the conversation, here or in another window. */
+    onUnsaid(text: string, reason: PrefillReason) {
       const { items, sent, gone, eagerAt } = now();
       if (reason === "refused") {
         const refused = sent.findLast((send) => wordsOf(send.text) === wordsOf(text));
@@ -433,6 +411,7 @@ export function createTalk(agentId: string, qm: Requests): Talk {
       const from = said.findLast(isIt);
       if (from) set({ cut: { from: from.id, to: items.at(-1)!.id }, sent: unsaid(items, sent) });
     },
+    /** Whether the rewind that just ended was asked for in this window. */
     rewound() {
       const own = rewinding !== undefined;
       rewinding = undefined;

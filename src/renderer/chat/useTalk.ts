@@ -1,15 +1,11 @@
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
-import { type AgentActivity, isResting, WORKING } from "../../shared/agents";
+import { isResting, WORKING } from "../../shared/agents";
 import { type AgentChat, chatOf, enter } from "./agentChats";
+import type { ChatViewProps } from "./props";
 import { PENDING_MS, type TalkState } from "./talk";
 
-interface Heard {
-  agentId: string;
-  agentName: string;
-  activity: AgentActivity;
-  visible: boolean;
-}
+type Heard = Pick<ChatViewProps, "agentId" | "agentName" | "activity" | "visible">;
 
 export interface UsedTalk extends AgentChat {
   state: TalkState;

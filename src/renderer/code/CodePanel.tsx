@@ -1,11 +1,10 @@
 import { useEffect, useState } from "react";
 import type { AgentPlace, ChildRepo } from "../../shared/code";
-
 import { keep, recall } from "../ui/memory";
 import { oneAtATime } from "../ui/oneAtATime";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
-import { ChangesView } from "./changes/ChangesView";
+import { ChangesView, type ChangesViewProps } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";
 import type { CodeTab, OpenFile } from "./openFile";
 import { RepoStrip } from "./RepoStrip";
@@ -17,19 +16,11 @@ import "./history.css";
 import "./text.css";
 import "./files.css";
 
-interface CodePanelProps {
-  agentId: string;
-  agentName: string;
-  /** Changes whenever the agent may have written files. */
-  workDone: number;
-  /** The agent is at something that may write files before it ends. */
-  working: boolean;
-  /** The branch of its own, and the one that it is compared with. */
-  own?: { branch: string; base: string };
+interface CodePanelProps
+  extends Pick<ChangesViewProps, "agentId" | "agentName" | "workDone" | "working" | "own" | "onOpenChat"> {
   /** The folder of an agent that works in it directly, without a branch. */
   inPlace?: { path: string };
   openFile?: OpenFile;
-  onOpenChat(): void;
 }
 
 /** Where an agent without a branch works: the folder's own repository, or those right inside it. */

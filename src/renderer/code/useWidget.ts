@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { loadWidget } from "../text/editor/load";
+import { lookUp } from "../ui/lookUp";
 import { toast } from "../ui/toasts";
 
 export type Widget = Awaited<ReturnType<typeof loadWidget>>;
@@ -7,12 +8,6 @@ export type Widget = Awaited<ReturnType<typeof loadWidget>>;
 /** The code editor, once it is loaded. */
 export function useWidget(): Widget | undefined {
   const [widget, setWidget] = useState<Widget>();
-  useEffect(() => {
-    let here = true;
-    loadWidget().then((loaded) => here && setWidget(loaded), toast);
-    return () => {
-      here = false;
-    };
-  }, []);
+  useEffect(() => lookUp(loadWidget, setWidget, { fail: toast }), []);
   return widget;
 }

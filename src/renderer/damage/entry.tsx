@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { KeptFile } from "../../shared/keptFile";
 import { listed } from "../../shared/words";
 import type { View } from "../state/views";
+import { LinkButton } from "../ui/Controls";
 import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -26,9 +27,9 @@ function DamagedFiles() {
         Quillmoor couldn't read all of {listed([first, ...more].map(({ file }) => nameOf(file)))}.{" "}
         {more.length ? "The files are kept as they were." : "The file is kept as it was."}
       </span>
-      <button type="button" className="btn link" onClick={() => run(() => qm.revealShow("", first.kept))}>
+      <LinkButton onClick={() => run(() => qm.revealShow("", first.kept))}>
         {more.length ? "Show the first" : "Show it"}
-      </button>
+      </LinkButton>
     </NoticeLine>
   );
 }

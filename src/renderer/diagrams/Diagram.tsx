@@ -1,5 +1,6 @@
 import { type MouseEvent, useRef, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
+import { QuietButton, SmallButton } from "../ui/Controls";
 import { offerContext } from "../ui/context";
 import { toast } from "../ui/toasts";
 import { diagramContext } from "./context";
@@ -43,19 +44,10 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
         <span className="grow">
           {picked.length > 0 ? `${picked.length} picked` : pickable && "Click a box to pick it"}
         </span>
-        {picked.length > 0 && (
-          <button type="button" className="btn small quiet" onClick={() => setPicked([])}>
-            Clear
-          </button>
-        )}
-        <button
-          type="button"
-          className="btn small"
-          title="Open it large: zoom, pick boxes, draw"
-          onClick={() => setLarge(true)}
-        >
+        {picked.length > 0 && <QuietButton onClick={() => setPicked([])}>Clear</QuietButton>}
+        <SmallButton title="Open it large: zoom, pick boxes, draw" onClick={() => setLarge(true)}>
           Expand
-        </button>
+        </SmallButton>
         {agentId && (
           <button
             type="button"

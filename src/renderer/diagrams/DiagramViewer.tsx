@@ -2,6 +2,7 @@ import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 
 import { errText } from "../../bridge/errors";
 import { ImageEditor } from "../text/pictures/ImageEditor";
 import { wheelFactor, ZOOM_STEP } from "../text/pictures/zoom";
+import { Button, MainButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Modal } from "../ui/Modal";
 import { Drawing, usePickable } from "./Drawing";
@@ -156,19 +157,14 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
         </div>
         <p className="diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
         {onAsk && (
-          <button
-            type="button"
-            className="btn"
-            title="Draw on it with the pen, arrow and text tools (E)"
-            onClick={draw}
-          >
+          <Button title="Draw on it with the pen, arrow and text tools (E)" onClick={draw}>
             <OutlineIcon name="pen" size={14} />
             Draw
-          </button>
+          </Button>
         )}
-        <button type="button" className="btn" title="Close (Esc)" onClick={onClose}>
+        <Button title="Close (Esc)" onClick={onClose}>
           Close
-        </button>
+        </Button>
       </div>
       <div className="diagram-stage" {...stage}>
         <Drawing
@@ -205,14 +201,9 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
           ) : (
             <p className="grow">Nothing picked. Ask adds the whole diagram.</p>
           )}
-          <button
-            type="button"
-            className="btn primary"
-            title="Add the diagram and what you picked to the message box"
-            onClick={() => onAsk(picked)}
-          >
+          <MainButton title="Add the diagram and what you picked to the message box" onClick={() => onAsk(picked)}>
             {picked.length > 0 ? `Ask about ${picked.length > 1 ? `these ${picked.length}` : "it"}` : "Add to message"}
-          </button>
+          </MainButton>
         </div>
       )}
       {problem && (

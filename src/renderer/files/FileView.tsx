@@ -4,6 +4,7 @@ import { sizeWords } from "../../shared/amounts";
 import type { FileInfo } from "../../shared/projects";
 import { Code } from "../text/code/Code";
 import { Markdown } from "../text/markdown/Markdown";
+import { MainButton, QuietButton, Wrong } from "../ui/Controls";
 import { attachSelection, onAddSelection } from "../ui/context";
 import { IconButton } from "../ui/Icons";
 import { folderOf, linkName } from "../ui/paths";
@@ -156,14 +157,9 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
         </strong>
         {info && <span className="note">{sizeWords(info.size)}</span>}
         <span className="grow" />
-        <button
-          type="button"
-          className="btn small quiet"
-          title="Open with the program this computer uses for this kind of file"
-          onClick={openOutside}
-        >
+        <QuietButton title="Open with the program this computer uses for this kind of file" onClick={openOutside}>
           Open with default app
-        </button>
+        </QuietButton>
         <IconButton icon="cross" className="small" label="Close file" tip="Close" onClick={onClose} />
       </header>
       {outcome && (
@@ -171,20 +167,14 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
           {outcome}
         </p>
       )}
-      {error && (
-        <p className="wrong line" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong className="line">{error}</Wrong>
       {info?.kind === "other" && (
         <div className="file-other">
           <p>
             <strong>{name}</strong> can't be shown here.
           </p>
           <p className="note">Files like this are opened by the program your computer uses for them.</p>
-          <button type="button" className="btn primary" onClick={openOutside}>
-            Open with default application
-          </button>
+          <MainButton onClick={openOutside}>Open with default application</MainButton>
         </div>
       )}
       {picture && (

@@ -1,5 +1,5 @@
 import { type CSSProperties, createElement, Fragment, type ReactNode, useId } from "react";
-import { isObject } from "../../shared/formAnswer";
+import { isRecord } from "../../shared/clean";
 import { showUnseen } from "../../shared/unseen";
 import { Check, Labelled } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
@@ -47,7 +47,7 @@ function Choices({ component, data, set }: PieceProps) {
   const several = variant === "multipleSelection";
   const now = resolve(value, data);
   const chosen = Array.isArray(now) ? now.map(textOf) : [];
-  const options = (Array.isArray(component.options) ? component.options : []).filter(isObject);
+  const options = (Array.isArray(component.options) ? component.options : []).filter(isRecord);
   return (
     <fieldset className="form-choices">
       <legend>{words(component.label, data)}</legend>

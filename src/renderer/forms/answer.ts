@@ -1,5 +1,6 @@
 // A form's answer: what the agent is told, and how the person reads it afterwards.
-import { answerText, type FormAnswer, isObject } from "../../shared/formAnswer";
+import { isRecord } from "../../shared/clean";
+import { answerText, type FormAnswer } from "../../shared/formAnswer";
 import { type A2uiSurface, childrenOf, type Data, pathOf, read, resolve, segments, write } from "./surface";
 
 export interface AnswerWords {
@@ -11,12 +12,12 @@ const HIDDEN = "••••••";
 
 function eventOf({ components }: A2uiSurface, buttonId: string): Data {
   const action = components.get(buttonId)?.action;
-  return isObject(action) && isObject(action.event) ? action.event : {};
+  return isRecord(action) && isRecord(action.event) ? action.event : {};
 }
 
 const contextOf = (surface: A2uiSurface, buttonId: string): Data => {
   const { context } = eventOf(surface, buttonId);
-  return isObject(context) ? context : {};
+  return isRecord(context) ? context : {};
 };
 
 /** What the agent is told when a button is pressed. */
@@ -88,7 +89,7 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [v
 function words(value: unknown, { component, options }: Data): string {
   if (component === "CheckBox") return value ? "yes" : "no";
   if (component !== "ChoicePicker") return Array.isArray(value) ? value.map(textOf).join(", ") : textOf(value);
-  const all = listOf(options).filter(isObject);
+  const all = listOf(options).filter(isRecord);
   const chosen = listOf(value).map((each) => {
     const label = all.find((option) => option.value === each)?.label;
     return typeof label === "string" ? label : textOf(each);

@@ -1,5 +1,5 @@
 // Reads a form that an agent wrote: A2UI messages, version 0.9. What isn't one that can be drawn gives nothing.
-import { isObject } from "../../shared/formAnswer";
+import { isRecord, parseJson } from "../../shared/clean";
 
 const CATALOG = [
   "Text",
@@ -35,15 +35,7 @@ const MOST_DRAWN = 1_000;
 const MOST_NESTED = 100;
 
 const isComponent = (value: unknown): value is A2uiComponent =>
-  isObject(value) && typeof value.id === "string" && (CATALOG as readonly unknown[]).includes(value.component);
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+  isRecord(value) && typeof value.id === "string" && (CATALOG as readonly unknown[]).includes(value.component);
 
 const isShallow = (value: unknown, depth = 0): boolean =>
   typeof value !== "object" ||
@@ -52,10 +44,10 @@ const isShallow = (value: unknown, depth = 0): boolean =>
 
 /** One list of messages, a single one, or one a line. */
 function messagesOf(text: string): Data[] | undefined {
-  const whole = parsed(text);
+  const whole = parseJson(text);
   const lines = () => text.split("\n").filter((line) => line.trim());
-  const messages = whole === undefined ? lines().map(parsed) : Array.isArray(whole) ? whole : [whole];
-  return messages.length && messages.every(isObject) && isShallow(messages) ? messages : undefined;
+  const messages = whole === undefined ? lines().map(parseJson) : Array.isArray(whole) ? whole : [whole];
+  return messages.length && messages.every(isRecord) && isShallow(messages) ? messages : undefined;
 }
 
 export const segments = (path: string): string[] => path.split("/").filter(Boolean);
@@ -63,22 +55,22 @@ export const segments = (path: string): string[] => path.split("/").filter(Boole
 /** The data with another value at the path; what it was given stays as it is. */
 export function write(data: Data, path: string, value: unknown): Data {
   const [first, ...rest] = segments(path);
-  if (first === undefined) return isObject(value) ? value : data;
+  if (first === undefined) return isRecord(value) ? value : data;
   const inner = Object.hasOwn(data, first) ? data[first] : undefined;
-  const next = rest.length ? write(isObject(inner) ? inner : {}, rest.join("/"), value) : value;
+  const next = rest.length ? write(isRecord(inner) ? inner : {}, rest.join("/"), value) : value;
   return { ...data, [first]: next };
 }
 
 export function read(data: unknown, path: string): unknown {
   return segments(path).reduce((value, key) => {
-    const isThere = Array.isArray(value) ? /^\d+$/.test(key) : isObject(value) && Object.hasOwn(value, key);
+    const isThere = Array.isArray(value) ? /^\d+$/.test(key) : isRecord(value) && Object.hasOwn(value, key);
     return isThere ? (value as Data)[key] : undefined;
   }, data);
 }
 
 /** The path that a value is bound to; a value that is written out has none. */
 export const pathOf = (value: unknown): string | undefined =>
-  isObject(value) && typeof value.path === "string" ? value.path : undefined;
+  isRecord(value) && typeof value.path === "string" ? value.path : undefined;
 
 export function resolve(value: unknown, data: Data): unknown {
   const path = pathOf(value);
@@ -121,15 +113,15 @@ export function parseSurface(text: string): A2uiSurface | undefined {
   let id = "";
   let data: Data = {};
   for (const { createSurface, updateComponents, updateDataModel } of messages ?? []) {
-    if (isObject(createSurface) && typeof createSurface.surfaceId === "string") id = createSurface.surfaceId;
+    if (isRecord(createSurface) && typeof createSurface.surfaceId === "string") id = createSurface.surfaceId;
     if (updateComponents !== undefined) {
-      const { surfaceId, components: more } = isObject(updateComponents) ? updateComponents : {};
+      const { surfaceId, components: more } = isRecord(updateComponents) ? updateComponents : {};
       if (!Array.isArray(more) || !more.every(isComponent)) return undefined;
       if (typeof surfaceId === "string") id ||= surfaceId;
       for (const component of more) components.set(component.id, component);
     }
     if (updateDataModel !== undefined) {
-      const { path = "/", value } = isObject(updateDataModel) ? updateDataModel : {};
+      const { path = "/", value } = isRecord(updateDataModel) ? updateDataModel : {};
       if (typeof path !== "string") return undefined;
       data = write(data, path, value);
     }

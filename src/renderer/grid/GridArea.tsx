@@ -1,6 +1,7 @@
 import { useContext } from "react";
 import { useAgentsHere, useTeam } from "../state/agents";
 import { AskContext } from "../ui/AskContext";
+import { SmallButton } from "../ui/Controls";
 import { Toolbar } from "../ui/Toolbar";
 import { endShells } from "./endShells";
 import { Overview } from "./Overview";
@@ -45,9 +46,7 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
         <span className="grow" />
         {layout && (
           <>
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               title="Put every agent in the grid"
               onClick={() =>
                 setRoot(
@@ -59,31 +58,22 @@ export function GridArea({ inPanel }: { inPanel?: string }) {
               }
             >
               Add all
-            </button>
-            <button
-              type="button"
-              className="btn small"
-              title="A terminal in the project folder"
-              onClick={() => void addShell(add)}
-            >
+            </SmallButton>
+            <SmallButton title="A terminal in the project folder" onClick={() => void addShell(add)}>
               + Terminal
-            </button>
-            <button
-              type="button"
-              className="btn small"
+            </SmallButton>
+            <SmallButton
               title="Give every tile an equal share of the space again"
               onClick={() => setRoot(even(tilesOf(rootNow())))}
             >
               Even out
-            </button>
-            <button
-              type="button"
-              className="btn small"
+            </SmallButton>
+            <SmallButton
               title="Take everything out of the grid (agents keep working)"
               onClick={ending(() => setRoot(null))}
             >
               Empty grid
-            </button>
+            </SmallButton>
           </>
         )}
       </Toolbar>

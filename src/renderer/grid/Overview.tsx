@@ -15,7 +15,7 @@ import { showPanel } from "../state/layout";
 import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
 import { CommandText } from "../ui/CommandText";
-import { startClock, whileShown } from "../ui/clock";
+import { lookUp } from "../ui/lookUp";
 import { qm } from "../ui/qm";
 import "./overview.css";
 
@@ -30,18 +30,7 @@ function useLines(ids: string): Lines {
   const [lines, setLines] = useState<Lines>({});
   useEffect(() => {
     if (!ids) return;
-    let current = true;
-    const peek = () =>
-      void qm.peek(ids.split(","), true).then(
-        (found) => current && setLines(found),
-        () => {},
-      );
-    peek();
-    const stop = startClock(peek, whileShown, PEEK_MS);
-    return () => {
-      current = false;
-      stop();
-    };
+    return lookUp(() => qm.peek(ids.split(","), true), setLines, { everyMs: PEEK_MS });
   }, [ids]);
   return lines;
 }

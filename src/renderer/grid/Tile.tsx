@@ -21,6 +21,7 @@ import { useActivity } from "../state/world";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { isShell } from "../text/terminal/shells";
 import { AskContext } from "../ui/AskContext";
+import { MainButton } from "../ui/Controls";
 import { isKeyboardBeside } from "../ui/focus";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
@@ -103,9 +104,7 @@ function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean })
       {asleep && (
         <div className="tile-asleep">
           <p>{name} is asleep</p>
-          <button type="button" className="btn primary" onClick={() => void wake(id)}>
-            Wake
-          </button>
+          <MainButton onClick={() => void wake(id)}>Wake</MainButton>
         </div>
       )}
     </div>

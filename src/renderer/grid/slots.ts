@@ -1,4 +1,5 @@
 // What each project's grid looks like, as the page's storage keeps it. Whatever can't be read is as if it weren't there.
+import { parseJson } from "../../shared/clean";
 import { isShell } from "../text/terminal/shells";
 import { even, keepOnly, leaf, type TileNode, type Tree, tilesOf } from "./tiling";
 
@@ -56,17 +57,9 @@ export function readSlot(value: unknown): GridSlot {
   return { grid: value.grid === true, layout: readLayout(value.layout), views: readViews(value.views) };
 }
 
-const parsed = (text: string | null): unknown => {
-  try {
-    return JSON.parse(text || "null");
-  } catch {
-    return null;
-  }
-};
-
 /** The one grid of older windows, which every project without a slot of its own begins with. Its shells are long gone. */
 export function readOld(grid: string | null, layout: string | null): GridSlot {
-  const old = readLayout(parsed(layout));
+  const old = readLayout(parseJson(layout ?? ""));
   return { grid: grid === "1", layout: old && { root: keepOnly(old.root, (tile) => !isShell(tile)) } };
 }
 

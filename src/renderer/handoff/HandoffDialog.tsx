@@ -2,10 +2,11 @@ import { useState } from "react";
 import type { HandoffKind, HandoffReceiver, ListedAgent } from "../../shared/agents";
 import { handoffText } from "../../shared/handoff";
 import type { ProviderSummary } from "../../shared/providers";
-import { Labelled } from "../ui/Controls";
+import { Button, Labelled, MainButton } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { OptionCards } from "../ui/OptionCards";
 import { Swatch } from "../ui/Swatch";
+import { useAttempt } from "../ui/useAttempt";
 import { receiversOf } from "./receivers";
 import "./handoff.css";
 
@@ -31,7 +32,7 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
   const [key, pick] = useState(() => receivers.find(({ blocked }) => !blocked)?.key ?? "");
   const [kind, setKind] = useState<HandoffKind>("review");
   const [note, setNote] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, attempt } = useAttempt();
 
   const picked = receivers.find((one) => one.key === key && !one.blocked);
   const { name, branch, base, cwd } = author;
@@ -39,13 +40,10 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
   const text = handoffText({ kind, from: name, branch: branch ?? "", base: base ?? "", worktree: cwd, note, fresh });
   const title = `Hand off ${name}'s work`;
 
-  const send = async () => {
-    if (!picked) return;
-    setBusy(true);
-    const sent = await onSend(picked.to, kind, note);
-    setBusy(false);
-    if (sent) onClose();
-  };
+  const send = (to: HandoffReceiver) =>
+    attempt(async () => {
+      if (await onSend(to, kind, note)) onClose();
+    });
 
   return (
     <Modal label={title} className="handoff" onClose={onClose}>
@@ -93,12 +91,10 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
         </div>
       </div>
       <div className="dialog-foot">
-        <button type="button" className="btn" onClick={onClose}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={!picked || busy} onClick={() => void send()}>
+        <Button onClick={onClose}>Cancel</Button>
+        <MainButton disabled={!picked || busy} onClick={() => picked && void send(picked.to)}>
           Send hand-off
-        </button>
+        </MainButton>
       </div>
     </Modal>
   );

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { LeftoverChoice, LeftoverInUse } from "../../shared/agents";
+import { SmallButton } from "../ui/Controls";
 import { whyNotReused, workIn } from "./rules";
 
 interface LeftoverNoticeProps {
@@ -40,9 +41,7 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             <button type="button" className="btn small danger" disabled={busy} onClick={() => onChoose("replace")}>
               Delete it and hire
             </button>
-            <button type="button" className="btn small" onClick={() => onAsk(false)}>
-              Keep it
-            </button>
+            <SmallButton onClick={() => onAsk(false)}>Keep it</SmallButton>
           </div>
         </>
       ) : (
@@ -61,14 +60,9 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             >
               Hire on it
             </button>
-            <button
-              type="button"
-              className="btn small"
-              disabled={busy}
-              onClick={() => (work.length > 0 ? onAsk(true) : onChoose("replace"))}
-            >
+            <SmallButton disabled={busy} onClick={() => (work.length > 0 ? onAsk(true) : onChoose("replace"))}>
               Remove it and hire
-            </button>
+            </SmallButton>
           </div>
         </>
       )}

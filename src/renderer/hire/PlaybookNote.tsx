@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { OpeningPreview, RuleMode } from "../../shared/library/playbook";
 import { useSetting } from "../state/preferences";
 import { folderName } from "../state/projects";
+import { LinkButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 
 /** What the project's playbook tells a new agent. */
@@ -30,9 +31,9 @@ export function PlaybookNote({ folder, program }: { folder: string; program: str
       <p>
         <b>Uses the {folderName(folder)} playbook.</b> {count("always")} told every time, {count("on-demand")} pointed
         at. About {coreTokens} tokens at the start.{" "}
-        <button type="button" className="btn link" aria-expanded={open} onClick={() => setOpen(!open)}>
+        <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "Hide what it is told" : "See what it is told"}
-        </button>
+        </LinkButton>
       </p>
       {open && <pre>{core || "(nothing: no rules apply here)"}</pre>}
     </section>

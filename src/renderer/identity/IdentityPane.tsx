@@ -4,6 +4,7 @@ import type { IdentityProfile } from "../../shared/projects";
 import { loadIdentity, saveIdentity, useIdentity } from "../state/identity";
 import { folderName, useFolder } from "../state/projects";
 import { AskContext } from "../ui/AskContext";
+import { Button, Select, SmallButton } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
 import { ProfileForm } from "./ProfileForm";
@@ -55,19 +56,15 @@ export function IdentityPane() {
           name="This project"
           about={`Who agents and terminals are in ${folderName(folder)}`}
           control={
-            <select
-              className="field"
-              aria-label="Identity for this project"
+            <Select
+              label="Identity for this project"
               value={byProject[folder] ?? ""}
-              onChange={({ target }) => pick(target.value)}
-            >
-              <option value="">As this computer is set</option>
-              {profiles.map(({ id, name }) => (
-                <option key={id} value={id}>
-                  {name}
-                </option>
-              ))}
-            </select>
+              choices={[
+                { value: "", label: "As this computer is set" },
+                ...profiles.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onChange={pick}
+            />
           }
         />
       )}
@@ -86,9 +83,7 @@ export function IdentityPane() {
             }
             control={
               <>
-                <button type="button" className="btn small" onClick={() => setEdited(profile)}>
-                  Edit
-                </button>
+                <SmallButton onClick={() => setEdited(profile)}>Edit</SmallButton>
                 <button type="button" className="btn small danger soft" onClick={() => void remove(profile)}>
                   Remove
                 </button>
@@ -104,15 +99,13 @@ export function IdentityPane() {
           {form}
         </SettingLine>
       ) : (
-        <button
-          type="button"
-          className="btn"
+        <Button
           onClick={() =>
             setEdited({ id: crypto.randomUUID(), name: "", login: logins[0]?.login ?? "", gitName: "", gitEmail: "" })
           }
         >
           Add profile
-        </button>
+        </Button>
       )}
     </>
   );

@@ -1,3 +1,4 @@
+import { MainButton } from "../ui/Controls";
 import { Empty } from "../ui/Room";
 
 /** In place of all that the library shows while it is off. */
@@ -6,11 +7,7 @@ export const LibraryOff = ({ onOpenSettings }: { onOpenSettings(): void }) => (
     <Empty
       icon="library"
       title="The library and playbook are turned off"
-      action={
-        <button type="button" className="btn primary" onClick={() => onOpenSettings()}>
-          Open Settings → Features
-        </button>
-      }
+      action={<MainButton onClick={() => onOpenSettings()}>Open Settings → Features</MainButton>}
     >
       Agents are told nothing from them, and they can't be changed here until you turn them on. Your items and playbooks
       are kept as they are.

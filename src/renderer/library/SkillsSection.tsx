@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode, useDeferredValue, useMemo } from "react";
 import { useShallow } from "zustand/react/shallow";
 import type { ItemKind } from "../../shared/library/items";
-import { SearchField } from "../ui/Controls";
+import { MainButton, SearchField } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { Empty } from "../ui/Room";
 import { OriginalCallout } from "./item/OriginalCallout";
@@ -193,11 +193,7 @@ function Shelf() {
         <Empty
           icon="library"
           title="Nothing here yet"
-          action={
-            <button type="button" className="btn primary" onClick={() => write("instruction")}>
-              New instruction
-            </button>
-          }
+          action={<MainButton onClick={() => write("instruction")}>New instruction</MainButton>}
         >
           Add skills from this computer, or write an instruction.
         </Empty>

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useChatModState } from "../state/looks";
+import { LinkButton } from "../ui/Controls";
 import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -13,12 +14,8 @@ export function SetAside() {
   return (
     <NoticeLine onDismiss={() => setRead(true)}>
       <span>The window got stuck under the look "{inForce.name || `v${inForce.n}`}", so it isn't shown.</span>
-      <button type="button" className="btn link" onClick={() => run(() => qm.chatModShow("current"))}>
-        Show it again
-      </button>
-      <button type="button" className="btn link" onClick={() => run(() => qm.chatModSwitch("system"))}>
-        Switch to the system look
-      </button>
+      <LinkButton onClick={() => run(() => qm.chatModShow("current"))}>Show it again</LinkButton>
+      <LinkButton onClick={() => run(() => qm.chatModSwitch("system"))}>Switch to the system look</LinkButton>
     </NoticeLine>
   );
 }

@@ -2,8 +2,10 @@ import { useEffect, useState } from "react";
 import type { ShotAsk as Ask } from "../../shared/looks/state";
 import { GuardedModal } from "../guard/GuardedModal";
 import { useReadFirst } from "../prompts/useReadFirst";
+import { Button, MainButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
+import { together } from "../ui/together";
 import "./shot-ask.css";
 
 function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed: boolean): void }) {
@@ -16,12 +18,8 @@ function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed
         checking how a look turned out.
       </p>
       <div className="choices answers">
-        <button type="button" className="btn" onClick={() => onAnswer(false)}>
-          Not now
-        </button>
-        <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
-          Allow once
-        </button>
+        <Button onClick={() => onAnswer(false)}>Not now</Button>
+        <MainButton onClick={() => onAnswer(true)}>Allow once</MainButton>
       </div>
     </div>
   );
@@ -31,10 +29,10 @@ function Question({ ask: { id, agent }, onAnswer }: { ask: Ask; onAnswer(allowed
 export function ShotAsk() {
   const [ask, setAsk] = useState<Ask>();
   useEffect(() => {
-    const stops = [qm.onShotAsk(setAsk), qm.onShotOver((id) => setAsk((now) => (now?.id === id ? undefined : now)))];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(
+      qm.onShotAsk(setAsk),
+      qm.onShotOver((id) => setAsk((now) => (now?.id === id ? undefined : now))),
+    );
   }, []);
   if (!ask) return null;
   const answer = (allowed: boolean) => {

@@ -2,7 +2,7 @@ import { type FormEvent, useCallback, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { MemoryNote } from "../../shared/chat";
 import { counted } from "../../shared/words";
-import { Check, Chips } from "../ui/Controls";
+import { Check, Chips, QuietButton, Wrong } from "../ui/Controls";
 import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
@@ -59,11 +59,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
           Save
         </button>
       </form>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {notes && notes.length > 0 && (
         <div className="filters">
           <Chips label="Written by" all="All" value={chosen} choices={notes.map(({ by }) => by)} onChange={setWriter} />
@@ -88,14 +84,12 @@ export function MemoryView({ agentId }: { agentId: string }) {
                 {by} · {clockLabel(at)}
               </small>
             </div>
-            <button
-              type="button"
-              className="btn small quiet"
+            <QuietButton
               aria-label={`Forget: ${text.slice(0, 40)}`}
               onClick={() => run(() => qm.memoryForget(agentId, id))}
             >
               Forget
-            </button>
+            </QuietButton>
           </article>
         )}
       </Days>

@@ -2,7 +2,9 @@ import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import type { AskMode } from "../../shared/todos/askMessage";
 import { CodeWords } from "../ui/CodeWords";
+import { Button, MainButton } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
+import { useAttempt } from "../ui/useAttempt";
 import { AgentChoice } from "./AgentChoice";
 
 const MODES: readonly [AskMode, string][] = [
@@ -23,7 +25,7 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   const [chosen, setChosen] = useState("");
   const [mode, setMode] = useState<AskMode>("work");
   const [words, setWords] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, attempt } = useAttempt();
   const agent = agents.find(({ id }) => id === chosen) ?? agents[0];
   const panel = useRef<HTMLDivElement>(null);
   useEsc(panel, onClose);
@@ -39,11 +41,6 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
     );
   }
 
-  const send = async () => {
-    setBusy(true);
-    await onSend(agent.id, mode, words);
-    setBusy(false);
-  };
   return (
     <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
       <h2>
@@ -66,17 +63,13 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
         onChange={({ target }) => setWords(target.value)}
       />
       <div className="choices">
-        <button type="button" className="btn" onClick={onClose}>
-          Cancel
-        </button>
-        <button
-          type="button"
-          className="btn primary"
+        <Button onClick={onClose}>Cancel</Button>
+        <MainButton
           disabled={busy || (mode === "ask" && !words.trim())}
-          onClick={send}
+          onClick={() => void attempt(() => onSend(agent.id, mode, words))}
         >
           Send
-        </button>
+        </MainButton>
       </div>
     </div>
   );

@@ -4,7 +4,9 @@ import { notePlan } from "../../shared/notes/plan";
 import { INBOX } from "../../shared/todos/lists";
 import { counted } from "../../shared/words";
 import { CodeWords } from "../ui/CodeWords";
+import { Button, MainButton } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
+import { useAttempt } from "../ui/useAttempt";
 import { AgentChoice } from "./AgentChoice";
 
 const TITLE = "Make tasks from this note";
@@ -59,12 +61,7 @@ interface MakeFooterProps {
 
 function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
   const [agent, setAgent] = useState("");
-  const [busy, setBusy] = useState(false);
-  const make = async () => {
-    setBusy(true);
-    await onMake(agent);
-    setBusy(false);
-  };
+  const { busy, attempt } = useAttempt();
   return (
     <div className="notes-side-foot">
       {agents.length > 0 && count > 0 && (
@@ -74,12 +71,10 @@ function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
         </div>
       )}
       <div className="choices">
-        <button type="button" className="btn" onClick={onCancel}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={busy || count === 0} onClick={make}>
+        <Button onClick={onCancel}>Cancel</Button>
+        <MainButton disabled={busy || count === 0} onClick={() => void attempt(() => onMake(agent))}>
           Make {counted(count, "task")}
-        </button>
+        </MainButton>
       </div>
     </div>
   );

@@ -3,6 +3,7 @@ import { noteLines, noteTitle } from "../../shared/notes/lines";
 import type { NoteInfo, PanelSide } from "../../shared/notes/notes";
 import { useTodos } from "../state/todos";
 import { followTodoRefs } from "../text/todos/taskLinks";
+import { Select, SmallButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -193,27 +194,19 @@ export function NotesApp() {
         )}
         <footer className="notes-foot">
           <span>{text.length} characters</span>
-          <select
-            className="field"
-            aria-label="Project"
+          <Select
+            label="Project"
             value={folder ?? ""}
-            onChange={({ target }) => void attempt(() => chooseProject(target.value))}
-          >
-            {projects.map(({ path, name }) => (
-              <option key={path} value={path}>
-                {name}
-              </option>
-            ))}
-          </select>
-          <button
-            type="button"
-            className="btn small"
+            choices={projects.map(({ path, name }) => ({ value: path, label: name }))}
+            onChange={(path) => void attempt(() => chooseProject(path))}
+          />
+          <SmallButton
             aria-expanded={panel?.kind === "make"}
             disabled={!isListed}
             onClick={() => void (panel?.kind === "make" ? hide() : showPanel({ kind: "make" }))}
           >
             Make tasks…
-          </button>
+          </SmallButton>
         </footer>
       </div>
       {question}

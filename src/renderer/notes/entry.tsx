@@ -11,6 +11,7 @@ import { IconButton } from "../ui/Icons";
 import { qm } from "../ui/qm";
 import { hint } from "../ui/shortcuts";
 import { run } from "../ui/toasts";
+import { together } from "../ui/together";
 
 /** Whether the notes can be called from any program. */
 const useShortcut = create(() => ({ works: false }));
@@ -37,7 +38,7 @@ function start(): () => void {
     (works) => useShortcut.setState({ works }),
     () => {},
   );
-  const stops = [
+  return together(
     qm.onNotesAsk(({ agentId, message }) => {
       void run(async () => {
         await turnTo(agentOf(agentId)?.repoPath);
@@ -48,10 +49,7 @@ function start(): () => void {
       await turnTo(folder);
       openTodo(task);
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 const saveNotes = (agentId: string) =>

@@ -10,13 +10,7 @@ const WAIT_MS = 400;
 /** A disk that was full is tried again. */
 const AGAIN_MS = 5_000;
 
-interface Saver {
-  later(typed: Typed): void;
-  /** Settles once all that was typed until now is kept; fails when it can't be. */
-  now(): Promise<void>;
-}
-
-export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (error: unknown) => void): Saver {
+export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (error: unknown) => void) {
   /** By note: one may be left before its text is kept. */
   const newest = new Map<string, Typed>();
   const waiting = new Set<Typed>();
@@ -44,6 +38,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
     }
   }
 
+  /** Settles once all that was typed until now is kept; fails when it can't be. */
   async function now(): Promise<void> {
     clearTimeout(timer);
     const all = [...waiting];
@@ -57,7 +52,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
   }
 
   return {
-    later(typed) {
+    later(typed: Typed) {
       waiting.delete(newest.get(keyOf(typed))!);
       newest.set(keyOf(typed), typed);
       waiting.add(typed);

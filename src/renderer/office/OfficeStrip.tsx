@@ -6,6 +6,7 @@ import { showUnseen } from "../../shared/unseen";
 import type { Here } from "../chat/parts";
 import { renew } from "../state/agentActions";
 import { AskContext } from "../ui/AskContext";
+import { lookUp } from "../ui/lookUp";
 import { qm } from "../ui/qm";
 import "./office-strip.css";
 
@@ -31,12 +32,7 @@ export function OfficeStrip({ agentId, agentName }: Here) {
   // A chat out of sight has no effects: being shown asks again.
   useEffect(() => {
     if (phase !== "warn") return;
-    let current = true;
-    const hear = (answer?: OfficeCheck) => current && setCheck(answer);
-    qm.officeCheck(agentId).then(hear, () => hear());
-    return () => {
-      current = false;
-    };
+    return lookUp(() => qm.officeCheck(agentId), setCheck, { fail: () => setCheck(undefined) });
   }, [agentId, phase]);
 
   const fail = (sentence: string) => {

@@ -7,7 +7,7 @@ import { agoRounded, MINUTE } from "../../shared/times";
 import { addToChat } from "../chat/ownItems";
 import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
-import { SearchField } from "../ui/Controls";
+import { LinkButton, SearchField } from "../ui/Controls";
 import { clockLabel, fullMoment, groupByDay } from "../ui/days";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
@@ -130,9 +130,7 @@ export function PastConversations({ onClose }: { onClose(): void }) {
       {problem && (
         <p className="past-note" role="alert">
           {sessions?.length ? "Older conversations can't be read" : "The saved conversations can't be read"}: {problem}{" "}
-          <button type="button" className="btn link" onClick={again}>
-            Try again
-          </button>
+          <LinkButton onClick={again}>Try again</LinkButton>
         </p>
       )}
       {sessions?.length === 0 && !problem && (

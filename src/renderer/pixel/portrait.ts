@@ -1,6 +1,5 @@
 // An agent's character as a small picture: the office's sprite, a little larger and happier.
-import type { AgentActivity } from "../../shared/agents";
-import { WORKING } from "../../shared/agents";
+import { type AgentActivity, WORKING } from "../../shared/agents";
 import { paletteFor } from "./palette";
 import { characterPixels, type Role, type View } from "./sprites";
 

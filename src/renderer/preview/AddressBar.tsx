@@ -81,14 +81,8 @@ export function AddressBar({ agentId, state, servers, device, onDevice, picking,
   const move = (where: "back" | "forward" | "reload" | "stop") => () => qm.movePreview(agentId, where);
   return (
     <div className="web-bar" role="toolbar" aria-label="Page">
-      <IconButton icon="back" label="Back" tip="Back" disabled={!state?.canGoBack} onClick={move("back")} />
-      <IconButton
-        icon="forward"
-        label="Forward"
-        tip="Forward"
-        disabled={!state?.canGoForward}
-        onClick={move("forward")}
-      />
+      <IconButton icon="back" label="Back" disabled={!state?.canGoBack} onClick={move("back")} />
+      <IconButton icon="forward" label="Forward" disabled={!state?.canGoForward} onClick={move("forward")} />
       <IconButton
         icon={loading ? "cross" : "reload"}
         label={loading ? "Stop loading" : "Reload"}

@@ -4,6 +4,7 @@ import { counted } from "../../shared/words";
 import { Flag } from "../state/Flag";
 import { follow } from "../state/follow";
 import { AskContext } from "../ui/AskContext";
+import { QuietButton, SmallButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import "./preview.css";
@@ -40,11 +41,7 @@ function Sites() {
           <h4>Sites</h4>
           <small>{sites.length ? "Your answers, and what the sites keep" : "No site has kept anything yet"}</small>
         </div>
-        {sites.length > 1 && (
-          <button type="button" className="btn small" onClick={() => clear()}>
-            Clear all
-          </button>
-        )}
+        {sites.length > 1 && <SmallButton onClick={() => clear()}>Clear all</SmallButton>}
       </div>
       {sites.length > 0 && (
         <ul className="web-sites more">
@@ -63,14 +60,9 @@ function Sites() {
                     .filter(Boolean)
                     .join(" · ")}
                 </span>
-                <button
-                  type="button"
-                  className="btn small quiet"
-                  aria-label={`Clear ${site}`}
-                  onClick={() => clear(one)}
-                >
+                <QuietButton aria-label={`Clear ${site}`} onClick={() => clear(one)}>
                   Clear
-                </button>
+                </QuietButton>
               </li>
             );
           })}

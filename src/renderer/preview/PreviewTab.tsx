@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import type { DevServer } from "../../shared/devServer";
 import type { BrowserActivity, PreviewState } from "../../shared/preview";
+import { SmallButton, Wrong } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -84,14 +85,12 @@ function AtWork({ agent, activity }: { agent: ListedAgent; activity: BrowserActi
       <span className="cut grow">
         <strong>{agent.name}</strong> {activity.action ?? "uses"} this page
       </span>
-      <button
-        type="button"
-        className="btn small"
+      <SmallButton
         title="Cut its browser tool off. The agent is told so when it tries again."
         onClick={() => run(() => qm.browserDisconnect(agent.id))}
       >
         Disconnect
-      </button>
+      </SmallButton>
     </div>
   );
 }
@@ -129,11 +128,7 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
         picking={picking}
         onPicking={setPicking}
       />
-      {state?.failure && (
-        <p className="wrong web-failure" role="alert">
-          {state.failure}
-        </p>
-      )}
+      {state?.failure && <Wrong className="web-failure">{state.failure}</Wrong>}
       {hasPage(state) ? (
         <WebPage
           agentId={id}

@@ -3,6 +3,7 @@ import type { View } from "../state/views";
 import { useWaits } from "../state/waits";
 import { late } from "../ui/late";
 import { onPreview } from "../ui/links";
+import { together } from "../ui/together";
 import { groupBrowser } from "./cards/runs";
 import { followPages, loadPage, showPreview, usePages } from "./page";
 
@@ -32,15 +33,12 @@ export const preview: View = {
   tab: { name: "preview", icon: "desktop", useFace, Content: PreviewTab },
   chat: { foldFirst: (rows) => groupBrowser(rows, BrowserCard) },
   start() {
-    const stops = [
+    return together(
       followPages(),
       onPreview(({ agentId, url }) => {
         showPreview(agentId);
         return loadPage(agentId, url);
       }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   },
 };

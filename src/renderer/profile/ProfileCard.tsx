@@ -19,6 +19,7 @@ import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { shareLeft } from "../ui/allowance";
+import { SmallButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -143,15 +144,13 @@ function Context({ id, info }: { id: string; info: AgentInfo }) {
       <span className="caption">Context</span>
       <span className="num">{contextPct === null ? "–" : `${shareLeft(contextPct)}% left`}</span>
       {canCompact !== false && (
-        <button
-          type="button"
-          className="btn small"
+        <SmallButton
           data-hint={canSwitch ? "Summarise the conversation to free up context (/compact)" : "Available between turns"}
           disabled={!canSwitch || !started}
           onClick={() => run(() => qm.chatSend(id, "/compact"))}
         >
           Compact
-        </button>
+        </SmallButton>
       )}
       <span className="card-bar">
         <i style={{ width: `${contextPct === null ? 0 : shareLeft(contextPct)}%` }} />
@@ -265,7 +264,6 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
               icon={variant === "full" ? "shrink" : "expand"}
               className="small"
               label={variant === "full" ? "Smaller card" : "Larger card"}
-              tip={variant === "full" ? "Smaller card" : "Larger card"}
               onClick={onSize}
             />
           )}

@@ -5,14 +5,17 @@ import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
 import { reloadProjects } from "../state/projects";
 import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectWords";
+import { QuietButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
+import { lookUp } from "../ui/lookUp";
 import { Popup } from "../ui/Popup";
 import { useHoverMenu } from "../ui/popups";
 import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
 import { keysOf } from "../ui/shortcuts";
 import { ForgetButton } from "./ForgetButton";
+import type { FloorProps } from "./WorkspacePicker";
 import "./projects.css";
 
 interface WorkspaceMenuProps {
@@ -40,14 +43,10 @@ function useActiveAt(shown: boolean): ReadonlyMap<string, number> {
   const [activeAt, setActiveAt] = useState<ReadonlyMap<string, number>>(new Map());
   useEffect(() => {
     if (!shown) return;
-    let current = true;
     reloadProjects().catch(() => {});
-    qm.listAgents().then(
-      (agents) => current && setActiveAt(activityByProject(agents)),
-      () => {},
-    );
+    const stop = lookUp(qm.listAgents, (agents) => setActiveAt(activityByProject(agents)));
     return () => {
-      current = false;
+      stop();
       setActiveAt(new Map());
     };
   }, [shown]);
@@ -65,14 +64,10 @@ function ProjectMark({ waiting, working, done }: { waiting: number; working: num
   return working ? <span className="mark live" title={`${working} working`} /> : null;
 }
 
-interface TileProps {
-  item: WorkspaceItem;
-  number: number;
+interface TileProps extends Pick<FloorProps, "item" | "number" | "onOpen" | "onForget"> {
   current: boolean;
   activity?: ProjectActivity;
   done: boolean;
-  onOpen(): void;
-  onForget(): void;
 }
 
 function Tile({ item, number, current, activity, done, onOpen, onForget }: TileProps) {
@@ -130,26 +125,22 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
 
   const footer = (
     <>
-      <button type="button" role="menuitem" className="btn small quiet" onClick={act(onPick)}>
+      <QuietButton role="menuitem" onClick={act(onPick)}>
         Open another folder…
-      </button>
-      <button
-        type="button"
+      </QuietButton>
+      <QuietButton
         role="menuitem"
-        className="btn small quiet"
         title="Another window onto the same agents, to work in a different project"
         onClick={act(onNewWindow)}
       >
         New window
-      </button>
+      </QuietButton>
     </>
   );
 
   return (
     <span className="pop-anchor projects-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         aria-haspopup="menu"
         aria-expanded={open}
         title={active ?? "Choose a project folder"}
@@ -160,7 +151,7 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
         {here && <span className="tag">{here.exists ? gitTag(here) : "missing"}</span>}
         <OutlineIcon name="chevron" size={12} />
         {dot && <span className="sr">{NEWS[dot]}</span>}
-      </button>
+      </QuietButton>
       {dot && <span className={`news ${dot}`} aria-hidden="true" />}
       {open && items.length > 0 && (
         <QuickPanel

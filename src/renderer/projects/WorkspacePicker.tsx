@@ -18,7 +18,7 @@ interface WorkspacePickerProps {
 const FILTER_FROM = 7;
 const ENTRY = "[data-floor]:enabled";
 
-interface FloorProps {
+export interface FloorProps {
   item: WorkspaceItem;
   number: number;
   autoFocus: boolean;

@@ -5,6 +5,7 @@ import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../sha
 import { chosen, isTicked, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
+import { Button, LinkButton, MainButton, Wrong } from "../ui/Controls";
 import { fileAccess } from "./fileAccess";
 import { Answers, Written } from "./Reading";
 import { useHalfMade } from "./useHalfMade";
@@ -12,14 +13,9 @@ import { useHalfMade } from "./useHalfMade";
 /** Why an answer didn't reach the program, with the way around. */
 export function NotAnswered({ error, onTerminal }: { error: string; onTerminal?(): void }) {
   return (
-    <p className="wrong" role="alert">
-      {error}{" "}
-      {onTerminal && (
-        <button type="button" className="btn link" onClick={onTerminal}>
-          Open terminal
-        </button>
-      )}
-    </p>
+    <Wrong>
+      {error} {onTerminal && <LinkButton onClick={onTerminal}>Open terminal</LinkButton>}
+    </Wrong>
   );
 }
 
@@ -29,12 +25,8 @@ export function Trust({ path, onAnswer }: { path: string; onAnswer(yes: boolean)
       <p>Trust this workspace before the agent starts?</p>
       <pre className="detail fade-below">{showUnseen(path)}</pre>
       <Answers>
-        <button type="button" className="btn primary" onClick={() => onAnswer(true)}>
-          Trust folder
-        </button>
-        <button type="button" className="btn" onClick={() => onAnswer(false)}>
-          Exit
-        </button>
+        <MainButton onClick={() => onAnswer(true)}>Trust folder</MainButton>
+        <Button onClick={() => onAnswer(false)}>Exit</Button>
       </Answers>
     </>
   );
@@ -166,15 +158,9 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
             {option}
           </button>
         ))}
-        <button
-          type="button"
-          className="btn"
-          title="Reject the plan, as Esc does in the terminal"
-          disabled={busy}
-          onClick={() => during(onCancel())}
-        >
+        <Button title="Reject the plan, as Esc does in the terminal" disabled={busy} onClick={() => during(onCancel())}>
           Reject plan
-        </button>
+        </Button>
       </Answers>
       {options.length > 0 && (
         <form className="feedback" onSubmit={onSubmit}>
@@ -215,11 +201,7 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
         </pre>
       )}
       <Answers many={menu.options.length > 3}>
-        {menu.terminalOnly && onTerminal && (
-          <button type="button" className="btn primary" onClick={onTerminal}>
-            Open terminal
-          </button>
-        )}
+        {menu.terminalOnly && onTerminal && <MainButton onClick={onTerminal}>Open terminal</MainButton>}
         {menu.options.map((option, i) => {
           const text = picked?.at === i ? picked.text : option;
           const ticked = isTicked(text);
@@ -241,9 +223,9 @@ export function TerminalChoice({ menu, onPick, onCancel, onTerminal }: TerminalC
           );
         })}
         {!(menu.terminalOnly && onTerminal) && menu.cancellable !== false && (
-          <button type="button" className="btn" title={menu.hint} disabled={busy} onClick={() => during(onCancel())}>
+          <Button title={menu.hint} disabled={busy} onClick={() => during(onCancel())}>
             Cancel
-          </button>
+          </Button>
         )}
       </Answers>
     </>

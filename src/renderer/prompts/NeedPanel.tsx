@@ -2,6 +2,7 @@ import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import { listKey, questionsKey } from "../../shared/prompts";
 import { isInTerminal, type Need, type NeedActions, needTitle } from "../state/needs";
+import { QuietButton } from "../ui/Controls";
 import { NotAnswered, Permission, Plan, TerminalChoice, Trust } from "./Cards";
 import { Questions } from "./Questions";
 import { useCardKeys } from "./useCardKeys";
@@ -91,12 +92,12 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
         {onFinishInTerminal && isInTerminal(need) && (
-          <button type="button" className="btn small quiet" onClick={onFinishInTerminal}>
+          <QuietButton onClick={onFinishInTerminal}>
             <span className="mono" aria-hidden="true">
               {">_"}
             </span>
             Answer in terminal
-          </button>
+          </QuietButton>
         )}
         {hint && <span className="note">{hint}</span>}
       </footer>

@@ -2,6 +2,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from
 import type { AskQuestion, QuestionAnswer } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
+import { Button, QuietButton } from "../ui/Controls";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 import { isFree } from "../ui/keyboard";
@@ -128,14 +129,9 @@ function Review({ questions, drafts, onEdit }: ReviewProps) {
                 ))}
                 {!words.length && <span className="pill ask">not answered yet</span>}
               </span>
-              <button
-                type="button"
-                className="btn small quiet"
-                aria-label={`Change the answer to: ${question.question}`}
-                onClick={() => onEdit(i)}
-              >
+              <QuietButton aria-label={`Change the answer to: ${question.question}`} onClick={() => onEdit(i)}>
                 Edit
-              </button>
+              </QuietButton>
             </li>
           );
         })}
@@ -281,27 +277,20 @@ export function Questions(props: QuestionsProps) {
       )}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
-        <button
-          type="button"
-          className="btn small quiet"
+        <QuietButton
           title="Decline the question, as Esc does in the terminal"
           disabled={busy}
           onClick={() => during(onCancel())}
         >
           Cancel question
-        </button>
+        </QuietButton>
         {onFinishInTerminal && (
-          <button
-            type="button"
-            className="btn small quiet"
-            title="Answer this in the agent's terminal instead"
-            onClick={onFinishInTerminal}
-          >
+          <QuietButton title="Answer this in the agent's terminal instead" onClick={onFinishInTerminal}>
             <span className="mono" aria-hidden="true">
               {">_"}
             </span>
             Answer in terminal
-          </button>
+          </QuietButton>
         )}
         {question && (
           <span className="keys note">
@@ -309,9 +298,9 @@ export function Questions(props: QuestionsProps) {
           </span>
         )}
         <span className="turn">
-          <button type="button" className="btn" disabled={page === 0} onClick={() => turn(page - 1)}>
+          <Button disabled={page === 0} onClick={() => turn(page - 1)}>
             Back
-          </button>
+          </Button>
           {question && draft ? (
             <button
               type="button"

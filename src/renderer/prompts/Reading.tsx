@@ -3,6 +3,7 @@ import { Fragment, type ReactNode, type RefObject, useEffect, useRef, useState }
 import { grouped } from "../../shared/amounts";
 import { counted } from "../../shared/words";
 import { CommandText } from "../ui/CommandText";
+import { SmallButton } from "../ui/Controls";
 
 /** More than that is drawn only when it is asked for: a call may carry a whole file. */
 const AT_ONCE = 50_000;
@@ -38,9 +39,7 @@ export function Written({ text }: { text: string }) {
           );
         })}
       {left > 0 && (
-        <button type="button" className="btn small" onClick={() => setDrawn(text.length)}>
-          Show the other {grouped(left)} characters
-        </button>
+        <SmallButton onClick={() => setDrawn(text.length)}>Show the other {grouped(left)} characters</SmallButton>
       )}
     </>
   );

@@ -6,6 +6,7 @@ import { needActions } from "../state/needActions";
 import type { View } from "../state/views";
 import { foldWaiting } from "../state/world";
 import { qm } from "../ui/qm";
+import { together } from "../ui/together";
 import { InputDialog } from "./InputDialog";
 
 /** What an agent waits for, over the window; it goes with the last thing it could ask. */
@@ -32,7 +33,7 @@ function Answer({ agentId, onClose }: { agentId: string; onClose(): void }) {
 
 /** Each prompt of the agents' programs, from its opening until it is gone. */
 function hearNeeds(): () => void {
-  const stops = [
+  return together(
     qm.onPermission(holdCard),
     qm.onPermissionSettled(dropCard),
     qm.onTrustPrompt((id, folder) => hold("trusts", id, folder || undefined)),
@@ -45,10 +46,7 @@ function hearNeeds(): () => void {
       hold("questions", id, open);
     }),
     qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 export const answers: View = { windows: { answer: Answer }, start: hearNeeds };

@@ -30,15 +30,10 @@ export function PhonePanel({ agentId, onClose }: { agentId: string; onClose(): v
         <p className="note">Leave Quillmoor open: closing its last window ends the agent.</p>
       </div>
       <div className="dialog-foot">
-        <IconButton icon="copy" label="Copy phone link" tip="Copy phone link" onClick={ask("link")} />
-        <IconButton
-          icon="external"
-          label="Open in browser"
-          tip="Open in browser"
-          onClick={() => void run(() => qm.openExternal(link))}
-        />
+        <IconButton icon="copy" label="Copy phone link" onClick={ask("link")} />
+        <IconButton icon="external" label="Open in browser" onClick={() => void run(() => qm.openExternal(link))} />
         <span className="grow" />
-        <IconButton icon="power" label="Turn off remote control" tip="Turn off remote control" onClick={ask("off")} />
+        <IconButton icon="power" label="Turn off remote control" onClick={ask("off")} />
       </div>
     </Modal>
   );

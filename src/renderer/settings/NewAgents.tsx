@@ -1,26 +1,8 @@
-import type { ProviderSummary } from "../../shared/providers";
 import { patchGroup, patchPrefs, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { useRoles } from "../state/roles";
-import { Labelled } from "../ui/Controls";
+import { Labelled, Select } from "../ui/Controls";
 import { Setting, SettingLine } from "../ui/Setting";
-
-interface ModelsProps {
-  label: string;
-  program: ProviderSummary;
-  value: string;
-  onChange(model: string): void;
-}
-
-const Models = ({ label, program, value, onChange }: ModelsProps) => (
-  <select className="field" aria-label={label} value={value} onChange={({ target }) => onChange(target.value)}>
-    {program.models.map((model) => (
-      <option key={model.value} value={model.value}>
-        {model.label}
-      </option>
-    ))}
-  </select>
-);
 
 /** What a hire begins with. */
 export function NewAgents() {
@@ -44,10 +26,10 @@ export function NewAgents() {
         name="Model"
         about={`What ${program.label} works with`}
         control={
-          <Models
+          <Select
             label="Model"
-            program={program}
             value={defaults.model}
+            choices={program.models}
             onChange={(model) => patchGroup("defaults", { model })}
           />
         }
@@ -56,18 +38,12 @@ export function NewAgents() {
         name="Permissions"
         about={program.hireModes.find(({ value }) => value === defaults.permissionMode)?.hint}
         control={
-          <select
-            className="field"
-            aria-label="Permissions"
+          <Select
+            label="Permissions"
             value={defaults.permissionMode}
-            onChange={({ target }) => patchGroup("defaults", { permissionMode: target.value })}
-          >
-            {program.hireModes.map(({ value, label }) => (
-              <option key={value} value={value}>
-                {label}
-              </option>
-            ))}
-          </select>
+            choices={program.hireModes}
+            onChange={(permissionMode) => patchGroup("defaults", { permissionMode })}
+          />
         }
       />
       <Setting
@@ -81,10 +57,10 @@ export function NewAgents() {
           <div className="role-models">
             {open.map(({ id, title }) => (
               <Labelled key={id} label={title}>
-                <Models
+                <Select
                   label={`Model for ${title}`}
-                  program={program}
                   value={roleModels[title] ?? ""}
+                  choices={program.models}
                   onChange={(model) => setRoleModel(title, model)}
                 />
               </Labelled>

@@ -4,7 +4,7 @@ import type { ProviderSummary } from "../../shared/providers";
 import { close, open } from "../state/open";
 import { useSetting } from "../state/preferences";
 import { placeProgram, scanProviders, useProviders } from "../state/providers";
-import { Labelled } from "../ui/Controls";
+import { Button, Labelled } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
 import { useTyped } from "./useTyped";
@@ -27,16 +27,14 @@ function Program({ program }: { program: ProviderSummary }) {
       about={[STATES[state], version, state === "ready" ? undefined : hint].filter(Boolean).join(" · ")}
       control={
         state !== "ready" && (
-          <button
-            type="button"
-            className="btn"
+          <Button
             onClick={() => {
               close("settings");
               open("setup", { program: id });
             }}
           >
             Set up…
-          </button>
+          </Button>
         )
       }
     >
@@ -76,9 +74,9 @@ export function Programs() {
           about={git ? [git.version, git.bin].filter(Boolean).join(" · ") : "Not found: agents get no branches"}
         />
       )}
-      <button type="button" className="btn" disabled={looking} onClick={() => void look()}>
+      <Button disabled={looking} onClick={() => void look()}>
         {looking ? "Looking…" : "Look again"}
-      </button>
+      </Button>
     </>
   );
 }

@@ -4,6 +4,7 @@ import { switchWorkflows } from "../../shared/workflows/prefs";
 import type { Run } from "../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../state/preferences";
 import { openRuns } from "../state/workflows";
+import { Wrong } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Setting } from "../ui/Setting";
 import { WorkflowCost } from "./WorkflowCost";
@@ -42,11 +43,7 @@ export function WorkflowsSetting({ asks }: { asks: boolean }) {
         on={workflows.enabled}
         onChange={(on) => (on || !asks ? turn(on) : void turnOff())}
       >
-        {error && (
-          <p className="wrong" role="alert">
-            {error}
-          </p>
-        )}
+        <Wrong>{error}</Wrong>
         <WorkflowCost dial={workflows.dial} onDial={(dial) => changeWorkflows((now) => ({ ...now, dial }))} />
       </Setting>
       {open.length > 0 && (

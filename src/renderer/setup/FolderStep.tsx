@@ -1,5 +1,6 @@
 import type { WorkspaceList } from "../../shared/projects";
 import { gitTag, parentOf } from "../state/projectWords";
+import { Button } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 
 interface FolderStepProps {
@@ -20,13 +21,13 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
           Open folder…
         </button>
         {known.map((item) => (
-          <button key={item.path} type="button" className="btn" title={item.path} onClick={() => onOpen(item.path)}>
+          <Button key={item.path} title={item.path} onClick={() => onOpen(item.path)}>
             <OutlineIcon name="folder" size={14} />
             {item.name}
             <span className="note">
               {parentOf(item.path)} · {gitTag(item)}
             </span>
-          </button>
+          </Button>
         ))}
       </div>
     </>

@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from "react";
-import { errText } from "../../bridge/errors";
 import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Labelled } from "../ui/Controls";
 import { OptionCards } from "../ui/OptionCards";
+import { useAttempt } from "../ui/useAttempt";
 
 interface HireStepProps {
   program: ProviderSummary;
@@ -18,21 +18,12 @@ interface HireStepProps {
 export function HireStep({ program, name, onName, onHire }: HireStepProps) {
   const [mode, setMode] = useState("");
   const [crew, setCrew] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, error, attempt } = useAttempt();
 
-  const onSubmit = async (event: FormEvent) => {
+  const onSubmit = (event: FormEvent) => {
     event.preventDefault();
-    if (busy) return;
-    setBusy(true);
-    setError("");
-    try {
-      await onHire({ provider: program.id, ...(mode && { permissionMode: mode }) }, name, crew);
-    } catch (failure) {
-      setError(errText(failure));
-    } finally {
-      setBusy(false);
-    }
+    const options = { provider: program.id, ...(mode && { permissionMode: mode }) };
+    if (!busy) void attempt(() => onHire(options, name, crew));
   };
 
   return (

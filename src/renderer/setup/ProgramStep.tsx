@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { ProviderSummary } from "../../shared/providers";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { isShell } from "../text/terminal/shells";
-import { Labelled, Spinner } from "../ui/Controls";
+import { Labelled, QuietButton, Spinner, Wrong } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { qm } from "../ui/qm";
 
@@ -107,15 +107,11 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
           );
         })}
       </ul>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {failed && (
-        <p className="wrong" role="alert">
+        <Wrong>
           That has ended, and {failed.label} is still {STATES[failed.detection.state]}.
-        </p>
+        </Wrong>
       )}
       {terminal && (
         <div className="setup-terminal">
@@ -123,16 +119,12 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
         </div>
       )}
       <p className="again">
-        <button type="button" className="btn small quiet" disabled={looking} onClick={() => void look()}>
+        <QuietButton disabled={looking} onClick={() => void look()}>
           Look again
-        </button>
+        </QuietButton>
         {looking && <Spinner label="Looking for the programs" />}
         {!looking && <span className="note">after installing or signing in elsewhere</span>}
-        {missing.length > 0 && !placing && (
-          <button type="button" className="btn small quiet" onClick={() => setPlacing(true)}>
-            Set where it is
-          </button>
-        )}
+        {missing.length > 0 && !placing && <QuietButton onClick={() => setPlacing(true)}>Set where it is</QuietButton>}
       </p>
       {placing &&
         missing.map(({ id, label }, i) => (

@@ -5,6 +5,7 @@ import type { WorkspaceList } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { PixelSprite, PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
+import { LinkButton } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { useEsc } from "../ui/popups";
@@ -148,9 +149,7 @@ export function Setup(props: SetupProps) {
             chosen={
               <span className="chosen">
                 <code>{folder}</code>
-                <button type="button" className="btn link" onClick={onPick}>
-                  Change
-                </button>
+                <LinkButton onClick={onPick}>Change</LinkButton>
               </span>
             }
           >

@@ -2,6 +2,7 @@ import { baseName } from "../../shared/paths";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { PixelWord } from "../pixel/PixelImage";
 import type { Role } from "../pixel/sprites";
+import { LinkButton } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
 import "./welcome.css";
@@ -68,20 +69,14 @@ export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomePr
         </li>
       </ol>
       {folder && (
-        <button
-          type="button"
-          className="btn link"
+        <LinkButton
           title="Hires an Explorer, a Test writer and a Reviewer, each with its own branch and sensible permissions"
           onClick={onCrew}
         >
           Or hire a starter crew: Explorer, Test writer, Reviewer
-        </button>
+        </LinkButton>
       )}
-      {folder && (
-        <button type="button" className="btn link" onClick={onHistory}>
-          Or bring back an earlier conversation from this folder
-        </button>
-      )}
+      {folder && <LinkButton onClick={onHistory}>Or bring back an earlier conversation from this folder</LinkButton>}
       <p className="note">
         Uses the agent tools you already have, signed in as you. Nothing here touches their credentials.
       </p>

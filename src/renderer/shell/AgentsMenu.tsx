@@ -6,9 +6,11 @@ import { markRead, useAttention, useStanding } from "../state/attention";
 import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
+import { QuietButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { openAndFocus } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import type { useHoverMenu } from "../ui/popups";
 import { QuickPanel } from "../ui/QuickPanel";
 import { qm } from "../ui/qm";
@@ -19,13 +21,11 @@ function useSeenAt(shown: boolean): Record<string, number | undefined> {
   const [seenAt, setSeenAt] = useState<Record<string, number | undefined>>({});
   useEffect(() => {
     if (!shown) return;
-    let current = true;
-    qm.listAgents().then(
-      (agents) => current && setSeenAt(Object.fromEntries(agents.map((agent) => [agent.id, agent.activeAt ?? 0]))),
-      () => {},
+    const stop = lookUp(qm.listAgents, (agents) =>
+      setSeenAt(Object.fromEntries(agents.map((agent) => [agent.id, agent.activeAt ?? 0]))),
     );
     return () => {
-      current = false;
+      stop();
       setSeenAt({});
     };
   }, [shown]);
@@ -122,9 +122,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
 
   return (
     <span className="pop-anchor agents-menu" ref={wrap} onPointerEnter={menu.enter} onPointerLeave={menu.leave}>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         aria-label="Agents"
         aria-haspopup="menu"
         aria-expanded={shown}
@@ -134,7 +132,7 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
       >
         {agents.length}
         <OutlineIcon name="chevron" size={12} />
-      </button>
+      </QuietButton>
       {dot && <span className={`count ${dot}`}>{Object.values(marks).filter((mark) => mark === dot).length}</span>}
       {shown && (
         <QuickPanel
@@ -147,24 +145,21 @@ export function AgentsMenu({ current, hover }: { current: string; hover: Hover }
                 icon="ticks"
                 className="small"
                 label="Mark all as read"
-                tip="Mark all as read"
                 onClick={() => markRead(agents.map((agent) => agent.id))}
               />
             )
           }
           footer={
             <>
-              <button
-                type="button"
+              <QuietButton
                 role="menuitem"
-                className="btn small quiet"
                 onClick={() => {
                   menu.chosen();
                   open("hire");
                 }}
               >
                 + Agent
-              </button>
+              </QuietButton>
               <span className="note">{keysOf("agent-switch").split(" ").at(-1)} to step</span>
             </>
           }

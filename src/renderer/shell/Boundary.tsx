@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
+import { MainButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import "./notices.css";
 
@@ -22,13 +23,7 @@ export class Boundary extends Component<{ children: ReactNode }, { error?: Error
         <h1>Something went wrong in the window</h1>
         <p>Your agents are still running. Reload the window to carry on.</p>
         <pre>{error.message}</pre>
-        <button
-          type="button"
-          className="btn primary"
-          onClick={() => qm.reloadWindow().catch(() => window.location.reload())}
-        >
-          Reload
-        </button>
+        <MainButton onClick={() => qm.reloadWindow().catch(() => window.location.reload())}>Reload</MainButton>
       </main>
     );
   }

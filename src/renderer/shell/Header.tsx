@@ -18,14 +18,7 @@ export function Header({ panel, panelStays }: { panel: boolean; panelStays: bool
       <Each of="Header" />
       <span className="grow" />
       <Each of="HeaderEnd" />
-      <IconButton
-        icon="panel"
-        label={panelLabel}
-        tip={panelLabel}
-        expanded={panel}
-        disabled={panelStays}
-        onClick={togglePanel}
-      />
+      <IconButton icon="panel" label={panelLabel} expanded={panel} disabled={panelStays} onClick={togglePanel} />
       <FullscreenButton hidden={barsOff} keys={keysOf("full-screen")} onToggle={toggleBars} />
     </Toolbar>
   );

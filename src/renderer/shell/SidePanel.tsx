@@ -21,6 +21,7 @@ import { pickFolder } from "../state/projectActions";
 import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
 import { useWorld } from "../state/world";
+import { SmallButton } from "../ui/Controls";
 import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { moveFocus } from "../ui/Popup";
@@ -136,13 +137,9 @@ function Dirty({ agent }: { agent: ListedAgent }) {
         )}
       </div>
       <div className="choices">
-        <button type="button" className="btn small" onClick={() => close("dirty")}>
-          Cancel (commit in terminal)
-        </button>
+        <SmallButton onClick={() => close("dirty")}>Cancel (commit in terminal)</SmallButton>
         {(dirty || subagents.length > 0) && (
-          <button type="button" className="btn small" onClick={() => remove(agent.id, "keep-worktree")}>
-            Remove, keep worktree
-          </button>
+          <SmallButton onClick={() => remove(agent.id, "keep-worktree")}>Remove, keep worktree</SmallButton>
         )}
         <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard", refused.losses)}>
           Discard changes

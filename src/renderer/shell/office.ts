@@ -11,6 +11,7 @@ import { folderName, folderNow, useProjects } from "../state/projects";
 import { useWorkflows } from "../state/workflows";
 import { useWorld } from "../state/world";
 import { toast } from "../ui/toasts";
+import { together } from "../ui/together";
 import type { OfficeWorld } from "../world/OfficeWorld";
 import { tellOffice } from "./officeNews";
 import { followReaders, useReaders } from "./readers";
@@ -69,7 +70,7 @@ function feed(office: OfficeWorld): () => void {
   };
   settings();
   sync();
-  const stops = [
+  return together(
     useWorld.subscribe(later),
     useTeam.subscribe(later),
     useMail.subscribe(later),
@@ -85,10 +86,7 @@ function feed(office: OfficeWorld): () => void {
     }),
     useIdentity.subscribe(settings),
     usePrefs.subscribe(settings),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 /** Opens the office on its element; `ready` gets it once it is drawn, and null when it goes. */

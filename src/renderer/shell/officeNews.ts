@@ -10,6 +10,7 @@ import { settingNow, usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { keep, recallSlots } from "../ui/memory";
 import { qm } from "../ui/qm";
+import { together } from "../ui/together";
 import { freshItems } from "../world/library/shelves";
 import type { Server } from "../world/library/wallMarks";
 import type { OfficeWorld } from "../world/OfficeWorld";
@@ -40,7 +41,7 @@ function fillTanks(office: OfficeWorld): Stop {
     );
   };
   fill();
-  const stops = [
+  return together(
     useLimits.subscribe((now, before) => {
       if (now.windows !== before.windows || now.tightest !== before.tightest) fill();
     }),
@@ -48,10 +49,7 @@ function fillTanks(office: OfficeWorld): Stop {
     usePrefs.subscribe((now, before) => {
       if (now?.accounts !== before?.accounts) fill();
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  );
 }
 
 interface Often {
@@ -126,8 +124,5 @@ function plugServers(office: OfficeWorld): Stop {
 }
 
 export function tellOffice(office: OfficeWorld): Stop {
-  const stops = [sendParcels(office), fillTanks(office), fillShelves(office), plugServers(office)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(sendParcels(office), fillTanks(office), fillShelves(office), plugServers(office));
 }

@@ -14,16 +14,13 @@ import { sleepBlocker } from "../../shared/sleep";
 import { useProviders } from "./providers";
 import { type BudgetAlert, useActivity, useWorld } from "./world";
 
-export interface AgentInfo {
-  model: string | null;
-  effort: string | null;
-  fast: boolean;
-  contextPct: number | null;
-  costUsd: number;
+export interface AgentInfo
+  extends Pick<
+    StatusReading,
+    "model" | "effort" | "fast" | "contextPct" | "costUsd" | "linesAdded" | "linesRemoved" | "tokens"
+  > {
   budgetUsd?: number;
   budgetAlert?: BudgetAlert;
-  linesAdded: number;
-  linesRemoved: number;
   branch: string | null;
   /** It runs and is idle or waits: its model, effort and role can change. */
   canSwitch: boolean;
@@ -34,7 +31,6 @@ export interface AgentInfo {
   sleepBlock?: string;
   started: boolean;
   role?: string;
-  tokens?: { input: number; output: number };
   // Of its program; absent while the programs are not known yet.
   canCompact?: boolean;
   can?: Capabilities;

@@ -10,6 +10,7 @@ import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { startClock, whileShown } from "../ui/clock";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
+import { together } from "../ui/together";
 import { useSetting } from "./preferences";
 
 interface Allowances {
@@ -49,17 +50,14 @@ export function watchLimits(): () => void {
     () => {},
   );
   void look();
-  const stops = [
+  return together(
     startClock(look, whileShown, EVERY_MS),
     qm.onUsage((reading) => {
       take(reading);
       void look();
     }),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-    useLimits.setState(unknown());
-  };
+    () => useLimits.setState(unknown()),
+  );
 }
 
 /** How many allowances are nearly used up. */

@@ -2,6 +2,7 @@
 import { create } from "zustand";
 import { startClock, whileInFront } from "../ui/clock";
 import { qm } from "../ui/qm";
+import { together } from "../ui/together";
 
 const LOOK_MS = 60_000;
 
@@ -16,8 +17,5 @@ export async function countSignIns(): Promise<void> {
 export function watchSignIns(): () => void {
   const look = () => void countSignIns();
   look();
-  const stops = [startClock(look, whileInFront, LOOK_MS), qm.onPrograms(look)];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(startClock(look, whileInFront, LOOK_MS), qm.onPrograms(look));
 }

@@ -5,6 +5,7 @@ import { subagentState } from "../../shared/subagents";
 import { chatOf } from "../chat/agentChats";
 import { StateBar, StateDot, SubagentRowView } from "../chat/cards/delegation/SubagentRow";
 import { openSubagent } from "../state/besideChat";
+import { QuietButton, SmallButton } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { type CrewRow, crewCounts, crewRows, followUpText, splitCrew, stopRequestText, stopTool } from "./crew";
@@ -20,9 +21,9 @@ function StopAsk({ name, tool, onSend }: { name: string; tool: string; onSend():
   if (!sure) {
     const why = `Claude Code has no way to stop just one from outside, so this asks the main agent to run its ${tool} tool`;
     return (
-      <button type="button" className="btn small" title={why} onClick={() => setSure(true)}>
+      <SmallButton title={why} onClick={() => setSure(true)}>
         Ask {name} to stop this one
-      </button>
+      </SmallButton>
     );
   }
   return (
@@ -31,19 +32,15 @@ function StopAsk({ name, tool, onSend }: { name: string; tool: string; onSend():
         Sends {name} a message and uses one of {name}’s turns. It may take a moment, and {name} decides whether to do
         it.
       </p>
-      <button
-        type="button"
-        className="btn small"
+      <SmallButton
         onClick={() => {
           setSure(false);
           onSend();
         }}
       >
         Send the request
-      </button>
-      <button type="button" className="btn small quiet" onClick={() => setSure(false)}>
-        Cancel
-      </button>
+      </SmallButton>
+      <QuietButton onClick={() => setSure(false)}>Cancel</QuietButton>
     </>
   );
 }
@@ -99,14 +96,9 @@ export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPane
         onOpen={show}
         actions={
           <>
-            <button
-              type="button"
-              className="btn small"
-              title="Read this subagent's own conversation in a panel beside the chat"
-              onClick={show}
-            >
+            <SmallButton title="Read this subagent's own conversation in a panel beside the chat" onClick={show}>
               Open conversation
-            </button>
+            </SmallButton>
             {state === "working" ? (
               <StopAsk
                 name={name}
@@ -114,14 +106,12 @@ export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPane
                 onSend={() => void askToStop(agentId, name, info, `“${info.description}”`).then(say)}
               />
             ) : (
-              <button
-                type="button"
-                className="btn small"
+              <SmallButton
                 title="Put this subagent into your message as a quote, so the main agent can continue it"
                 onClick={followUp}
               >
                 Follow up
-              </button>
+              </SmallButton>
             )}
           </>
         }
@@ -154,9 +144,9 @@ export function CrewPanel({ agentId, name, infos, now, asks, onLeave }: CrewPane
       )}
       {active.length > 0 ? active.map(row) : <p className="crew-none">Nothing is working right now.</p>}
       {finished.length > 0 && (
-        <button type="button" className="btn small quiet" aria-expanded={opened} onClick={() => setOpened(!opened)}>
+        <QuietButton aria-expanded={opened} onClick={() => setOpened(!opened)}>
           {opened ? "Hide" : "Show"} {finished.length} finished
-        </button>
+        </QuietButton>
       )}
       {opened && finished.map(row)}
     </section>

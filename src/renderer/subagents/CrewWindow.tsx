@@ -4,6 +4,7 @@ import { select } from "../state/agentActions";
 import { useAgentsHere } from "../state/agents";
 import { useAllSubagents } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
+import { SmallButton } from "../ui/Controls";
 import { Empty, Room } from "../ui/Room";
 import { CrewPanel } from "./CrewPanel";
 import { crewCounts } from "./crew";
@@ -62,9 +63,7 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
           return (
             <div key={id} className="crew-group">
               <CrewPanel agentId={id} name={name} infos={infos} now={now} asks={asks} onLeave={show} />
-              <button type="button" className="btn small" onClick={show}>
-                Open {name}
-              </button>
+              <SmallButton onClick={show}>Open {name}</SmallButton>
             </div>
           );
         })}

@@ -9,9 +9,10 @@ import { closeSubagent, openSubagent } from "../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../state/subagentRecords";
 import { useSubagentAsks } from "../state/waits";
 import { AskContext } from "../ui/AskContext";
-import { startClock, whileShown } from "../ui/clock";
+import { SmallButton } from "../ui/Controls";
 import { Grip } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
+import { lookUp } from "../ui/lookUp";
 import { keep, recall } from "../ui/memory";
 import { moveFocus } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -38,18 +39,9 @@ const storedWidth = () => {
 function useConversation(agentId: string, id: string, works: boolean): readonly ChatItem[] {
   const [items, setItems] = useState<readonly ChatItem[]>([]);
   useEffect(() => {
-    let current = true;
-    const ask = () =>
-      void qm.subagentChat(agentId, id).then(
-        (found) => current && setItems((held) => (signature(held) === signature(found) ? held : found)),
-        () => {},
-      );
-    ask();
-    const stop = works ? startClock(ask, whileShown, POLL_MS) : undefined;
-    return () => {
-      current = false;
-      stop?.();
-    };
+    const take = (found: readonly ChatItem[]) =>
+      setItems((held) => (signature(held) === signature(found) ? held : found));
+    return lookUp(() => qm.subagentChat(agentId, id), take, { everyMs: works ? POLL_MS : undefined });
   }, [agentId, id, works]);
   return items;
 }
@@ -94,19 +86,13 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
           {worked !== undefined && <small className="worked">{elapsedLabel(worked)}</small>}
         </div>
         <div className="choices">
-          {state === "working" && (
-            <button type="button" className="btn small" onClick={() => void stop()}>
-              Ask {agentName} to stop it
-            </button>
-          )}
+          {state === "working" && <SmallButton onClick={() => void stop()}>Ask {agentName} to stop it</SmallButton>}
           {result && (
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               onClick={() => navigator.clipboard.writeText(result).then(() => say("Copied its report."), toast)}
             >
               Copy report
-            </button>
+            </SmallButton>
           )}
           {said && <small role="status">{said}</small>}
         </div>

@@ -48,13 +48,7 @@ export function splitCrew(rows: readonly CrewRow[], now: number): { active: Crew
   return { active, finished: finished.sort((a, b) => b.info.startedAt - a.info.startedAt) };
 }
 
-interface CrewCounts {
-  working: number;
-  done: number;
-  stopped: number;
-}
-
-export function crewCounts(infos: readonly SubagentInfo[], now: number): CrewCounts {
+export function crewCounts(infos: readonly SubagentInfo[], now: number) {
   const states = infos.map((info) => subagentState(info, now));
   const count = (state: string) => states.filter((one) => one === state).length;
   return { working: count("working"), done: count("done"), stopped: count("stopped") };

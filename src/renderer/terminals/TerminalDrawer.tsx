@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { typeable } from "../../shared/typed";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import type { SelectionTarget } from "../text/terminal/TerminalView";
+import { Button, SmallButton, Wrong } from "../ui/Controls";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
@@ -192,7 +193,6 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           icon="plus"
           className="small"
           label={`New terminal in ${folderName}`}
-          tip={`New terminal in ${folderName}`}
           onClick={() => void shells.start()}
         />
         <span className="grow" />
@@ -215,22 +215,14 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           <button type="button" className="btn small danger" onClick={() => end(asking)}>
             Stop and close
           </button>
-          <button type="button" className="btn small" onClick={() => choose(asking)}>
-            Keep
-          </button>
+          <SmallButton onClick={() => choose(asking)}>Keep</SmallButton>
         </div>
       )}
-      {shells.error && (
-        <p className="term-ask wrong" role="alert">
-          {shells.error}
-        </p>
-      )}
+      <Wrong className="term-ask">{shells.error}</Wrong>
       {loaded && !ids.length && (
         <div className="term-none">
           <p>No terminals in {folderName}</p>
-          <button type="button" className="btn" onClick={() => void shells.start()}>
-            New terminal
-          </button>
+          <Button onClick={() => void shells.start()}>New terminal</Button>
         </div>
       )}
       {ids.map((id) => (

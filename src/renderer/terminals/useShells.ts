@@ -1,6 +1,7 @@
 // The shells of one project: their tabs, which one shows, and what runs in them.
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { parseJson } from "../../shared/clean";
 import { isBusy, type ShellProcess } from "../text/terminal/shells";
 import { type Hold, holdKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
@@ -11,12 +12,8 @@ const idsKey = (folder: string) => `qm.terms.${folder}`;
 const activeKey = (folder: string) => `qm.termactive.${folder}`;
 
 function recallIds(folder: string): string[] {
-  try {
-    const ids: unknown = JSON.parse(recall(idsKey(folder)) ?? "[]");
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
-  } catch {
-    return [];
-  }
+  const ids = parseJson(recall(idsKey(folder)) ?? "");
+  return Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : [];
 }
 
 /** Other windows start shells in the same project: their list is changed, never replaced. */

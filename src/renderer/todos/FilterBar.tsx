@@ -1,7 +1,7 @@
 import { useMemo, useState } from "react";
 import type { TodoBoard } from "../../shared/todos/board";
 import { counted } from "../../shared/words";
-import { SearchField } from "../ui/Controls";
+import { SearchField, SmallButton } from "../ui/Controls";
 import { useChange } from "./change";
 import { LabelFilter } from "./labels/LabelFilter";
 import { type BoardFilter, makers } from "./todoView";
@@ -64,14 +64,12 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
           <LabelFilter board={board} active={filter.label} onPick={(label) => onFilter({ label })} />
           <span className="end">
             <NameAndSort board={board} />
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               data-hint="Read the titles and show what could be removed, nested, labelled or moved; nothing changes until you press Apply"
               onClick={onTidy}
             >
               Tidy the board…
-            </button>
+            </SmallButton>
             <SearchField
               label="Search todos"
               placeholder="Search todos…"
@@ -97,14 +95,12 @@ function NameAndSort({ board }: { board: TodoBoard }) {
     setSorting(false);
   };
   return (
-    <button
-      type="button"
-      className="btn small"
+    <SmallButton
       disabled={sorting}
       data-hint="A small model names each request-made task for what was done and puts it in a list by area; requests left open by agents that are not working are closed"
       onClick={() => void sort()}
     >
       {sorting ? "Sorting…" : `Name and sort ${counted(unsorted, "task")}`}
-    </button>
+    </SmallButton>
   );
 }

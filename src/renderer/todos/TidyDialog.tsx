@@ -4,6 +4,7 @@ import { grouped } from "../../shared/amounts";
 import { baseName } from "../../shared/paths";
 import type { TidyPlan, TidyResult } from "../../shared/todos/cleanup";
 import { counted } from "../../shared/words";
+import { Button, MainButton, Wrong } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import "./tidy.css";
@@ -75,23 +76,12 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
             {grouped(offered.label.length)}, move {grouped(offered.move.length)}.
           </span>
         )}
-        {state.at === "done" && !state.undone && (
-          <button type="button" className="btn" onClick={() => undo(state.result)}>
-            Undo
-          </button>
-        )}
-        <button type="button" className="btn" onClick={onClose}>
-          {isOver ? "Close" : "Cancel"}
-        </button>
+        {state.at === "done" && !state.undone && <Button onClick={() => undo(state.result)}>Undo</Button>}
+        <Button onClick={onClose}>{isOver ? "Close" : "Cancel"}</Button>
         {offered && (
-          <button
-            type="button"
-            className="btn primary"
-            disabled={state.at === "applying"}
-            onClick={() => apply(offered)}
-          >
+          <MainButton disabled={state.at === "applying"} onClick={() => apply(offered)}>
             Apply
-          </button>
+          </MainButton>
         )}
       </div>
     </Modal>
@@ -117,11 +107,7 @@ function Body({ state }: { state: State }) {
     case "done":
       return <p role="status">{state.undone ? <Undone /> : <Done result={state.result} />}</p>;
     case "error":
-      return (
-        <p className="wrong" role="alert">
-          {state.message}
-        </p>
-      );
+      return <Wrong>{state.message}</Wrong>;
   }
 }
 

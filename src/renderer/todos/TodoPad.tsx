@@ -2,6 +2,7 @@ import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useRef, useSt
 import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
 import { counted } from "../../shared/words";
+import { Button, LinkButton, MainButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { qm } from "../ui/qm";
 import { ListMenu } from "./ListMenu";
@@ -69,18 +70,14 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
         ))}
       </ul>
       <footer className="room-foot">
-        <button type="button" className="btn primary" disabled={busy || count === 0} onClick={() => void make()}>
+        <MainButton disabled={busy || count === 0} onClick={() => void make()}>
           Make {counted(count, "task")}
-        </button>
-        <button type="button" className="btn" disabled={busy} onClick={() => void undo()}>
+        </MainButton>
+        <Button disabled={busy} onClick={() => void undo()}>
           Undo last
-        </button>
+        </Button>
         <span role="status">{status}</span>
-        {status && (
-          <button type="button" className="btn link" onClick={onShowBoard}>
-            Show the board
-          </button>
-        )}
+        {status && <LinkButton onClick={onShowBoard}>Show the board</LinkButton>}
         <span className="hint">Enter adds a row · Backspace on an empty row removes it · paste many lines at once</span>
       </footer>
     </section>
@@ -166,13 +163,7 @@ function PadLine({ row, at, isLast, lists, onChange, onRemove, onKeyDown, onPast
             <span className="cut">{list}</span>
             <OutlineIcon name="chevron" size={12} />
           </ListMenu>
-          <IconButton
-            icon="cross"
-            className="small"
-            label={`Remove ${title}`}
-            tip={`Remove ${title}`}
-            onClick={onRemove}
-          />
+          <IconButton icon="cross" className="small" label={`Remove ${title}`} onClick={onRemove} />
         </>
       )}
     </li>

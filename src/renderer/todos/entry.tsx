@@ -10,6 +10,7 @@ import { followTodoRefs } from "../text/todos/taskLinks";
 import { late } from "../ui/late";
 import { qm } from "../ui/qm";
 import { keysOf, matches } from "../ui/shortcuts";
+import { together } from "../ui/together";
 import { isTodoCall } from "./cards/read";
 import { TodoCard } from "./cards/TodoCard";
 
@@ -45,7 +46,7 @@ function TodosWindow({ task, onClose }: { task?: string; onClose(): void }) {
 }
 
 function start(): () => void {
-  const stops = [
+  return together(
     follow(
       () => loadTodos(folderNow()),
       (look) => {
@@ -60,11 +61,8 @@ function start(): () => void {
       },
     ),
     followTodoRefs(openTodo),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-    forgetTodos();
-  };
+    () => forgetTodos(),
+  );
 }
 
 export const todos: View = {

@@ -1,11 +1,7 @@
 import type { MailMessage } from "../../shared/agents";
 
 /** What one agent said to one or to all others. */
-export interface Trace {
-  id: string;
-  fromId: string;
-  at: number;
-  text: string;
+export interface Trace extends Pick<MailMessage, "id" | "fromId" | "at" | "text"> {
   broadcast: boolean;
   /** A message for each who was told. */
   copies: MailMessage[];

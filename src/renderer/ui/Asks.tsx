@@ -4,6 +4,7 @@ import type { PageLine } from "../../shared/line";
 import { FolderChooser } from "./FolderChooser";
 import { outlineOf } from "./outline";
 import { PointerMenu } from "./PointerMenu";
+import { together } from "./together";
 
 /** Answers what the main process asks of this page; menus at the pointer and the folder chooser are shown for it. */
 export function Asks({ line }: { line: Pick<PageLine, "answer"> }) {
@@ -41,7 +42,7 @@ export function Asks({ line }: { line: Pick<PageLine, "answer"> }) {
     }
 
     let menus = 0;
-    const stops = [
+    return together(
       answers("pop-up-menu", setMenu, (answer, entries, at = pointer) => {
         const close = (index: number | null) => {
           setMenu(undefined);
@@ -65,10 +66,7 @@ export function Asks({ line }: { line: Pick<PageLine, "answer"> }) {
       }),
       () => removeEventListener("pointerdown", follow, true),
       () => removeEventListener("contextmenu", follow, true),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    );
   }, [line]);
 
   return (

@@ -1,9 +1,33 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
-import type { InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
+import type { ComponentProps, InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
 import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { moveFocus } from "./Popup";
 import { showKey } from "./shortcuts";
+
+const button = (look: string) => (props: ComponentProps<"button">) => (
+  <button type="button" className={look} {...props} />
+);
+
+export const Button = button("btn");
+export const SmallButton = button("btn small");
+export const QuietButton = button("btn small quiet");
+export const LinkButton = button("btn link");
+/** What most people want to press here. */
+export const MainButton = button("btn primary");
+
+interface WrongProps {
+  className?: string;
+  children: ReactNode;
+}
+
+/** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
+export const Wrong = ({ className = "", children }: WrongProps) =>
+  children ? (
+    <p className={`wrong ${className}`.trim()} role="alert">
+      {children}
+    </p>
+  ) : null;
 
 interface LabelledProps {
   label: string;
@@ -154,6 +178,25 @@ export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
     </div>
   );
 }
+
+interface SelectProps<T> {
+  /** Where no `Labelled` around it has the name. */
+  label?: string;
+  value: T;
+  choices: readonly { value: NoInfer<T>; label: string; disabled?: boolean }[];
+  onChange(value: T): void;
+}
+
+/** One choice of many. */
+export const Select = <T extends string>({ label, value, choices, onChange }: SelectProps<T>) => (
+  <select className="field" aria-label={label} value={value} onChange={({ target }) => onChange(target.value as T)}>
+    {choices.map((choice) => (
+      <option key={choice.value} value={choice.value} disabled={choice.disabled}>
+        {choice.label}
+      </option>
+    ))}
+  </select>
+);
 
 interface TabsProps<T> extends SegmentsProps<T> {
   /** The arrow keys choose at once: for tabs whose views are there already. */

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
-import { Keys } from "./Controls";
+import { Button, Keys, MainButton, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
 import { DialogHead, Modal } from "./Modal";
 import "./folder-chooser.css";
@@ -123,7 +123,6 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
         <IconButton
           icon="back"
           label="Folder above"
-          tip="Folder above"
           disabled={!view.above}
           onClick={() => view.above && look(view.above)}
         />
@@ -178,9 +177,7 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
             </button>
           ))}
           {view.trouble ? (
-            <p className="wrong" role="alert">
-              {view.trouble}
-            </p>
+            <Wrong>{view.trouble}</Wrong>
           ) : (
             !shown.length && (
               <p className="note">{start ? "No folder here begins like that." : "No folders in here."}</p>
@@ -192,12 +189,10 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
         <span className="note grow">
           <Keys combo="ArrowUp" /> <Keys combo="ArrowDown" /> select · <Keys combo="ArrowRight" /> look inside
         </span>
-        <button type="button" className="btn" onClick={leave}>
-          Cancel
-        </button>
-        <button type="button" className="btn primary" disabled={!!view.trouble} onClick={choose}>
+        <Button onClick={leave}>Cancel</Button>
+        <MainButton disabled={!!view.trouble} onClick={choose}>
           <span className="cut">{view.trouble ? "Choose" : `Choose “${nameOf(target)}”`}</span>
-        </button>
+        </MainButton>
       </div>
     </Modal>
   );

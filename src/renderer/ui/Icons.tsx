@@ -29,8 +29,8 @@ export interface IconButtonProps {
   icon: IconName;
   /** The accessible name; a count that the badge shows is part of it. */
   label: string;
-  /** What the button does. */
-  tip: string;
+  /** What the button does, where its name doesn't say it. */
+  tip?: string;
   onClick(): void;
   disabled?: boolean;
   pressed?: boolean;
@@ -46,7 +46,7 @@ export interface IconButtonProps {
 }
 
 export function IconButton(props: IconButtonProps) {
-  const { icon, label, tip, badge, calm, alert, dim, className = "" } = props;
+  const { icon, label, tip = label, badge, calm, alert, dim, className = "" } = props;
   return (
     <button
       type="button"

@@ -44,6 +44,29 @@ export function List({ label, className = "", children }: ListProps) {
   );
 }
 
+interface ListGroupProps {
+  title: string;
+  about?: ReactNode;
+  /** Under the pointer at `about`. */
+  hint?: string;
+  count: ReactNode;
+  children: ReactNode;
+}
+
+/** Some rows of a list under a caption of their own. */
+export const ListGroup = ({ title, about, hint, count, children }: ListGroupProps) => (
+  <div role="group" aria-label={title}>
+    <div className="list-group">
+      <strong>{title}</strong>
+      <span className="faint cut" title={hint}>
+        {about}
+      </span>
+      <span className="faint num">{count}</span>
+    </div>
+    {children}
+  </div>
+);
+
 interface RowProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, "name" | "about" | "children"> {
   name: ReactNode;
   /** One quiet line under the name. */

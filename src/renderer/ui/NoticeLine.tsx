@@ -15,7 +15,7 @@ export function NoticeLine({ children, trouble, onDismiss }: NoticeLineProps) {
     <div className={trouble ? "notice-line trouble" : "notice-line"} role={trouble ? "alert" : "status"}>
       {children}
       <span className="grow" />
-      <IconButton icon="cross" className="small" label="Dismiss" tip="Dismiss" onClick={onDismiss} />
+      <IconButton icon="cross" className="small" label="Dismiss" onClick={onDismiss} />
     </div>
   );
 }

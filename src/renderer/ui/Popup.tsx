@@ -113,7 +113,7 @@ export function DropMenu(props: DropMenuProps) {
   );
 }
 
-interface MenuEntry {
+export interface MenuEntry {
   label: string;
   icon?: IconName;
   /** Small words at the line's end: a key, a state. */

@@ -1,4 +1,5 @@
 // What the window remembers, in the page's local storage. A storage that refuses reads as empty and forgets.
+import { recordIn } from "../../shared/clean";
 
 export function recall(key: string): string | null {
   try {
@@ -25,14 +26,7 @@ export function drop(key: string): void {
 }
 
 /** An object kept as JSON; anything else, or text that isn't JSON, reads as empty. */
-export function recallSlots<T>(key: string): Record<string, T> {
-  try {
-    const value: unknown = JSON.parse(recall(key) ?? "{}");
-    return value && typeof value === "object" && !Array.isArray(value) ? (value as Record<string, T>) : {};
-  } catch {
-    return {};
-  }
-}
+export const recallSlots = <T>(key: string) => recordIn(recall(key) ?? "") as Record<string, T>;
 
 /** Changes one slot of a kept object. Other windows write the same object, so it is read afresh, never written from memory. */
 export function keepSlot<T>(key: string, slot: string, value: T): void {

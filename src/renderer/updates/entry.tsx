@@ -3,6 +3,7 @@ import type { AppInfo, ReleaseNotes } from "../../shared/providers";
 import { open } from "../state/open";
 import { patchPrefs, usePrefs } from "../state/preferences";
 import type { View } from "../state/views";
+import { LinkButton } from "../ui/Controls";
 import { late } from "../ui/late";
 import { NoticeLine } from "../ui/NoticeLine";
 import { qm } from "../ui/qm";
@@ -38,11 +39,7 @@ function UpdateBanner() {
   return (
     <NoticeLine onDismiss={() => setNews(false)}>
       <span>Updated to Quillmoor {version}.</span>
-      {notes && (
-        <button type="button" className="btn link" onClick={() => open("whatsNew", { notes })}>
-          See what's new
-        </button>
-      )}
+      {notes && <LinkButton onClick={() => open("whatsNew", { notes })}>See what's new</LinkButton>}
     </NoticeLine>
   );
 }

@@ -11,7 +11,7 @@ import {
 import { counted } from "../../shared/words";
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
-import { Segments } from "../ui/Controls";
+import { Segments, Select } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { ChartKey, ColumnChart } from "./chart/ColumnChart";
@@ -105,18 +105,12 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
           ]}
           onChange={onMeasure}
         />
-        <select
-          className="field"
-          aria-label="Who the columns are divided by"
+        <Select
+          label="Who the columns are divided by"
           value={by}
-          onChange={({ target }) => onBy(target.value as Dimension)}
-        >
-          {choices.map((dimension) => (
-            <option key={dimension} value={dimension}>
-              by {BY[dimension].toLowerCase()}
-            </option>
-          ))}
-        </select>
+          choices={choices.map((value) => ({ value, label: `by ${BY[value].toLowerCase()}` }))}
+          onChange={onBy}
+        />
         {!untold && <ChartKey series={series} />}
       </div>
       {untold ? (

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useState } from "react";
 import { AMOUNTS, type Measure } from "../../shared/usage/reports";
+import { QuietButton } from "../ui/Controls";
 import { type FigureName, figureWords } from "./figureWords";
 import { mostFirst, ONE_HUE, type Row } from "./spenders";
 
@@ -80,9 +81,7 @@ export function SpenderTable({ title, rows, measure, nameOf, hued }: SpenderTabl
         </tbody>
       </table>
       {rows.length > FIRST && (
-        <button type="button" className="btn small quiet" onClick={() => setAll(!all)}>
-          {all ? "Show fewer" : `Show all ${rows.length}`}
-        </button>
+        <QuietButton onClick={() => setAll(!all)}>{all ? "Show fewer" : `Show all ${rows.length}`}</QuietButton>
       )}
     </div>
   );

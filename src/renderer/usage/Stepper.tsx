@@ -18,7 +18,6 @@ export const Stepper = ({ earlier, later, onEarlier, onLater, children }: Steppe
       icon="chevron"
       className="small to-left"
       label={earlier}
-      tip={earlier}
       disabled={!onEarlier}
       onClick={() => onEarlier?.()}
     />
@@ -27,7 +26,6 @@ export const Stepper = ({ earlier, later, onEarlier, onLater, children }: Steppe
       icon="chevron"
       className="small to-right"
       label={later}
-      tip={later}
       disabled={!onLater}
       onClick={() => onLater?.()}
     />

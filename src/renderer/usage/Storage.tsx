@@ -3,7 +3,7 @@ import { sizeText } from "../../shared/amounts";
 import { ago } from "../../shared/times";
 import type { ShownStorage, StorageArea, StoragePlace } from "../../shared/usage/storage";
 import { counted } from "../../shared/words";
-import { Spinner } from "../ui/Controls";
+import { SmallButton, Spinner } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
@@ -135,9 +135,9 @@ export function Storage() {
           {measuring ? (
             <Spinner label="Measuring" />
           ) : (
-            <button type="button" className="btn small" onClick={() => run(() => qm.measureStorage())}>
+            <SmallButton onClick={() => run(() => qm.measureStorage())}>
               <OutlineIcon name="reload" size={13} /> Measure again
-            </button>
+            </SmallButton>
           )}
         </div>
       </div>

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { allTokens, type Spender, type TokenMix, type Tokens } from "../../shared/usage/reports";
 import { usePrefs } from "../state/preferences";
 import { useProviders } from "../state/providers";
+import { Select } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { percentOf, spenderName, tokenCount } from "./figureWords";
 import { HUES } from "./spenders";
@@ -34,19 +35,15 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
       <div className="chart-head">
         <h3>What the tokens were</h3>
         {logins.length > 1 && (
-          <select
-            className="field"
-            aria-label="Account"
+          <Select
+            label="Account"
             value={login}
-            onChange={({ target }) => setLogin(target.value)}
-          >
-            <option value="">all accounts</option>
-            {logins.map((one) => (
-              <option key={one.key} value={one.key}>
-                {spenderName("account", one, { prefs, providers })}
-              </option>
-            ))}
-          </select>
+            choices={[
+              { value: "", label: "all accounts" },
+              ...logins.map((one) => ({ value: one.key, label: spenderName("account", one, { prefs, providers }) })),
+            ]}
+            onChange={setLogin}
+          />
         )}
       </div>
       <table className="data">

@@ -21,7 +21,6 @@ function Refresh() {
     <IconButton
       icon="reload"
       label="Look the allowances up again"
-      tip="Look the allowances up again"
       onClick={() => {
         setAsking(true);
         void run(() => lookLimits(true)).then(() => setAsking(false));

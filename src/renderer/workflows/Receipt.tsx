@@ -1,5 +1,4 @@
-import type { OfficeNoteCard } from "../../shared/workflows/workflowMessage";
-import { parseWorkflowMessage } from "../../shared/workflows/workflowMessage";
+import { type OfficeNoteCard, parseWorkflowMessage } from "../../shared/workflows/workflowMessage";
 import { addToChat } from "../chat/ownItems";
 import type { UserRow } from "../chat/row";
 import { clockLabel } from "../ui/days";

@@ -1,6 +1,7 @@
 import { useContext, useEffect, useRef, useState } from "react";
 import { renew } from "../state/agentActions";
 import { AskContext } from "../ui/AskContext";
+import { MainButton } from "../ui/Controls";
 import { startClock, whileShown } from "../ui/clock";
 import { qm } from "../ui/qm";
 import "./restart.css";
@@ -61,9 +62,9 @@ export function RestartBanner({ folder }: { folder: string | null }) {
           </p>
         )}
       </div>
-      <button type="button" className="btn primary" disabled={restarting} onClick={restart}>
+      <MainButton disabled={restarting} onClick={restart}>
         {restarting ? "Restarting…" : `Restart ${agents}`}
-      </button>
+      </MainButton>
     </div>
   );
 }

@@ -1,15 +1,13 @@
 import type { View } from "../state/views";
 import { followWorkflows } from "../state/workflows";
+import { together } from "../ui/together";
 import { keepWords, WorkflowGates } from "./gates/WorkflowGates";
 import { BranchEnd } from "./landing/StepCard";
 import { hearReceipts, isReceipt, Receipt } from "./Receipt";
 import { TaskBar } from "./track/TaskBar";
 
 function start(): () => void {
-  const stops = [followWorkflows(), hearReceipts(), keepWords()];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return together(followWorkflows(), hearReceipts(), keepWords());
 }
 
 export const workflows: View = {

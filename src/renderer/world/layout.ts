@@ -28,13 +28,7 @@ export interface Decor extends Tile {
   variant?: number;
 }
 
-export interface TileMap {
-  w: number;
-  h: number;
-  at(x: number, y: number): string;
-  walkable(tile: Tile): boolean;
-  spots(char: string): Tile[];
-}
+export type TileMap = ReturnType<typeof parseMap>;
 
 const WIDTH = 30;
 const HEIGHT = 17;
@@ -112,14 +106,14 @@ export function buildRows(furniture: readonly Piece[], seats: readonly Tile[]): 
   return tiles.map((row) => row.join(""));
 }
 
-export function parseMap(rows: readonly string[]): TileMap {
+export function parseMap(rows: readonly string[]) {
   const at = (x: number, y: number) => rows[y]?.[x] ?? "#";
   return {
     w: rows[0]!.length,
     h: rows.length,
     at,
-    walkable: ({ x, y }) => FLOORS.has(at(x, y)),
-    spots: (char) => rows.flatMap((row, y) => [...row].flatMap((tile, x) => (tile === char ? [{ x, y }] : []))),
+    walkable: ({ x, y }: Tile) => FLOORS.has(at(x, y)),
+    spots: (char: string) => rows.flatMap((row, y) => [...row].flatMap((tile, x) => (tile === char ? [{ x, y }] : []))),
   };
 }
 

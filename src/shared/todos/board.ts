@@ -108,16 +108,12 @@ export interface NewTodo {
 }
 
 /** What is missing stays as it is. */
-export interface TodoPatch {
+export interface TodoPatch extends Pick<NewTodo, "notes" | "needsYou" | "list" | "labels"> {
   title?: string;
-  notes?: string;
-  needsYou?: boolean;
   /** "" takes the task out of its umbrella. */
   parent?: string;
-  list?: string;
   status?: TodoStatus;
   blockedWhy?: string;
-  labels?: string[];
 }
 
 /** One edit of many tasks. */

@@ -22,12 +22,7 @@ export function todoLine(todo: Todo): string {
 }
 
 /** A task as the tools write it, on a line of its own. */
-export interface TodoRow {
-  id: string;
-  list: string;
-  title: string;
-  status: TodoStatus;
-  needsYou: boolean;
+export interface TodoRow extends Pick<Todo, "id" | "list" | "title" | "status" | "needsYou"> {
   /** Who works on it. */
   on?: string;
   /** Who made it. */

@@ -1,5 +1,5 @@
 // What a small model answers is JSON, often with words around it. What can't be trusted counts as no answer.
-import { isRecord, trimmedText } from "../clean";
+import { isRecord, parseJson, trimmedText } from "../clean";
 import { clipped, oneLine } from "../words";
 import { LIST_MAX } from "./lists";
 
@@ -17,13 +17,8 @@ export const rowsIn = (answer: string): Record<string, unknown>[] => {
   return Array.isArray(value) ? value.filter(isRecord) : [];
 };
 
-function jsonBetween(answer: string, from: string, to: string): unknown {
-  try {
-    return JSON.parse(answer.slice(answer.indexOf(from), answer.lastIndexOf(to) + 1));
-  } catch {
-    return undefined;
-  }
-}
+const jsonBetween = (answer: string, from: string, to: string): unknown =>
+  parseJson(answer.slice(answer.indexOf(from), answer.lastIndexOf(to) + 1));
 
 /** A title that it gave, on one line; empty for none. */
 export const titleFrom = (value: unknown): string =>

@@ -40,17 +40,15 @@ const WORKLOADS = [
   { label: "A long day", requests: 50 },
 ];
 
-interface TrackingCost {
-  /** Paid once for each conversation. */
-  opening: number;
-  perRequest: number;
-  workloads: { label: string; requests: number; tokens: number }[];
-}
-
 /** About how many tokens a way of tracking adds to an agent's context. */
-export function trackingCost(mode: TrackingMode): TrackingCost {
+export function trackingCost(mode: TrackingMode) {
   const opening = tokens(trackingHint(mode));
   const perRequest = mode === "full" ? DONE_CALL_TOKENS : 0;
   const workloads = WORKLOADS.map((load) => ({ ...load, tokens: opening + load.requests * perRequest }));
-  return { opening, perRequest, workloads };
+  return {
+    /** Paid once for each conversation. */
+    opening,
+    perRequest,
+    workloads,
+  };
 }

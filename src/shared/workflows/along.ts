@@ -41,17 +41,12 @@ function named(run: Run, ctx: StepCtx): string {
 }
 
 /** What else the person lets go with that step, and what they said of it before. */
-export interface Along {
-  /** A sentence, or empty. */
-  said: string;
-  /** Names what they have read about: an answer is for nothing else. */
-  read: string;
-}
-
-export function alongWith(run: Run, kind: StepKind, runs: readonly Run[], ctxFor: CtxFor): Along {
+export function alongWith(run: Run, kind: StepKind, runs: readonly Run[], ctxFor: CtxFor) {
   const below = isLanding(kind) ? unletBelow(run, runs, ctxFor, kind) : [];
   return {
+    /** A sentence, or empty. */
     said: below.length > 0 ? `This takes along ${listed(below.map((other) => named(other, ctxFor(other))))}.` : "",
+    /** Names what they have read about: an answer is for nothing else. */
     read: [
       latestRound(run).commits.findLast(({ byPerson }) => !byPerson)?.sha ?? "",
       ...below.map(({ id }) => id),

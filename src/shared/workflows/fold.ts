@@ -9,31 +9,9 @@ export interface Commit {
   made: number;
 }
 
-export interface RunFold {
-  add(event: RunEvent): void;
-  /** All runs, oldest first. What is given out is never changed again: a run that goes on becomes a new record. */
-  all(): readonly Run[];
-  byId(id: string): Run | undefined;
-  /** The agent's runs, newest first. */
-  ofAgent(agentId: string): readonly Run[];
-  /** The ids of the open runs. */
-  open: ReadonlySet<string>;
-  /** How many events there were. */
-  version(): number;
-  /**
-   * The runs that the events after that version are about, or those up to a later one, dropped ones too; undefined for a
-   * version that never was.
-   */
-  changedSince(version: number, until?: number): string[] | undefined;
-  /** The id of the run that the commit is attached to. */
-  runWith(sha: string): string | undefined;
-  /** The ids of all runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
-  workIn(commit: Commit): string[];
-  /** The run that a branch head belongs to. */
-  ownerOf(agentId: string, head?: string): Run | undefined;
-}
+export type RunFold = ReturnType<typeof createFold>;
 
-export function createFold(): RunFold {
+export function createFold() {
   const runs = new Map<string, Run>();
   const idsOf = new Map<string, Set<string>>();
   const open = new Set<string>();
@@ -87,11 +65,12 @@ export function createFold(): RunFold {
     return made;
   }
 
+  /** The agent's runs, newest first. */
   const ofAgent = (agentId: string) =>
     list(agentId, () => [...(idsOf.get(agentId) ?? [])].map((id) => runs.get(id)!).reverse());
 
   return {
-    add(event) {
+    add(event: RunEvent) {
       if (event.k === "begin") begunAt.set(event.run, touched.length);
       if (event.k === "commit") {
         const { sha, subject, made, run } = event;
@@ -101,22 +80,32 @@ export function createFold(): RunFold {
       touched.push(event.run);
       apply(event);
     },
+    /** All runs, oldest first. What is given out is never changed again: a run that goes on becomes a new record. */
     all: () => list(ALL, () => [...runs.values()]),
-    byId(id) {
+    byId(id: string) {
       unseen.clear();
       return runs.get(id);
     },
     ofAgent,
+    /** The ids of the open runs. */
     open,
+    /** How many events there were. */
     version: () => touched.length,
-    changedSince: (version, until) =>
+    /**
+     * The runs that the events after that version are about, or those up to a later one, dropped ones too; undefined for a
+     * version that never was.
+     */
+    changedSince: (version: number, until?: number) =>
       version >= 0 && version <= touched.length ? [...new Set(touched.slice(version, until))] : undefined,
-    runWith: (sha) => commits.get(sha)?.run,
-    workIn({ sha, subject, made }) {
+    /** The id of the run that the commit is attached to. */
+    runWith: (sha: string) => commits.get(sha)?.run,
+    /** The ids of all runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
+    workIn({ sha, subject, made }: Commit) {
       const copied = (madeAt.get(made) ?? []).filter((other) => bare(other.subject) === bare(subject));
       return [...new Set([sha, ...copied.map((other) => other.sha)].flatMap((one) => commits.get(one)?.run ?? []))];
     },
-    ownerOf(agentId, head) {
+    /** The run that a branch head belongs to. */
+    ownerOf(agentId: string, head?: string) {
       const mine = ofAgent(agentId);
       const latest = mine[0];
       const commit = head === undefined ? undefined : commits.get(head);

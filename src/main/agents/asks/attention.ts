@@ -2,7 +2,6 @@
 
 import { type AgentActivity, type AgentRecord, isTurnOver } from "../../../shared/agents";
 import { topOf } from "../../../shared/crew";
-import type { Wait } from "../../../shared/waits";
 import { steadyNow } from "../../base/clock";
 import { type Agent, doing } from "../agent";
 import type { Roster } from "../crew/roster";
@@ -13,24 +12,14 @@ type NoticeKind = "finished" | "waits" | "budget";
 
 const NOTICE_FRESH_MS = 600_000;
 
-export interface Attention {
-  notify(kind: NoticeKind, agentId: string, body: string): void;
-  /** The agent's turn is over: the person hears that it waits for them, or that it finished. */
-  turnOver(agent: Agent, activity: AgentActivity): void;
-  /** Looks again what waits for the person, and who works. */
-  refresh(): void;
-  /** What waits for the person, as it was last looked at. */
-  waits(): Wait[];
-  /** The agent of the last notification, while the person may still be on their way to it. */
-  lastNotice(): AgentRecord | undefined;
-}
+export type Attention = ReturnType<typeof createAttention>;
 
 type AttentionDeps = Pick<AgentsParts, "preferences" | "desktop" | "push"> & {
   /** Looks at all that waits for the person. */
   look(): OpenWait[];
 };
 
-export function createAttention({ preferences, desktop, push, look }: AttentionDeps, roster: Roster): Attention {
+export function createAttention({ preferences, desktop, push, look }: AttentionDeps, roster: Roster) {
   let last: { agentId: string; at: number } | undefined;
   let open: OpenWait[] = [];
   /** Those that the person was notified of. */
@@ -78,13 +67,15 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
 
   return {
     notify,
-    turnOver({ record: { id } }, activity) {
+    /** The agent's turn is over: the person hears that it waits for them, or that it finished. */
+    turnOver({ record: { id } }: Agent, activity: AgentActivity) {
       lookAtWaits();
       const mine = open.filter(({ agentId }) => agentId === id);
       if (!mine[0]) return notify("finished", id, activity === "waiting" ? "Waiting for you." : "Finished its turn.");
       for (const { key } of mine) told.add(key);
       notify("waits", id, mine[0].says);
     },
+    /** Looks again what waits for the person, and who works. */
     refresh() {
       lookAtWaits();
       const works = preferences().keepAwake && roster.running().some(({ turn }) => !isTurnOver(doing(turn)));
@@ -93,7 +84,9 @@ export function createAttention({ preferences, desktop, push, look }: AttentionD
       awake.stop();
       awake = undefined;
     },
+    /** What waits for the person, as it was last looked at. */
     waits: () => open.map(({ agentId, kind, subagentId, run }) => ({ agentId, kind, subagentId, run })),
+    /** The agent of the last notification, while the person may still be on their way to it. */
     lastNotice() {
       if (!last || steadyNow() - last.at > NOTICE_FRESH_MS) return undefined;
       const record = roster.byId(last.agentId)?.record;

@@ -10,26 +10,9 @@ const GOES_MS = 5_000;
  * Decides when a menu on the screen is offered to the person. What was offered stands by itself: an answer counts only
  * for that menu, also while the tracker looks at the screen afresh.
  */
-export interface MenuTracker {
-  /** One look at the screen; `covered` says that another card shows the same. */
-  update(menu: ScreenMenu | null, covered?: boolean): "offer" | "withdraw" | null;
-  /** A key was pressed for it: if it stays, it is offered again. */
-  pressed(): void;
-  /** The answer was taken: a second click must not answer the next menu, which may read the same. */
-  answered(): void;
-  /** The answer only changed a mark in it, and it is offered like this. */
-  changed(menu: ScreenMenu): void;
-  /** Every open menu is offered again, to a window that missed it. */
-  again(): void;
-  /** What was just offered was read on a larger screen than its terminal has: it is answered there, too. */
-  readWhole(menu: ScreenMenu): void;
-  isWhole(): boolean;
-  /** Whether this is the menu that was offered last, and the one that was `read`, when that is told. */
-  isOffered(menu: ScreenMenu, read?: string): boolean;
-  offering(): boolean;
-}
+export type MenuTracker = ReturnType<typeof createMenuTracker>;
 
-export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
+export function createMenuTracker(now: () => number = steadyNow) {
   let seen = { key: "", since: 0 };
   /** What another card showed last. */
   let elsewhere = { key: "", at: 0 };
@@ -37,12 +20,14 @@ export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
   let offered: string | null = null;
   let answered = false;
   let whole = false;
+  /** Every open menu is offered again, to a window that missed it. */
   const again = () => {
     seen = { key: "", since: 0 };
     sent = "";
   };
   return {
-    update(menu, covered = false) {
+    /** One look at the screen; `covered` says that another card shows the same. */
+    update(menu: ScreenMenu | null, covered = false) {
       const key = menu ? menuKey(menu) : "";
       if (covered) elsewhere = { key, at: now() };
       if (!menu || (key === elsewhere.key && now() - elsewhere.at < GOES_MS)) {
@@ -63,23 +48,29 @@ export function createMenuTracker(now: () => number = steadyNow): MenuTracker {
       whole = false;
       return "offer";
     },
+    /** A key was pressed for it: if it stays, it is offered again. */
     pressed: again,
+    /** The answer was taken: a second click must not answer the next menu, which may read the same. */
     answered() {
       answered = true;
     },
-    changed(menu) {
+    /** The answer only changed a mark in it, and it is offered like this. */
+    changed(menu: ScreenMenu) {
       sent = menuKey(menu);
       seen = { key: sent, since: now() };
       offered = sent;
       answered = false;
     },
     again,
-    readWhole(menu) {
+    /** What was just offered was read on a larger screen than its terminal has: it is answered there, too. */
+    readWhole(menu: ScreenMenu) {
       offered = menuKey(menu);
       whole = true;
     },
     isWhole: () => whole,
-    isOffered: (menu, read = menuKey(menu)) => !answered && menuKey(menu) === offered && read === offered,
+    /** Whether this is the menu that was offered last, and the one that was `read`, when that is told. */
+    isOffered: (menu: ScreenMenu, read: string = menuKey(menu)) =>
+      !answered && menuKey(menu) === offered && read === offered,
     offering: () => offered !== null,
   };
 }

@@ -29,23 +29,7 @@ const HELD_UP_MS = 1_500;
 
 const isByHand = ({ typedAt }: Stint) => steadyNow() - typedAt < BY_HAND_MS;
 
-export interface Menus {
-  /** Takes back what was offered of a stint that is over. */
-  stintOver(agent: Agent, stint: Stint): void;
-  /** One look at the screen for a menu that has no card of its own. */
-  look(agent: RunningAgent, screen: Screen): void;
-  /** One look for the side question over the conversation; true when it was closed. */
-  lookAside(agent: RunningAgent, screen: Screen): boolean;
-  /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
-  answer(agent: Agent, option: number, read?: string): Promise<void>;
-  cancel(agent: Agent, read?: string): Promise<void>;
-  answerPlan(agent: Agent, option: number, feedback?: string, read?: string): Promise<void>;
-  answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string): Promise<void>;
-  answerTrust(agent: Agent, trust: boolean): Promise<void>;
-  /** Esc on an open question or plan. */
-  cancelNeed(agent: Agent, read?: string): Promise<void>;
-  closeAside(agent: Agent): Promise<void>;
-}
+export type Menus = ReturnType<typeof createMenus>;
 
 interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"> {
   attention: Pick<Attention, "refresh">;
@@ -53,7 +37,7 @@ interface MenusDeps extends Pick<AgentsParts, "push" | "providerOf" | "eventsOf"
   permissions: Pick<Permissions, "ask" | "settled">;
 }
 
-export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps): Menus {
+export function createMenus({ push, providerOf, eventsOf, attention, control, permissions }: MenusDeps) {
   const cancelling = new WeakSet<Stint>();
   /** The cards on which subagents' menus stand. */
   const cardOf = new Map<string, string>();
@@ -144,11 +128,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     }
   }
 
-  const menus: Menus = {
-    stintOver(agent, stint) {
+  const menus = {
+    /** Takes back what was offered of a stint that is over. */
+    stintOver(agent: Agent, stint: Stint) {
       if (stint.menus.offering()) show(agent, null);
     },
-    look(agent, screen) {
+    /** One look at the screen for a menu that has no card of its own. */
+    look(agent: RunningAgent, screen: Screen) {
       const { stint, record, turn } = agent;
       const provider = providerOf(record);
       const menu = provider.screen.genericMenu(screen);
@@ -170,7 +156,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       if (!isByHand(stint) && provider.screen.isCut(screen)) offerWhole(agent, menu).catch(() => {});
       else offer(agent, menu);
     },
-    lookAside(agent, screen) {
+    /** One look for the side question over the conversation; true when it was closed. */
+    lookAside(agent: RunningAgent, screen: Screen) {
       const { stint, record } = agent;
       const provider = providerOf(record);
       const overlay = provider.screen.btwOverlay(screen);
@@ -197,7 +184,8 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       push("btw", record.id, overlay);
       return false;
     },
-    async answer(agent, option, read) {
+    /** Here and below `read` is the key of the prompt that the person read: another one may have come since. */
+    async answer(agent: Agent, option: number, read?: string) {
       const stint = running(agent);
       const provider = providerOf(agent.record);
       const { screen: ui } = provider;
@@ -224,7 +212,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const took = await stint.keyboard.take((io) => asRead(stint, () => choose(io)));
       if (!took) throw new Refusal("Could not pick that option. Finish it in the Terminal tab.");
     },
-    async cancel({ stint, record }, read) {
+    async cancel({ stint, record }: Agent, read?: string) {
       const provider = providerOf(record);
       const { screen: ui, keys } = provider;
       if (!stint) return;
@@ -250,7 +238,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       };
       await stint.keyboard.take((io) => asRead(stint, () => leave(io)));
     },
-    async answerPlan(agent, option, feedback, read) {
+    async answerPlan(agent: Agent, option: number, feedback?: string, read?: string) {
       const stint = running(agent);
       const { screen: ui } = providerOf(agent.record);
       const words = typeable(feedback ?? "").trim();
@@ -264,7 +252,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       });
       if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
     },
-    async answerQuestions(agent, answers, read) {
+    async answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string) {
       const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const gone = new Refusal("That question is no longer open; answer it in the terminal.");
@@ -276,13 +264,14 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },
-    async answerTrust({ stint, record }, trust) {
+    async answerTrust({ stint, record }: Agent, trust: boolean) {
       if (!stint) return;
       const { screen: ui } = providerOf(record);
       stint.prompts.refused = !trust;
       await stint.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
     },
-    async cancelNeed(agent, read) {
+    /** Esc on an open question or plan. */
+    async cancelNeed(agent: Agent, read?: string) {
       const { stint, record, turn } = agent;
       if (stint && cancelling.has(stint)) return;
       if (!stint || !needOpen(stint)) throw new Refusal("That is no longer open.");
@@ -307,7 +296,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         cancelling.delete(stint);
       }
     },
-    async closeAside({ stint, record }) {
+    async closeAside({ stint, record }: Agent) {
       await stint?.keyboard.take((io) => {
         if (!closeSideQuestion(stint, io, providerOf(record))) stint.sideQuestion.closeWhenSeen = true;
       });

@@ -10,21 +10,7 @@ import type { AgentsParts } from "../deps";
 import { byHand } from "../modes";
 import type { Attention } from "./attention";
 
-export interface Permissions {
-  held(): PermissionCard[];
-  /** An event source began to hold a request. */
-  opened(card: PermissionCard): void;
-  /** It is over, however it ended. */
-  settled(id: string): void;
-  /** A question that no event source holds: `answer` gets what the person decides. */
-  ask(card: PermissionCard, answer: (decision: PermissionDecision) => void): void;
-  /** Refuses where another window was first, and answered otherwise. */
-  decide(id: string, decision: PermissionDecision): void;
-  /** The person stopped the agent: what it asked for is refused. */
-  denyAll(agentId: string): void;
-  /** Tells a window that opens late what is held. */
-  replay(): void;
-}
+export type Permissions = ReturnType<typeof createPermissions>;
 
 /** Whoever answers a card that has just gone hears what became of it. */
 const MAX_ANSWERED = 50;
@@ -33,10 +19,7 @@ interface PermissionsDeps extends Pick<AgentsParts, "push" | "providerOf" | "eve
   attention(): Attention;
 }
 
-export function createPermissions(
-  { push, providerOf, eventSources, attention }: PermissionsDeps,
-  roster: Roster,
-): Permissions {
+export function createPermissions({ push, providerOf, eventSources, attention }: PermissionsDeps, roster: Roster) {
   const cards = new Map<string, PermissionCard>();
   /** Requests of subagents, and the agent on whose card each is shown. */
   const lent = new Map<string, string>();
@@ -63,13 +46,15 @@ export function createPermissions(
     answers.get(id)?.(decision);
   };
 
-  const permissions: Permissions = {
+  const permissions = {
     held: () => [...cards.values()],
-    ask(card, answer) {
+    /** A question that no event source holds: `answer` gets what the person decides. */
+    ask(card: PermissionCard, answer: (decision: PermissionDecision) => void) {
       answers.set(card.id, answer);
       permissions.opened(card);
     },
-    opened(asked) {
+    /** An event source began to hold a request. */
+    opened(asked: PermissionCard) {
       // The person allows what they read.
       const card = {
         ...asked,
@@ -92,7 +77,8 @@ export function createPermissions(
       lent.set(card.id, seen.agentId);
       push("agent-event", activityEvent(agent, "permission", inShort(seen)));
     },
-    settled(id) {
+    /** It is over, however it ended. */
+    settled(id: string) {
       cards.delete(id);
       answers.delete(id);
       attention().refresh();
@@ -103,15 +89,18 @@ export function createPermissions(
       const agent = roster.byId(top);
       if (agent) push("agent-event", activityEvent(agent, agent.turn.activity ?? "delegating"));
     },
-    decide(id, decision) {
+    /** Refuses where another window was first, and answered otherwise. */
+    decide(id: string, decision: PermissionDecision) {
       if (cards.has(id)) return answer(id, decision);
       const before = answered.get(id);
       if (before?.decision === JSON.stringify(decision)) return;
       throw new Refusal(before ? `That was ${before.words} already, in another window.` : "That is no longer open.");
     },
-    denyAll(agentId) {
+    /** The person stopped the agent: what it asked for is refused. */
+    denyAll(agentId: string) {
       for (const card of [...cards.values()]) if (card.agentId === agentId) answer(card.id, "deny");
     },
+    /** Tells a window that opens late what is held. */
     replay() {
       for (const card of cards.values()) push("permission", shown(card));
     },

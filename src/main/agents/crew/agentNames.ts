@@ -21,10 +21,7 @@ export function checkName(raw: unknown, others: readonly string[]): string {
   return name;
 }
 
-export interface Names {
-  /** Gives `use` a name that nobody else gets until it has ended: the wanted one, else the next free one. */
-  reserve<T>(project: string, wanted: string | undefined, use: (name: string) => Promise<T>): Promise<T>;
-}
+export type Names = ReturnType<typeof createNames>;
 
 /** The name is that of its branch and folder, too: whoever got it might delete work that nobody has merged. */
 const keepsName = (agent: AgentRecord): boolean => !hasFinished(agent) || agent.branch !== null;
@@ -37,7 +34,7 @@ export function createNames(
   agents: () => readonly AgentRecord[],
   taken: (project: string, name: string) => Promise<boolean>,
   forget: (finished: AgentRecord) => Promise<unknown>,
-): Names {
+) {
   const reserved = new Map<string, Set<string>>();
   const reservedIn = (project: string) => {
     const names = reserved.get(project) ?? new Set();
@@ -78,7 +75,8 @@ export function createNames(
   }
 
   return {
-    async reserve(project, wanted, use) {
+    /** Gives `use` a name that nobody else gets until it has ended: the wanted one, else the next free one. */
+    async reserve<T>(project: string, wanted: string | undefined, use: (name: string) => Promise<T>) {
       let name: string;
       if (wanted) {
         const finished = holders(project).find((one) => hasFinished(one) && one.name === cleanName(wanted));

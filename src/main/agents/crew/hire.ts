@@ -60,21 +60,11 @@ export interface Newcomer {
   builder?: true;
 }
 
-export interface Hiring {
-  /** What an earlier agent of that name left, as far as a hire there would meet it. */
-  leftover(folder: string, name: string, inPlace: boolean): Promise<LeftoverInUse | null>;
-  hire(request: HireRequest): Promise<AgentRecord>;
-  /** Into the list and saved; its program isn't launched yet. */
-  takeOn(newcomer: Newcomer): Promise<AgentRecord>;
-  resume(folder: string, sessionId: string): Promise<AgentRecord>;
-  clone(source: Agent, model?: string): Promise<AgentRecord>;
-  /** Deletes what the end of the app has left of agents that were just being hired. */
-  clearHalfMade(): Promise<void>;
-}
+export type Hiring = ReturnType<typeof createHiring>;
 
 type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
 
-export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher, names: Names): Hiring {
+export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher, names: Names) {
   const rootDir = join(deps.home, "worktrees");
   const records = () => roster.all().map(({ record }) => record);
 
@@ -163,6 +153,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return mode && isLooser(autonomy.full, mode) ? modeInfo(mode).id : undefined;
   }
 
+  /** Into the list and saved; its program isn't launched yet. */
   const takeOn = ({ id = randomUUID(), folder, place, parent, task, builder, ...newcomer }: Newcomer) =>
     names.reserve(folder, newcomer.name, async (name) => {
       const at = { repoPath: folder, name, rootDir };
@@ -190,6 +181,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     });
 
   return {
+    /** Deletes what the end of the app has left of agents that were just being hired. */
     async clearHalfMade() {
       for (const at of await halfMade(rootDir)) {
         const { repoPath, name } = at;
@@ -201,13 +193,14 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       }
     },
 
-    async leftover(folder, wanted, inPlace) {
+    /** What an earlier agent of that name left, as far as a hire there would meet it. */
+    async leftover(folder: string, wanted: string, inPlace: boolean) {
       const name = cleanName(wanted);
       if (!name || !(await makesBranch({ repoPath: folder, inPlace }))) return null;
       return leftoverFor(folder, name);
     },
 
-    async hire(request) {
+    async hire(request: HireRequest) {
       const { folder, options, base } = request;
       const name = cleanName(request.name);
       const record = await takeOn({
@@ -229,7 +222,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     },
     takeOn,
 
-    resume(folder, sessionId) {
+    resume(folder: string, sessionId: string) {
       if (!/^[0-9a-f-]{36}$/i.test(sessionId)) throw new Refusal("That is not a session id.");
       const free = () => {
         const holder = records().find((agent) => agent.sessionId === sessionId);
@@ -261,7 +254,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       });
     },
 
-    clone({ record: source }, model) {
+    clone({ record: source }: Agent, model?: string) {
       if (!source.started) {
         throw new Refusal(`${source.name} has not started a conversation yet, so there is nothing to copy.`);
       }

@@ -1,6 +1,5 @@
 // What the person changes about an agent that is there. Most of it takes effect by a new launch of its program.
-import type { AgentRecord, HireOptions, ListedAgent } from "../../../shared/agents";
-import type { ListedSession } from "../../../shared/chat";
+import type { AgentRecord, HireOptions } from "../../../shared/agents";
 import { hasFinished } from "../../../shared/crew";
 import { fitOptions } from "../../../shared/models";
 import type { Role } from "../../../shared/projects";
@@ -15,19 +14,7 @@ import type { Roster } from "./roster";
 
 const MAX_GROUP = 24;
 
-export interface Lifecycle {
-  listed(): ListedAgent[];
-  rename(agent: Agent, name: string): Promise<string>;
-  setGroup(agent: Agent, group: string): void;
-  reconfigure(agent: Agent, change: Pick<HireOptions, "model" | "effort">): void;
-  setRole(agent: Agent, role: Role | null): Promise<HireOptions>;
-  setRemote(agent: Agent, on: boolean): void;
-  /** With `alone` nobody waits for it: the windows are told why it failed. */
-  wake(agent: Agent, alone?: boolean): Promise<void>;
-  restart(agent: Agent): void;
-  sleep(agent: Agent): Promise<void>;
-  history(folder: string, all: boolean): Promise<ListedSession[]>;
-}
+export type Lifecycle = ReturnType<typeof createLifecycle>;
 
 type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "accounts" | "services" | "rolesIn"> & {
   names: Names;
@@ -36,7 +23,7 @@ type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "
   blockerOf(agent: Agent): Promise<string>;
 };
 
-export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher): Lifecycle {
+export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher) {
   const { push, providerOf, names } = deps;
 
   /** A new launch takes the conversation along, but not a turn under way. */
@@ -71,7 +58,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
           ...(isCutOff(agent) && { cutOff: true as const }),
           ...(agent.lastLine && { lastLine: agent.lastLine }),
         })),
-    async rename(agent, wanted) {
+    async rename(agent: Agent, wanted: string) {
       const name = checkName(wanted, []);
       if (name === agent.record.name) return name;
       return names.reserve(agent.record.repoPath, name, async () => {
@@ -79,13 +66,14 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
         return name;
       });
     },
-    setGroup: (agent, text) => roster.change(agent, { group: text.trim().slice(0, MAX_GROUP) || undefined }),
-    reconfigure(agent, { model, effort }) {
+    setGroup: (agent: Agent, text: string) =>
+      roster.change(agent, { group: text.trim().slice(0, MAX_GROUP) || undefined }),
+    reconfigure(agent: Agent, { model, effort }: Pick<HireOptions, "model" | "effort">) {
       mayRelaunch(agent);
       const options = { ...agent.record.options, ...(model && { model }), ...(effort && { effort }) };
       relaunchWith(agent, fitOptions(providerOf(agent.record).models, options));
     },
-    async setRole(agent, role) {
+    async setRole(agent: Agent, role: Role | null) {
       mayRelaunch(agent);
       const known = await deps.rolesIn(agent.record.repoPath);
       mayRelaunch(agent);
@@ -97,7 +85,7 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       launcher.relaunch(agent);
       return options;
     },
-    setRemote(agent, on) {
+    setRemote(agent: Agent, on: boolean) {
       const { capabilities, label } = providerOf(agent.record);
       if (!capabilities.remote) throw new Refusal(`${label} cannot be continued from a phone.`);
       const { remote: _remote, ...options } = agent.record.options ?? {};
@@ -105,22 +93,23 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       tellRemote(push, agent, on ? { state: "starting" } : { state: "off" });
       if (on) deps.services.tell("followed", agent.record.id);
     },
-    async wake(agent, alone) {
+    /** With `alone` nobody waits for it: the windows are told why it failed. */
+    async wake(agent: Agent, alone?: boolean) {
       if (hasFinished(agent.record)) throw new Refusal(`${agent.record.name} has finished its task.`);
       await launcher.launch(agent, alone);
     },
-    restart(agent) {
+    restart(agent: Agent) {
       if (!isAwake(agent)) throw new Refusal("That agent is asleep; click it to wake it.");
       launcher.relaunch(agent);
     },
-    async sleep(agent) {
+    async sleep(agent: Agent) {
       if (agent.record.parent) throw new Refusal("A helper agent goes to sleep with the agent that started it.");
       if (!agent.stint && !agent.starting) return;
       const blocker = await deps.blockerOf(agent);
       if (blocker) throw new Refusal(blocker);
       void launcher.stop(agent);
     },
-    async history(folder, all) {
+    async history(folder: string, all: boolean) {
       const { id, transcript } = providerOf({});
       const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
       const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins, all);

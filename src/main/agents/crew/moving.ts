@@ -28,16 +28,7 @@ const READY_MS = 30_000;
 const LOOK_MS = 250;
 const MAX_SHOWN = 200;
 
-export interface Moving {
-  /** Everybody who can be moved. */
-  listed(): SwitchAgent[];
-  /** Moves one agent that rests, to the login with that id; the empty one is its program's own. */
-  move(agent: Agent, account: string): Promise<void>;
-  /** Moves many, and tells the windows how far each is. Without `ids` all that aren't there. */
-  switchAll(account: string, stopWorking: boolean, ids?: readonly string[]): Promise<SwitchReport[]>;
-  /** Those that are on their way arrive; nobody else leaves. */
-  stopSwitch(): void;
-}
+export type Moving = ReturnType<typeof createMoving>;
 
 type MovingDeps = Pick<AgentsParts, "accounts" | "mailbox" | "providerOf"> & { push: Push };
 
@@ -47,7 +38,7 @@ export function createMoving(
   launcher: Launcher,
   control: Control,
   undelivered: Undelivered,
-): Moving {
+) {
   let current: { stop: boolean } | undefined;
 
   const isThere = ({ record }: Agent, account: string) => (record.account ?? "") === account;
@@ -137,6 +128,7 @@ export function createMoving(
     }
   }
 
+  /** Everybody who can be moved. */
   const listed = (): SwitchAgent[] =>
     roster
       .all()
@@ -145,11 +137,13 @@ export function createMoving(
 
   return {
     listed,
-    async move(agent, account) {
+    /** Moves one agent that rests, to the login with that id; the empty one is its program's own. */
+    async move(agent: Agent, account: string) {
       accounts.check(agent.record.provider, account);
       if (!isThere(agent, account)) await relocate(agent, account, false);
     },
-    async switchAll(account, stopWorking, ids) {
+    /** Moves many, and tells the windows how far each is. Without `ids` all that aren't there. */
+    async switchAll(account: string, stopWorking: boolean, ids?: readonly string[]) {
       const canSwitch = ({ id }: SwitchAgent) => providerOf(roster.byId(id)!.record).capabilities.accounts;
       const { stop, quiet } = planSwitch(listed(), account, canSwitch, ids);
       const mine = { stop: false };
@@ -166,6 +160,7 @@ export function createMoving(
       if (current === mine) current = undefined;
       return reports;
     },
+    /** Those that are on their way arrive; nobody else leaves. */
     stopSwitch() {
       if (current) current.stop = true;
     },

@@ -8,37 +8,28 @@ import { agentIn, withSaid } from "./recordFields";
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
 
-export interface Records {
-  /** In the order they were hired. */
-  all(): readonly AgentRecord[];
-  byId(id: string): AgentRecord | undefined;
-  add(record: AgentRecord): void;
-  drop(id: string): void;
-  /** Changes a record as the person asked; what can't be saved doesn't take effect. */
-  change(record: AgentRecord, patch: Partial<AgentRecord>): void;
-  /** Writes the list; follows every other change of a record. */
-  persist(): void;
-  /** The agent is in use now. */
-  touch(record: AgentRecord): void;
-}
+export type Records = ReturnType<typeof createRecords>;
 
-export function createRecords(file: string, now: () => number = Date.now): Records {
+export function createRecords(file: string, now: () => number = Date.now) {
   let list = withoutOrphans(loadAgents(file));
   const savedAt = new Map<string, number>();
+  /** Writes the list; follows every other change of a record. */
   const persist = () => writeJson(file, list);
   const replace = (next: AgentRecord[]) => {
     writeJson(file, next);
     list = next;
   };
   return {
+    /** In the order they were hired. */
     all: () => list,
-    byId: (id) => list.find((record) => record.id === id),
-    add: (record) => replace([...list, record]),
-    drop(id) {
+    byId: (id: string) => list.find((record) => record.id === id),
+    add: (record: AgentRecord) => replace([...list, record]),
+    drop(id: string) {
       replace(list.filter((record) => record.id !== id));
       savedAt.delete(id);
     },
-    change(record, patch) {
+    /** Changes a record as the person asked; what can't be saved doesn't take effect. */
+    change(record: AgentRecord, patch: Partial<AgentRecord>) {
       const before = Object.fromEntries(Object.keys(patch).map((key) => [key, record[key as keyof AgentRecord]]));
       Object.assign(record, patch);
       try {
@@ -49,7 +40,8 @@ export function createRecords(file: string, now: () => number = Date.now): Recor
       }
     },
     persist,
-    touch(record) {
+    /** The agent is in use now. */
+    touch(record: AgentRecord) {
       record.activeAt = now();
       if (record.activeAt - (savedAt.get(record.id) ?? 0) <= TOUCH_SAVE_MS) return;
       savedAt.set(record.id, record.activeAt);

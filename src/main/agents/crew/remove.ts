@@ -25,17 +25,7 @@ export type Remove = (
 
 type RemoveDeps = Pick<AgentsParts, "home" | "chats" | "services" | "mailbox">;
 
-interface Removing {
-  remove: Remove;
-  /** Removes those of whose folders the end of the app has left a part. */
-  goOn(): Promise<void>;
-}
-
-export function createRemove(
-  { home, chats, services, mailbox }: RemoveDeps,
-  roster: Roster,
-  launcher: Launcher,
-): Removing {
+export function createRemove({ home, chats, services, mailbox }: RemoveDeps, roster: Roster, launcher: Launcher) {
   const rootDir = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean | string) {
@@ -120,6 +110,7 @@ export function createRemove(
     await rm(launchFolder(home, record.id), { recursive: true, force: true }).catch(() => {});
   }
 
+  /** Removes those of whose folders the end of the app has left a part. */
   async function goOn(): Promise<void> {
     for (const { record } of roster.all()) {
       const { id, removing, cwd, name } = record;

@@ -11,22 +11,10 @@ export type RunningAgent = Agent & { stint: Stint };
 export const isRunning = (agent: Agent): agent is RunningAgent => agent.stint !== undefined;
 
 /** Every agent the app has, in the order they were hired. */
-export interface Roster {
-  all(): Agent[];
-  byId(id: string): Agent | undefined;
-  /** Those whose program runs, in the order their programs were started. */
-  running(): RunningAgent[];
-  add(record: AgentRecord): Agent;
-  drop(id: string): void;
-  /** Changes an agent's record as the person asked; what can't be saved doesn't take effect. */
-  change(agent: Agent, patch: Partial<AgentRecord>): void;
-  /** Saves what a program reported: a full disk must not keep that from the windows. */
-  persistNews(): void;
-  touch(agent: Agent): void;
-}
+export type Roster = ReturnType<typeof createRoster>;
 
 /** `changed` hears of whoever comes, goes, or is changed by the person. */
-export function createRoster(records: Records, changed: () => void = () => {}): Roster {
+export function createRoster(records: Records, changed: () => void = () => {}) {
   const agents = new Map<string, Agent>();
   const know = (record: AgentRecord): Agent => {
     const agent: Agent = {
@@ -61,24 +49,27 @@ export function createRoster(records: Records, changed: () => void = () => {}): 
   for (const record of records.all()) know(record);
   return {
     all: () => [...agents.values()],
-    byId: (id) => agents.get(id),
+    byId: (id: string) => agents.get(id),
+    /** Those whose program runs, in the order their programs were started. */
     running: () => [...agents.values()].filter(isRunning).sort((a, b) => a.stint.startedAt - b.stint.startedAt),
-    add(record) {
+    add(record: AgentRecord) {
       records.add(record);
       const agent = know(record);
       changed();
       return agent;
     },
-    drop(id) {
+    drop(id: string) {
       records.drop(id);
       agents.delete(id);
       changed();
     },
-    change(agent, patch) {
+    /** Changes an agent's record as the person asked; what can't be saved doesn't take effect. */
+    change(agent: Agent, patch: Partial<AgentRecord>) {
       records.change(agent.record, patch);
       changed();
     },
+    /** Saves what a program reported: a full disk must not keep that from the windows. */
     persistNews: () => quietly(records.persist),
-    touch: (agent) => records.touch(agent.record),
+    touch: (agent: Agent) => records.touch(agent.record),
   };
 }

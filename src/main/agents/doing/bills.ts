@@ -30,18 +30,12 @@ interface Before {
   asked: boolean;
 }
 
-export interface Bills {
-  /** The program's total for the conversation that it is in; `before` with the first one of a program that goes on. */
-  told(conversation: string, total: number, newest: Newest, before?: Before): void;
-  paid(prices: readonly RequestPrice[]): void;
-  /** What is to be entered now. */
-  due(): (Newest & { usd: number })[];
-}
+export type Bills = ReturnType<typeof createBills>;
 
 /** Sums of the same prices differ by less. */
 const NOTHING = 1e-9;
 
-export function createBills(): Bills {
+export function createBills() {
   const bills = new Map<string, Bill>();
   const priced = new Set<string>();
 
@@ -54,7 +48,8 @@ export function createBills(): Bills {
   }
 
   return {
-    told(conversation, total, newest, before) {
+    /** The program's total for the conversation that it is in; `before` with the first one of a program that goes on. */
+    told(conversation: string, total: number, newest: Newest, before?: Before) {
       // Another conversation may be an old one that was taken up: where requests are told, they say what is new in it.
       const seen = before ? before.seen : (bills.get(conversation)?.seen ?? (priced.size > 0 ? undefined : 0));
       const bill = add(conversation, "total", Math.max(0, total - (seen ?? total)), newest);
@@ -63,10 +58,11 @@ export function createBills(): Bills {
       // The requests of an earlier program were told then, or never are.
       if (before && !before.asked) bill.requests = Math.max(bill.requests, bill.total);
     },
-    paid(prices) {
+    paid(prices: readonly RequestPrice[]) {
       for (const { conversation, usd, at: t, model } of newRequests(prices, priced))
         add(conversation, "requests", usd, { t, model });
     },
+    /** What is to be entered now. */
     due: () =>
       [...bills.values()].flatMap((bill) => {
         const cost = Math.max(bill.total, bill.requests);

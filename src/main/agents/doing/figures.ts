@@ -13,13 +13,6 @@ import { newRequests, requestEvents } from "./requestEvents";
 
 const NEAR = 0.8;
 
-interface Figures {
-  onStatus(reading: StatusReading, agentId: string): void;
-  onPlanWritten(agentId: string, lines: ChangedLines): void;
-  onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
-  onPrices(agentId: string, prices: RequestPrice[]): void;
-}
-
 /** How the ledger names an agent. */
 export const ledgerName = ({ id, name, repoPath, provider, account }: AgentRecord): LedgerAgent => ({
   agent: id,
@@ -72,7 +65,7 @@ export function createFigures(
   { push, providerOf, usage, noteSession }: FiguresDeps,
   roster: Roster,
   attention: Attention,
-): Figures {
+) {
   /** A program that reports no price gets an estimated one. */
   const estimateFor = (record: AgentRecord) => (providerOf(record).capabilities.budget ? undefined : usage.estimate);
 
@@ -118,7 +111,7 @@ export function createFigures(
   }
 
   return {
-    onStatus(told, agentId) {
+    onStatus(told: StatusReading, agentId: string) {
       const agent = roster.byId(agentId);
       if (!agent) return;
       const goesOn = agent.stint?.resumedUncounted === true;
@@ -137,14 +130,14 @@ export function createFigures(
       if (totals && !exact) tokens(agent, reading, totals, goesOn);
       budget(agent, reading);
     },
-    onPlanWritten(agentId, { added, removed }) {
+    onPlanWritten(agentId: string, { added, removed }: ChangedLines) {
       const record = roster.byId(agentId)?.record;
       if (!record) return;
       const before = record.planLines ?? { added: 0, removed: 0 };
       record.planLines = { added: before.added + added, removed: before.removed + removed };
       roster.persistNews();
     },
-    onUsage(agentId, records, cursor) {
+    onUsage(agentId: string, records: RequestRecord[], cursor?: number) {
       const agent = roster.byId(agentId);
       if (!agent) return;
       const { record, turn } = agent;
@@ -156,7 +149,7 @@ export function createFigures(
       const requests = newRequests(records, turn.seenRequests);
       for (const event of requestEvents(requests, ledgerName(record), estimateFor(record))) usage.record(event);
     },
-    onPrices(agentId, prices) {
+    onPrices(agentId: string, prices: RequestPrice[]) {
       const agent = roster.byId(agentId);
       if (!agent) return;
       agent.turn.bills.paid(prices);

@@ -25,18 +25,7 @@ const REMOTE_MS = 30_000;
 /** How long a program that takes input may take to find the office. */
 const OFFICE_MS = 5_000;
 
-export interface Watch {
-  /** The program can use the office's tools now: only then is it told what may need them. */
-  knowsOffice(agent: Agent, stint: Stint): void;
-  /** Reads one screen, in a fixed order. */
-  read(agent: Agent, stint: Stint): void;
-  /** Looks for a remote link in what was just printed, which the screen may never show. */
-  readOutput(agent: Agent, text: string): void;
-  /** Takes back what was shown of a stint that is over. */
-  stintOver(agent: Agent, stint: Stint): void;
-  /** Tells a window that opens late what stands open. */
-  replay(): void;
-}
+export type Watch = ReturnType<typeof createWatch>;
 
 type WatchDeps = Pick<AgentsParts, "home" | "push" | "providerOf" | "eventsOf" | "mailbox" | "services"> & {
   modes: Pick<Modes, "shows">;
@@ -48,7 +37,7 @@ export function createWatch(
   { home, push, providerOf, eventsOf, mailbox, services, modes, onReady }: WatchDeps,
   roster: Roster,
   attention: Attention,
-): Watch {
+) {
   const worktrees = join(home, "worktrees");
 
   function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
@@ -157,6 +146,7 @@ export function createWatch(
   const tellPlan = ({ record }: Agent, options: string[] | undefined) =>
     options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
 
+  /** The program can use the office's tools now: only then is it told what may need them. */
   const knowsOffice = ({ record }: Agent, stint: Stint) => {
     stint.knowsOffice = true;
     if (stint.ready) mailbox.started(record.id);
@@ -164,7 +154,8 @@ export function createWatch(
 
   return {
     knowsOffice,
-    read(agent, stint) {
+    /** Reads one screen, in a fixed order. */
+    read(agent: Agent, stint: Stint) {
       // Told to end, it may still draw itself; its prompts are taken back when it is gone.
       if (stint.stopping) return;
       const provider = providerOf(agent.record);
@@ -201,7 +192,8 @@ export function createWatch(
       questions(agent, stint, provider, screen);
       plan(agent, stint, provider, screen);
     },
-    readOutput(agent, text) {
+    /** Looks for a remote link in what was just printed, which the screen may never show. */
+    readOutput(agent: Agent, text: string) {
       const { stint, record } = agent;
       if (!stint || stint.remoteLink || !record.options?.remote) return;
       const printed = stint.lastOutputText + text;
@@ -209,7 +201,8 @@ export function createWatch(
       const found = providerOf(record).screen.readRemote(printed);
       if (found && "link" in found) stint.remoteLink = found.link;
     },
-    stintOver(agent, { prompts, sideQuestion }) {
+    /** Takes back what was shown of a stint that is over. */
+    stintOver(agent: Agent, { prompts, sideQuestion }: Stint) {
       const { id } = agent.record;
       if (prompts.trust !== undefined) push("trust-prompt", id, null);
       if (prompts.plan) tellPlan(agent, undefined);
@@ -219,6 +212,7 @@ export function createWatch(
       tellRemote(push, agent, remoteState(agent.record.options?.remote === true, null));
       attention.refresh();
     },
+    /** Tells a window that opens late what stands open. */
     replay() {
       const running = roster.running();
       for (const { record } of running) {

@@ -18,27 +18,11 @@ const NOT_BUSY_MS = 3_000;
 /** The last turn may still be shown for a moment after its end. */
 const NEW_TURN_MS = 1_000;
 
-export interface Turns {
-  /** An event of an agent's program, on its way to the windows. */
-  onEvent(event: AgentEvent): void;
-  /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
-  noteSession(agent: Agent, sessionId: string): void;
-  /** What its program did beside its turns ends with it. */
-  stintOver(agent: Agent, stint: Stint): void;
-  /** The agent's program is gone. */
-  asleep(agent: Agent): void;
-  /**
-   * Believes the screen where no event tells: after Esc an agent is idle, and messages that waited in its program's
-   * queue begin a turn.
-   */
-  look(agent: RunningAgent, screen: Screen): void;
-  /** Its turn was stopped, which no event tells. */
-  cutOff(agent: Agent): void;
-}
+export type Turns = ReturnType<typeof createTurns>;
 
 type TurnsDeps = Pick<AgentsParts, "push" | "providerOf" | "eventsOf" | "mailbox" | "chats" | "usage" | "services">;
 
-export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention): Turns {
+export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attention) {
   const { push, providerOf, eventsOf, mailbox, chats } = deps;
 
   /** A prompt that was closed in the terminal tells no event either. */
@@ -67,6 +51,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     roster.persistNews();
   }
 
+  /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
   function noteSession(agent: Agent, sessionId: string) {
     const { record, stint } = agent;
     if (!sessionId || sessionId === record.sessionId) return;
@@ -154,6 +139,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     push("agent-event", event);
   }
 
+  /** Its turn was stopped, which no event tells. */
   function cutOff(agent: Agent) {
     const { turn, record } = agent;
     mailbox.looksIdle(record.id);
@@ -173,11 +159,13 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   return {
     noteSession,
     cutOff,
-    onEvent(event) {
+    /** An event of an agent's program, on its way to the windows. */
+    onEvent(event: AgentEvent) {
       // The exit of the program tells that by itself.
       if (event.type !== "session-end") report(event);
     },
-    stintOver(agent, stint) {
+    /** What its program did beside its turns ends with it. */
+    stintOver(agent: Agent, stint: Stint) {
       const { record, turn } = agent;
       // The person stopped it last, though its screen didn't say yet that this took.
       if (hasWork(agent) && !stint.subagents.size && (stint.interrupt?.at ?? 0) > turn.busyAt) {
@@ -187,12 +175,17 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       subagentsGone(agent, stint);
       agent.turn.background = undefined;
     },
-    asleep(agent) {
+    /** The agent's program is gone. */
+    asleep(agent: Agent) {
       runClock(agent, "asleep");
       becomes(agent, undefined);
       agent.turn.cost = 0;
     },
-    look(agent, screen) {
+    /**
+     * Believes the screen where no event tells: after Esc an agent is idle, and messages that waited in its program's
+     * queue begin a turn.
+     */
+    look(agent: RunningAgent, screen: Screen) {
       const { stint, turn, record } = agent;
       const { screen: ui } = providerOf(record);
       const now = steadyNow();

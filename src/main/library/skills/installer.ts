@@ -2,7 +2,7 @@
 // several agent programs look for skills.
 import { existsSync, readdirSync } from "node:fs";
 import { delimiter, join } from "node:path";
-import { isRecord } from "../../../shared/clean";
+import { isRecord, parseJson } from "../../../shared/clean";
 import type { OfferedSkill } from "../../../shared/library/skills";
 import { Refusal } from "../../../shared/refusal";
 import { RunFailure, type RunResult, run } from "../../base/run";
@@ -161,12 +161,7 @@ function offeredIn(output: string): OfferedSkill[] {
 
 function installedIn(output: string): InstalledSkill[] {
   const text = plain(output);
-  let answer: unknown;
-  try {
-    answer = JSON.parse(text.slice(Math.max(0, text.lastIndexOf("\n[") + 1)));
-  } catch {
-    // Told below.
-  }
+  const answer = parseJson(text.slice(Math.max(0, text.lastIndexOf("\n[") + 1)));
   if (!Array.isArray(answer)) throw new Refusal("The skills CLI finished but did not say what it installed.");
   return answer.flatMap((entry) => {
     const { name, path, status } = isRecord(entry) ? entry : {};

@@ -9,6 +9,7 @@ import { ownFolders } from "../items";
 import { SKILL } from "../skillFiles";
 import type { FoundAt, Library } from "../store";
 import { installerSources } from "./installed";
+import type { LinkPlaces } from "./removal";
 
 /** A login of Claude Code, and the folder of its settings and plugins. */
 export interface ClaudeLogin {
@@ -16,12 +17,7 @@ export interface ClaudeLogin {
   dir: string;
 }
 
-export interface SourcePlaces {
-  /** The library's folder. */
-  root: string;
-  /** The person's home folder. */
-  home: string;
-  projects: readonly string[];
+export interface SourcePlaces extends LinkPlaces {
   /** The one of them that the window shows, when what is found is for nobody else. */
   shown?: string;
   logins: readonly ClaudeLogin[];

@@ -1,12 +1,8 @@
 import { join } from "node:path";
 import { accountName } from "../../../shared/accounts";
-import type { Services } from "../../agents/services";
 import { userHome } from "../../app/home";
-import type { Frame } from "../../app/start";
 import { shared } from "../../base/once";
-import type { Playbooks } from "../playbooks";
-import type { Library } from "../store";
-import type { UseLog } from "../useLog";
+import type { With } from "../../made";
 import { createSkills } from ".";
 import { npxRunner } from "./installer";
 import { skillsRequests } from "./requests";
@@ -14,17 +10,7 @@ import { skillsRequests } from "./requests";
 const CLAUDE = "claude";
 const PLUGINS_FRESH_MS = 60_000;
 
-interface Needs extends Frame {
-  /** Knows the folder of each added login. */
-  accounts: { dirOf(program: string, id: string): string | undefined };
-  /** What outside programs are started with. */
-  environment: { get(): NodeJS.ProcessEnv };
-  services: Services;
-  projects: { all(): string[] };
-  library: Library;
-  playbooks: Playbooks;
-  libraryLog: UseLog;
-}
+type Needs = With<"accounts" | "environment" | "services" | "projects" | "library" | "playbooks" | "libraryLog">;
 
 /** The skills that other programs keep, and the library's in their folders. */
 export function startSkills(app: Needs): void {

@@ -1,19 +1,11 @@
-import type { ChatModState } from "../../../shared/looks/state";
-import type { Services } from "../../agents/services";
-import type { Frame } from "../../app/start";
-import type { Stop } from "../../base/timers";
+import type { With } from "../../made";
 import { createReadings } from "../readings";
 import { createWidgetFeeds, loadingWidgets } from "./feeds";
 import { fetchPublic } from "./fetch";
 import { serveWidgets } from "./pages";
 
-interface Needs extends Frame {
-  services: Services;
-  looks: { state(): ChatModState; onChange(listener: () => void): Stop };
-}
-
 /** What the small pages in a chat look stand on: their own host name, the data they load, the figures they ask for. */
-export function startWidgets({ services, looks, desktop, dispatch, push, quit }: Needs): void {
+export function startWidgets({ services, looks, desktop, dispatch, push, quit }: With<"services" | "looks">): void {
   desktop.serve("qm-widget", serveWidgets(looks.state));
 
   const readings = createReadings();

@@ -1,19 +1,12 @@
 import { join } from "node:path";
 import { withoutBuilders } from "../../../shared/crew";
-import type { Records } from "../../agents/crew/records";
-import type { Frame } from "../../app/start";
 import { isFolder } from "../../base/files";
 import { slug } from "../../git/worktrees";
-import type { Projects } from "../../projects/projects";
+import type { With } from "../../made";
 import { createMeasure } from "./measure";
 import { createStorage } from "./storage";
 
-interface Needs extends Frame {
-  records: Records;
-  projects: Projects;
-}
-
-export function startStorage({ home, dispatch, quit, push, records, projects }: Needs): void {
+export function startStorage({ home, dispatch, quit, push, records, projects }: With<"records" | "projects">): void {
   const end = new AbortController();
   quit.onEnd(() => end.abort());
   const storage = createStorage({

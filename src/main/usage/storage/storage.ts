@@ -25,12 +25,6 @@ export interface StorageDeps {
   now?(): number;
 }
 
-interface Storage {
-  report(): StorageReport;
-  /** One measurement at a time: who asks meanwhile gets the end of that one. */
-  measure(): Promise<void>;
-}
-
 const isArea = (value: unknown): value is StorageArea => isRecord(value) && Array.isArray(value.places);
 
 function cleanReport(raw: unknown): StorageReport {
@@ -44,7 +38,7 @@ async function entriesOf(folder: string) {
   return readdir(folder, { withFileTypes: true }).catch(() => []);
 }
 
-export function createStorage(deps: StorageDeps): Storage {
+export function createStorage(deps: StorageDeps) {
   const { home, measure, onChange, now = Date.now } = deps;
   const file = join(home, "storage.json");
   let report = cleanReport(readJson(file, () => {}));
@@ -118,5 +112,9 @@ export function createStorage(deps: StorageDeps): Storage {
     }
   });
 
-  return { report: () => report, measure: run };
+  return {
+    report: () => report,
+    /** One measurement at a time: who asks meanwhile gets the end of that one. */
+    measure: run,
+  };
 }

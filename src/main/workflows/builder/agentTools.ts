@@ -3,8 +3,7 @@
 import { z } from "zod";
 import type { AgentRecord } from "../../../shared/agents";
 import { TOOL } from "../../../shared/mcp/office";
-import type { Scope } from "../../../shared/workflows/definition";
-import { stepName } from "../../../shared/workflows/definition";
+import { type Scope, stepName } from "../../../shared/workflows/definition";
 import type { SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { atHand, given, type OfficeTools } from "../../office/tool";

@@ -1,18 +1,6 @@
 import { join } from "node:path";
-import type { Detection } from "../../../shared/providers";
-import type { Agents } from "../../agents";
-import type { Records } from "../../agents/crew/records";
-import type { Services } from "../../agents/services";
-import type { Frame } from "../../app/start";
-import type { Playbooks } from "../../library/playbooks";
-import type { Library } from "../../library/store";
-import type { Office } from "../../office/start";
-import type { Accounts } from "../../programs/accounts";
-import type { Projects } from "../../projects/projects";
-import type { AgentProvider } from "../../providers/provider";
+import type { With } from "../../made";
 import { providerOf, providers } from "../../providers/registry";
-import type { Approvals } from "../approvals";
-import type { WorkflowStore } from "../store";
 import { builderTools } from "./agentTools";
 import { createBuilder } from "./builder";
 import { createDrafts } from "./drafts";
@@ -22,20 +10,20 @@ import { createOpening } from "./opening";
 import { builderRequests } from "./requests";
 import type { BuilderSkills } from "./skills";
 
-interface Needs extends Frame {
-  accounts: Accounts;
-  agents: Agents;
-  detect(provider: AgentProvider): Promise<Detection>;
-  library: Library;
-  office: Office;
-  playbooks: Playbooks;
-  records: Records;
-  services: Services;
-  skillsOfSteps: BuilderSkills["statesOf"];
-  workflowApprovals: Approvals;
-  workflowStore: WorkflowStore;
-  projects: Projects;
-}
+type Needs = With<
+  | "accounts"
+  | "agents"
+  | "detect"
+  | "library"
+  | "office"
+  | "playbooks"
+  | "records"
+  | "services"
+  | "skillsOfSteps"
+  | "workflowApprovals"
+  | "workflowStore"
+  | "projects"
+>;
 
 /** An agent in each project with whom the person makes its workflows. */
 export function startBuilder(app: Needs): void {

@@ -10,18 +10,14 @@ import { branchHead } from "../../git/repository";
 import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
+import type { Parts } from "../parts";
 
-interface LandDeps {
+interface LandDeps extends Pick<Parts, "byId" | "canAsk" | "attachCommits" | "identityFor"> {
   workflows: Pick<Workflows, "landing">;
-  byId(agentId: string): AgentRecord | undefined;
-  canAsk(): Promise<boolean>;
-  attachCommits(agent: AgentRecord): Promise<void>;
   landed: Landed;
   /** Removes an agent whose branch was merged at that commit. */
   remove(agentId: string, merged: string): Promise<Removal>;
   environment(): Promise<Environment>;
-  /** Under whom a project's agents push, and merges are made. */
-  identityFor(folder: string): Promise<Record<string, string>>;
 }
 
 export function createLand(deps: LandDeps) {

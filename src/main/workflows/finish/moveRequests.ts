@@ -1,5 +1,5 @@
 // The person moves an agent's branch onto its base, and puts it back.
-import type { Handlers, Push } from "../../../bridge/table";
+import type { Handlers } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { MovePlan, MoveResult } from "../../../shared/move";
 import { createLookup } from "../../git/lookup";
@@ -7,17 +7,11 @@ import { uncommittedIn } from "../../git/merge";
 import { isBackup, MoveError, moveOntoBase, undoMove, unrelatedPlan } from "../../git/move";
 import { branchHead } from "../../git/repository";
 import { plainWords } from "../../git/sentences";
+import type { Parts } from "../parts";
 
-interface MoveRequestsDeps {
-  byId(agentId: string): AgentRecord | undefined;
+interface MoveRequestsDeps extends Pick<Parts, "byId" | "identityFor" | "attachCommits" | "tell" | "push"> {
   /** Somebody is in the midst of a turn in the agent's folder. */
   isWorking(agent: AgentRecord): boolean;
-  /** Under whom a project's agents commit. */
-  identityFor(folder: string): Promise<Record<string, string>>;
-  attachCommits(agent: AgentRecord): Promise<void>;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
-  push: Push;
 }
 
 const isCommitId = (value: unknown): value is string =>

@@ -8,15 +8,12 @@ import { branchHead, revision, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
+import type { Parts } from "../parts";
 
-interface NoticePushesDeps {
+interface NoticePushesDeps extends Pick<Parts, "attachCommits" | "askForPr"> {
   workflows: Pick<Workflows, "core" | "landing">;
   agents(): readonly AgentRecord[];
   landed: Landed;
-  /** Attaches the new commits of the agent's branch to its tasks. */
-  attachCommits(agent: AgentRecord): Promise<void>;
-  /** Attaches the agent's commits, and tells it that it may push, if it may. */
-  askForPr(agentId: string): Promise<void>;
 }
 
 export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {

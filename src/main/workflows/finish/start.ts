@@ -1,34 +1,20 @@
 import { existsSync } from "node:fs";
 import { type AgentRecord, ON_TASK } from "../../../shared/agents";
-import type { Agents } from "../../agents";
 import { doing } from "../../agents/agent";
-import type { Records } from "../../agents/crew/records";
-import type { Frame } from "../../app/start";
 import { every } from "../../base/timers";
 import { clearReplay, movesOver } from "../../git/move";
 import { inSentences } from "../../git/sentences";
-import type { Environment } from "../../providers/provider";
-import type { Workflows } from "../engine";
-import type { FollowUp } from "../followUp";
-import type { GitGlue } from "../git";
+import type { With } from "../../made";
 import { noteOwnCommit } from "../git/commitLog";
-import type { GoAhead } from "../git/goAhead";
 import { createLooks } from "./branchLooks";
 import { createLand } from "./land";
 import { moveRequests } from "./moveRequests";
 import { createNoticePushes } from "./noticePushes";
 import { createStatus } from "./status";
 
-interface Needs extends Frame {
-  agents: Agents;
-  records: Records;
-  environment: { whole(): Promise<Environment> };
-  identity: { envFor(folder: string): Promise<Record<string, string>> };
-  workflows: Workflows;
-  followUp: FollowUp;
-  agentsGit: GitGlue;
-  goAhead: GoAhead;
-}
+type Needs = With<
+  "agents" | "records" | "environment" | "identity" | "workflows" | "followUp" | "agentsGit" | "goAhead"
+>;
 
 const LOOK_FOR_PUSHES_MS = 20_000;
 

@@ -1,17 +1,14 @@
 // How an agent's branch stands before it lands, and what its task says to that.
-import type { AgentRecord } from "../../../shared/agents";
 import type { FinishStatus } from "../../../shared/workflows/landing";
 import { createLookup } from "../../git/lookup";
 import { finishReadiness } from "../../git/merge";
 import { branchHead } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
+import type { Parts } from "../parts";
 
-interface StatusDeps {
+interface StatusDeps extends Pick<Parts, "byId" | "canAsk"> {
   workflows: Pick<Workflows, "landing">;
-  byId(agentId: string): AgentRecord | undefined;
-  /** A program is ready to review the branch. */
-  canAsk(): Promise<boolean>;
   followUp: Pick<FollowUp, "startAudit" | "kickChecks">;
 }
 

@@ -6,13 +6,9 @@ import { latestRound } from "../../../shared/workflows/run";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
 import { git, lines } from "../../git/git";
 import { branchHead, checkedOutBranch } from "../../git/repository";
-import type { Workflows } from "../engine";
+import type { Parts } from "../parts";
 
-interface GoAheadDeps {
-  workflows: Workflows;
-  byId(agentId: string): AgentRecord | undefined;
-  /** Attaches the agent's new commits to its tasks. */
-  attachCommits(agent: AgentRecord): Promise<void>;
+interface GoAheadDeps extends Pick<Parts, "workflows" | "byId" | "attachCommits"> {
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
   say(agentId: string, text: string, stands?: () => boolean): void;
 }

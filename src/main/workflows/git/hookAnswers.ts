@@ -1,14 +1,12 @@
 // What the office answers to the hooks of an agent's git: why a commit, a move of a branch or a push has to wait. Git waits
 // for the answer, so it is asked itself only where something may be held.
-import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
 import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
 import type { HookAnswer } from "../../office/options";
-import type { Workflows } from "../engine";
-import type { HeldMerges } from "../heldMerges";
+import type { Parts } from "../parts";
 import { createPlaces } from "./checkout";
 import { syncOutgoing } from "./commitLog";
 import type { Landed } from "./landed";
@@ -33,18 +31,11 @@ import {
 } from "./moves";
 import { takeOut } from "./takeOut";
 
-export interface HookAnswersDeps {
-  workflows: Workflows;
-  held: HeldMerges;
-  byId(agentId: string): AgentRecord | undefined;
-  /** Attaches the new commits of the agent's branch to its tasks. */
-  attachCommits(agent: AgentRecord): Promise<void>;
+export interface HookAnswersDeps
+  extends Pick<Parts, "workflows" | "held" | "byId" | "attachCommits" | "hint" | "push"> {
   landed: Landed;
   /** Has a model look at the agent's branch, in the background. */
   review(agent: AgentRecord, head: string): Promise<void>;
-  /** How the person can answer from elsewhere. */
-  hint(agentId: string): string;
-  push: Push;
 }
 
 type Payload = Record<string, unknown>;

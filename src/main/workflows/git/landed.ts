@@ -1,22 +1,14 @@
 // Records that an agent's work has landed, whoever took it there: its own git, the person, or another program.
-import type { Push } from "../../../bridge/table";
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { heldBy } from "../../../shared/workflows/landing";
-import type { Workflows } from "../engine";
-import type { HeldMerges } from "../heldMerges";
+import type { Parts } from "../parts";
 
-export interface LandedDeps {
-  workflows: Workflows;
-  held: HeldMerges;
-  /** Attaches the new commits of the agent's branch to its tasks. */
-  attachCommits(agent: AgentRecord): Promise<void>;
+export interface LandedDeps extends Pick<Parts, "workflows" | "held" | "attachCommits" | "byId" | "push"> {
   /** Finishes those of a run's tasks on the todo board that the agent is still on. */
   finishLinked(agentId: string, todos: readonly string[]): Promise<void>;
-  byId(agentId: string): AgentRecord | undefined;
   /** Writes the agents' records. */
   saveAgents(): void;
-  push: Push;
 }
 
 export type Landed = ReturnType<typeof createLanded>;

@@ -8,16 +8,11 @@ import { endsBy } from "../../../shared/workflows/steps";
 import { git, lines } from "../../git/git";
 import { gitFolders } from "../../git/gitFiles";
 import { branchHead, revision, standingBase } from "../../git/repository";
-import type { Workflows } from "../engine";
+import type { Parts } from "../parts";
 import { commitsIn } from "./commitLog";
 import { headRef, headsMade, type Move, sent } from "./moves";
 
-interface LeavingDeps {
-  workflows: Workflows;
-  byId(agentId: string): AgentRecord | undefined;
-  /** Attaches the new commits of the agent's branch to its tasks. */
-  attachCommits(agent: AgentRecord): Promise<void>;
-}
+type LeavingDeps = Pick<Parts, "workflows" | "byId" | "attachCommits">;
 
 /** A task whose work goes along, by its newest commit. */
 export interface Leaving {

@@ -4,7 +4,6 @@ import { accessSync, constants, type FSWatcher, readFileSync, rmSync, watch } fr
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { isFile, writeWhole } from "../../base/files";
-import type { Stop } from "../../base/timers";
 import script from "./hook.sh?raw";
 
 export const HOOK_NAMES: readonly string[] = [
@@ -20,16 +19,6 @@ const COSTLY = ["reference-transaction", "post-index-change"];
 /** By then an installer is through with its work. */
 const INSTALLED_MS = 2_000;
 
-interface GitHooks {
-  /** Writes those that are missing, or aren't what they were. `own` is the folder of a repository's own hooks. */
-  mend(own?: string): void;
-  /**
-   * Mends them as soon as something changes them: what installs a project's hooks asks git for their folder, and an agent's
-   * git names this one.
-   */
-  guard(): Stop;
-}
-
 function isWhole(file: string): boolean {
   if (!isFile(file)) return false;
   try {
@@ -41,7 +30,7 @@ function isWhole(file: string): boolean {
 }
 
 /** `asks` tells whether the office has a say in what agents do with git. */
-export function createGitHooks(folder: string, asks: () => boolean): GitHooks {
+export function createGitHooks(folder: string, asks: () => boolean) {
   const fileOf = (name: string) => join(folder, name);
   const report = (error: unknown) => console.error("git hooks:", error);
   /** The costly ones that a repository has itself. */
@@ -66,10 +55,15 @@ export function createGitHooks(folder: string, asks: () => boolean): GitHooks {
   }
 
   return {
-    mend(own) {
+    /** Writes those that are missing, or aren't what they were. `own` is the folder of a repository's own hooks. */
+    mend(own?: string) {
       for (const name of COSTLY) if (own && isFile(join(own, name))) owned.add(name);
       HOOK_NAMES.forEach(mendOne);
     },
+    /**
+     * Mends them as soon as something changes them: what installs a project's hooks asks git for their folder, and an agent's
+     * git names this one.
+     */
     guard() {
       let tidying: NodeJS.Timeout | undefined;
       let watcher: FSWatcher | undefined;

@@ -31,15 +31,7 @@ export function groupSteps(rows: readonly ChatRow[]): ChatRow[] {
 
 type Step = GroupRow["steps"][number];
 
-interface GroupSummary {
-  commands: number;
-  failed: number;
-  denied: number;
-  unfinished: number;
-  sec: number;
-}
-
-export function groupSummary(steps: readonly Step[]): GroupSummary {
+export function groupSummary(steps: readonly Step[]) {
   const runs = steps.flatMap((step) => (step.kind === "tool" ? [step.run] : []));
   const hows = runs.map(unmade);
   return {

@@ -6,6 +6,7 @@ import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { MainButton, SmallButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
@@ -113,9 +114,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
       </p>
       {/* One that can't be woken any more must still be removable. */}
       <MoreMenu info={info} actions={actions} />
-      <button type="button" className="btn primary" onClick={onWake}>
-        Wake {agentName}
-      </button>
+      <MainButton onClick={onWake}>Wake {agentName}</MainButton>
     </div>
   );
 }
@@ -331,14 +330,9 @@ function Awake(props: AwakeProps) {
           <UsageRing info={info} limits={props.limits} actions={actions} />
           <MoreMenu info={info} actions={actions} />
           {busy && text.trim() && (
-            <button
-              type="button"
-              className="btn small"
-              data-hint="Interrupt what it is doing and send this now"
-              onClick={() => submit(true)}
-            >
+            <SmallButton data-hint="Interrupt what it is doing and send this now" onClick={() => submit(true)}>
               Send now
-            </button>
+            </SmallButton>
           )}
           {/* Two buttons, not one that changes, and no double click on both: the second press would stop what was sent. */}
           {busy ? (

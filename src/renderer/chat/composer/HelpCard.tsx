@@ -37,7 +37,7 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
       <header>
         <b>Commands</b>
         <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>
-        <IconButton icon="cross" label="Close help" tip="Close help" onClick={onClose} />
+        <IconButton icon="cross" label="Close help" onClick={onClose} />
       </header>
       <input
         className="field"

@@ -2,24 +2,19 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
-import type { IconName } from "../../ui/icons";
+import type { MenuEntry } from "../../ui/Popup";
 import { DropMenu } from "../../ui/Popup";
 import { modelsOf } from "./ModelChip";
 
 type Page = "main" | "review" | "role" | "clone";
 
-interface EntryProps {
-  icon?: IconName;
-  label: string;
+interface EntryProps extends Pick<MenuEntry, "icon" | "label" | "disabled" | "bad" | "onPick"> {
   /** A small second line. */
   about?: string;
   title?: string;
-  disabled?: boolean;
-  bad?: boolean;
   tile?: boolean;
   /** One of several, and whether it is the one. */
   checked?: boolean;
-  onPick(): void;
 }
 
 function Entry({ icon, label, about, title, disabled, bad, tile, checked, onPick }: EntryProps) {

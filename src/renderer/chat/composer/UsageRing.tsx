@@ -3,6 +3,7 @@ import { dollars, shortCount } from "../../../shared/amounts";
 import type { AccountLimits, LimitReading } from "../../../shared/events";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { limitView, shareLeft } from "../../ui/allowance";
+import { SmallButton } from "../../ui/Controls";
 import { DropMenu } from "../../ui/Popup";
 
 /** A share as a partly filled circle. */
@@ -63,9 +64,7 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
           <div className="menu-head">Usage</div>
           <Row name="Context" pct={contextPct}>
             {info.canCompact !== false && (
-              <button
-                type="button"
-                className="btn small"
+              <SmallButton
                 title={
                   canSwitch ? "Summarise the conversation to free up context (/compact)" : "Available between turns"
                 }
@@ -76,7 +75,7 @@ export function UsageRing({ info, limits, actions }: UsageRingProps) {
                 }}
               >
                 Compact
-              </button>
+              </SmallButton>
             )}
           </Row>
           {info.liveLimits !== false && (

@@ -1,5 +1,5 @@
 // What waits in the message box of one agent: words, quotes, files and chips. All boxes of the agent in this page share it.
-import { createStore, type StoreApi } from "zustand/vanilla";
+import { createStore } from "zustand/vanilla";
 import { asMessage, partsOf, signed, unwrapPasted, withoutSigns, written } from "../../../shared/pasted";
 import { together } from "../../../shared/queue";
 import type { ContextChip } from "../../ui/context";
@@ -62,52 +62,9 @@ const EMPTY: Written = { text: "", pasted: [] };
 
 const lines = (...texts: string[]) => together(texts.filter((text) => text.trim()));
 
-export interface Box {
-  state: StoreApi<BoxState>;
-  edit(text: string, kind: EditKind, caret?: number): void;
-  /** The person typed: a search through what was sent is over. */
-  typed(text: string, kind: EditKind, caret: number): void;
-  moved(caret: number): void;
-  undo(): void;
-  redo(): void;
-  /** Each says whether there was a message to go to. */
-  older(): boolean;
-  newer(): boolean;
-  toDraft(): boolean;
-  search(): void;
-  parts(): Parts;
-  /** The words go nowhere: they were the box's own command. */
-  clear(): void;
-  /**
-   * Empties the box for sending; undefined when there is nothing to send. What has only just come back stays, when something
-   * stood there before: the person meant that.
-   */
-  take(): Parts | undefined;
-  /** Puts what didn't go out back before whatever was written since. */
-  putBack(parts: Parts): void;
-  /**
-   * A message that was stopped, refused or taken back: the one sent last comes back as it was written, any other as its
-   * text. What only `waited` comes behind the draft.
-   */
-  comeBack(text: string, waited?: boolean): void;
-  /** Words go on a new line after the draft, and the person goes on writing there. */
-  add(text: string): void;
-  /** The draft makes room for it, but not what was sent meanwhile and came back. */
-  replace(text: string): void;
-  /** Files are on their way into the box until this is done. */
-  awaits(files: Promise<void>): void;
-  /** Acts now, or once all files are there. */
-  whenWhole(act: () => void): void;
-  attach(attachment: Omit<Attachment, "id">): void;
-  /** A picture that was drawn on takes the place of the one before. */
-  change(id: string, picture: Required<Pick<Attachment, "name" | "path" | "preview">>): void;
-  detach(id: string): void;
-  quote(text: string, note?: string): void;
-  noteOn(id: string, note: string): void;
-  unquote(id: string): void;
-}
+export type Box = ReturnType<typeof createBox>;
 
-export function createBox(release: (preview: string) => void = URL.revokeObjectURL): Box {
+export function createBox(release: (preview: string) => void = URL.revokeObjectURL) {
   const state = createStore<BoxState>(() => ({
     text: "",
     pasted: [],
@@ -180,6 +137,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
     });
     return [of(lines(...around), false), of(lines(...places.map(([from, to]) => part(from, to))), true)];
   }
+  /** The words go nowhere: they were the box's own command. */
   function clear() {
     held = "";
     heldIds.clear();
@@ -231,7 +189,8 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
   return {
     state,
     edit,
-    typed(text, kind, caret) {
+    /** The person typed: a search through what was sent is over. */
+    typed(text: string, kind: EditKind, caret: number) {
       term = undefined;
       const { text: before } = now();
       const isLast = news().some(([, to]) => to === before.length);
@@ -244,7 +203,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       const whole = withoutSigns(lines(before, more));
       edit(whole, kind, whole.endsWith(more) ? caret + 1 : more.length);
     },
-    moved: (caret) => set({ caret }),
+    moved: (caret: number) => set({ caret }),
     undo() {
       const before = undo.undo();
       if (before) set(before);
@@ -254,6 +213,7 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       if (after) set(after);
     },
 
+    /** Each says whether there was a message to go to. */
     older: () => step(older(now().walk, now().sent, partAsMessage(now())), 0),
     newer: () => step(newer(now().walk, now().sent)),
     toDraft: () => step(back(now().walk)),
@@ -265,6 +225,10 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
 
     parts,
     clear,
+    /**
+     * Empties the box for sending; undefined when there is nothing to send. What has only just come back stays, when something
+     * stood there before: the person meant that.
+     */
     take() {
       const [taken, back] = apart() ?? [parts()];
       const { words } = taken;
@@ -281,54 +245,64 @@ export function createBox(release: (preview: string) => void = URL.revokeObjectU
       }
       return taken;
     },
-    putBack(parts) {
+    /** Puts what didn't go out back before whatever was written since. */
+    putBack(parts: Parts) {
       // The pictures of an older one are released already.
       const bare = parts.attachments.map((one) => ({ ...one, preview: undefined }));
       putBack(last === parts ? parts : { ...parts, attachments: bare });
       if (last === parts) last = undefined;
     },
-    comeBack(text, waited) {
+    /**
+     * A message that was stopped, refused or taken back: the one sent last comes back as it was written, any other as its
+     * text. What only `waited` comes behind the draft.
+     */
+    comeBack(text: string, waited?: boolean) {
       const own = last && norm(messageOf(last)) === norm(text) ? last : undefined;
       if (own) last = undefined;
       putBack(own ?? { words: text, quotes: [], attachments: [] }, waited);
     },
-    add(text) {
+    /** Words go on a new line after the draft, and the person goes on writing there. */
+    add(text: string) {
       if (!text) return;
       endWalk(text);
       write(lines(partAsMessage(now(), 0, now().text.trimEnd().length), text));
     },
-    replace(text) {
+    /** The draft makes room for it, but not what was sent meanwhile and came back. */
+    replace(text: string) {
       set({ walk: FRESH });
       checkHeld();
       write(lines(partAsMessage(now(), 0, held.length), text));
     },
 
-    awaits(files) {
+    /** Files are on their way into the box until this is done. */
+    awaits(files: Promise<void>) {
       coming.add(files);
       void files.finally(() => coming.delete(files));
     },
-    whenWhole: function whenWhole(act) {
+    /** Acts now, or once all files are there. */
+    whenWhole: function whenWhole(act: () => void) {
       // What was begun meanwhile counts, too.
       if (coming.size) void Promise.allSettled(coming).then(() => whenWhole(act));
       else act();
     },
-    attach: (attachment) =>
+    attach: (attachment: Omit<Attachment, "id">) =>
       set(({ attachments }) => ({ attachments: [...attachments, { ...attachment, id: newId() }] })),
-    change(id, picture) {
+    /** A picture that was drawn on takes the place of the one before. */
+    change(id: string, picture: Required<Pick<Attachment, "name" | "path" | "preview">>) {
       const before = now().attachments.find((one) => one.id === id);
       set(({ attachments }) => ({
         attachments: attachments.map((one) => (one === before ? { ...one, ...picture } : one)),
       }));
       if (before?.preview) release(before.preview);
     },
-    detach: (id) => set(({ attachments }) => ({ attachments: attachments.filter((one) => one.id !== id) })),
-    quote(raw, note = "") {
+    detach: (id: string) => set(({ attachments }) => ({ attachments: attachments.filter((one) => one.id !== id) })),
+    quote(raw: string, note = "") {
       const text = raw.trim();
       if (!text) return;
       set(({ quotes }) => ({ quotes: [...quotes, { id: newId(), text, note }] }));
     },
-    noteOn: (id, note) =>
+    noteOn: (id: string, note: string) =>
       set(({ quotes }) => ({ quotes: quotes.map((one) => (one.id === id ? { ...one, note } : one)) })),
-    unquote: (id) => set(({ quotes }) => ({ quotes: quotes.filter((one) => one.id !== id) })),
+    unquote: (id: string) => set(({ quotes }) => ({ quotes: quotes.filter((one) => one.id !== id) })),
   };
 }

@@ -1,6 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
+import { together } from "../../ui/together";
 import { foldersOf, type Suggestion, suggest } from "./suggest";
 
 const NONE: readonly Suggestion[] = [];
@@ -28,18 +30,13 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     // Each "/" or "@" looks again: the agent makes files and skills as it works.
     if (!asked || (loaded.current && !sign)) return;
     loaded.current = true;
-    let current = true;
-    qm.listCommands(agentId).then(
-      (list) => current && setCommands(list),
-      () => {},
+    return together(
+      lookUp(() => qm.listCommands(agentId), setCommands),
+      lookUp(
+        () => qm.code.mentionFiles(agentId),
+        (files) => setPaths([...foldersOf(files), ...files]),
+      ),
     );
-    qm.code.mentionFiles(agentId).then(
-      (files) => current && setPaths([...foldersOf(files), ...files]),
-      () => {},
-    );
-    return () => {
-      current = false;
-    };
   }, [agentId, asked, sign]);
 
   const found = useMemo(

@@ -100,7 +100,7 @@ export function SearchBar(props: SearchBarProps) {
       >
         ↓
       </button>
-      <IconButton icon="cross" label="Close" tip="Close" onClick={onClose} />
+      <IconButton icon="cross" label="Close" onClick={onClose} />
     </search>
   );
 }

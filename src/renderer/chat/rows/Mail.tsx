@@ -6,6 +6,7 @@ import { TOOL } from "../../../shared/mcp/office";
 import { parseSubagentPrompt } from "../../../shared/subagents";
 import { subagentsOf } from "../../state/subagentRecords";
 import { OutlineIcon } from "../../ui/Icons";
+import { lookUp } from "../../ui/lookUp";
 import { WaveIcon } from "../cards/mail/WaveIcon";
 import { Folded } from "../Folded";
 import type { HandoffRow } from "../row";
@@ -100,16 +101,17 @@ interface SubagentReportProps {
 
 export function SubagentReport({ agentId, subagentId, body }: SubagentReportProps) {
   const [name, setName] = useState("subagent");
-  useEffect(() => {
-    let current = true;
-    void subagentsOf(agentId).then((all) => {
-      const found = all.find((one) => one.agentId === subagentId);
-      if (current && found) setName(`${found.type} · ${found.description}`);
-    });
-    return () => {
-      current = false;
-    };
-  }, [agentId, subagentId]);
+  useEffect(
+    () =>
+      lookUp(
+        () => subagentsOf(agentId),
+        (all) => {
+          const found = all.find((one) => one.agentId === subagentId);
+          if (found) setName(`${found.type} · ${found.description}`);
+        },
+      ),
+    [agentId, subagentId],
+  );
   return <AgentMailCard from={name} body={body} expectsReply={false} label="Report from" tag="Report" />;
 }
 

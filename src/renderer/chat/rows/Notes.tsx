@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { HookReport } from "../../../shared/chat";
 import { counted } from "../../../shared/words";
+import { LinkButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 
 /** What a hook found, in a word or two; empty when it doesn't say. */
@@ -57,9 +58,9 @@ export function SummaryNote({ text, detail, label = "summary" }: { text: string;
   return (
     <div className="msg note summary">
       <span>{text}</span>{" "}
-      <button type="button" className="btn link" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
         {open ? "Hide" : "Show"} {label}
-      </button>
+      </LinkButton>
       {open && <div className="detail">{detail}</div>}
     </div>
   );

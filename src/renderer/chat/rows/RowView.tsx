@@ -9,7 +9,7 @@ import { Folded } from "../Folded";
 import { UserText } from "../message/UserText";
 import { messageCardFor } from "../parts";
 import { pendingWords } from "../pending";
-import type { AssistantRow, ChatRow, UserRow } from "../row";
+import type { AssistantRow, CardProps, ChatRow, UserRow } from "../row";
 import { EventChips } from "./EventChips";
 import { JumpButtons } from "./JumpButtons";
 import { HandoffCard, MailRow, SubagentReport } from "./Mail";
@@ -24,12 +24,8 @@ export interface RowActions {
   onTakeBack?(): void;
 }
 
-interface RowViewProps {
+interface RowViewProps extends Pick<CardProps, "agentId" | "agentName" | "live"> {
   row: ChatRow;
-  agentId: string;
-  agentName: string;
-  /** The agent works, and this is the newest thing it did. */
-  live: boolean;
   actions: RowActions;
 }
 

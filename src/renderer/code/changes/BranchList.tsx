@@ -1,16 +1,15 @@
 import { useContext, useMemo, useState } from "react";
-import type { AgentChanges, FileChange } from "../../../shared/code";
-import { staysBehind } from "../../../shared/code";
+import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
-import type { Run } from "../useErrors";
 import type { Act } from "./act";
 import { CommitBox } from "./CommitBox";
+import type { CommitViewProps } from "./CommitView";
 import { FileList, Files, type Folds, forGood, type ListForm, MARK, RowButton } from "./Files";
 
 /** The most files that the list draws; the search and the kinds reach the rest. */
@@ -58,16 +57,14 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
       <button type="button" className="btn small primary" onClick={() => setBase(hint.branch)}>
         <span className="cut">Compare with {hint.branch}</span>
       </button>
-      <button
-        type="button"
-        className="btn small quiet"
+      <QuietButton
         onClick={() => {
           hintOff.add(pair);
           drawAgain((n) => n + 1);
         }}
       >
         Keep it
-      </button>
+      </QuietButton>
     </div>
   );
 }
@@ -100,20 +97,16 @@ function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind
   );
 }
 
-interface BranchListProps {
-  agentId: string;
+interface BranchListProps extends Pick<CommitViewProps, "agentId" | "view" | "onPick" | "run"> {
   /** Absent until they were read. */
   changes?: AgentChanges;
   narrowed: Narrowed;
   onNarrow(change: Partial<Narrowed>): void;
   folds: Folds;
-  view: ListForm;
   onView(view: ListForm): void;
   /** The file in the diff. */
   path?: string;
-  onPick(path: string): void;
   act: Act;
-  run: Run;
 }
 
 /** Everything that the agent's branch changes compared with its base. */

@@ -23,12 +23,14 @@ import { countOf, useWork } from "./useWork";
 import { type Mode, ViewSwitch } from "./ViewSwitch";
 
 const VIEW_KEY = "qm.changes.view";
-interface ChangesViewProps {
+export interface ChangesViewProps {
   agentId: string;
   agentName: string;
   /** The picked repository in the folder of an agent in place. */
   repo?: string;
+  /** Changes whenever the agent may have written files. */
   workDone: number;
+  /** The agent is at something that may write files before it ends. */
   working: boolean;
   /** Of an agent with a branch of its own. */
   own?: { branch: string; base: string };
@@ -199,13 +201,7 @@ export function ChangesView(props: ChangesViewProps) {
               />
             </>
           )}
-          <IconButton
-            icon="reload"
-            className="small"
-            label="Refresh"
-            tip="Refresh"
-            onClick={() => void run(lookAgain)}
-          />
+          <IconButton icon="reload" className="small" label="Refresh" onClick={() => void run(lookAgain)} />
         </header>
         <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />

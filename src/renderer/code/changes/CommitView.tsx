@@ -2,12 +2,13 @@ import { useEffect, useState } from "react";
 import type { CommitDetail, CommitEntry } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
+import { SmallButton } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Run } from "../useErrors";
 import { FileList, Files, type ListForm, MARK, useFolds } from "./Files";
 
-interface CommitViewProps {
+export interface CommitViewProps {
   agentId: string;
   repo?: string;
   hash: string;
@@ -66,9 +67,7 @@ export function CommitView(props: CommitViewProps) {
           )}
         </small>
         {detail?.body && <p className="commit-body">{detail.body}</p>}
-        <button
-          type="button"
-          className="btn small"
+        <SmallButton
           onClick={() =>
             void run(async () => {
               await navigator.clipboard.writeText(hash);
@@ -77,7 +76,7 @@ export function CommitView(props: CommitViewProps) {
           }
         >
           Copy hash
-        </button>
+        </SmallButton>
       </header>
       {files && (
         <>

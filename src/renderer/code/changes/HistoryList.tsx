@@ -3,20 +3,18 @@ import { grouped } from "../../../shared/amounts";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { type Choice, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
-import type { Follow, Run } from "../useErrors";
-import { CommitView } from "./CommitView";
-import type { ListForm } from "./Files";
+import type { Follow } from "../useErrors";
+import { CommitView, type CommitViewProps } from "./CommitView";
 import { hireDividers } from "./hired";
 
 const PAGE = 50;
 const PAUSE_MS = 250;
 
-interface HistoryListProps {
-  agentId: string;
-  repo?: string;
+interface HistoryListProps
+  extends Pick<CommitViewProps, "agentId" | "repo" | "onCommit" | "path" | "onPick" | "view" | "run" | "notice"> {
   /** Empty for an agent in place. */
   base: string;
   inPlace: boolean;
@@ -27,13 +25,7 @@ interface HistoryListProps {
   tick: number;
   /** The open commit's hash. */
   commit?: string;
-  onCommit(hash?: string): void;
-  path?: string;
-  onPick(path: string): void;
-  view: ListForm;
-  run: Run;
   follow: Follow;
-  notice(text: string): void;
 }
 
 type Scope = "branch" | "all";
@@ -173,9 +165,7 @@ export function HistoryList(props: HistoryListProps) {
         )}
         {page?.more && (
           <li>
-            <button type="button" className="btn small quiet" onClick={() => void older()}>
-              Show older commits{rest}
-            </button>
+            <QuietButton onClick={() => void older()}>Show older commits{rest}</QuietButton>
           </li>
         )}
       </ol>

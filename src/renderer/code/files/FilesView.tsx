@@ -3,6 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
+import { SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
@@ -252,7 +253,6 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             icon="reload"
             className="small"
             label="Refresh the file list"
-            tip="Refresh the file list"
             onClick={() => void run(readPaths)}
           />
         </header>
@@ -266,11 +266,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
           onChange={(event) => setFilter(event.target.value)}
         />
         <FileTree paths={paths} filter={filter} active={active} onOpen={(path) => void open(path)} />
-        {error && (
-          <p className="wrong" role="alert">
-            {error}
-          </p>
-        )}
+        <Wrong>{error}</Wrong>
       </div>
       <SideSizer {...side.sizer} />
       <div className="files-editor">
@@ -290,25 +286,18 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             )}
             <Previewed path={active} shows={shows} previewed={previewed} onChange={setPreviewed} />
             {shows === "pdf" && (
-              <button
-                type="button"
-                className="btn small"
-                title="Open it in the Preview tab"
-                onClick={() => openFileEvent(agentId, active)}
-              >
+              <SmallButton title="Open it in the Preview tab" onClick={() => openFileEvent(agentId, active)}>
                 Open in Preview
-              </button>
+              </SmallButton>
             )}
             {!hasNoText(active) && !isClosed && (
-              <button
-                type="button"
-                className="btn small"
+              <SmallButton
                 title={`Save this file (${showKey("Mod+S")})`}
                 disabled={!session.dirty.has(active)}
                 onClick={() => void save()}
               >
                 Save{session.dirty.has(active) && " •"}
-              </button>
+              </SmallButton>
             )}
           </header>
         )}

@@ -4,6 +4,8 @@ import { errText } from "../../../bridge/errors";
 import { baseName } from "../../../shared/paths";
 import type { FileShows } from "../../text/editor/fileShows";
 import { Markdown } from "../../text/markdown/Markdown";
+import { SmallButton, Wrong } from "../../ui/Controls";
+import { lookUp } from "../../ui/lookUp";
 import { folderOf } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 
@@ -20,15 +22,13 @@ export function Previewed({ path, shows, previewed, onChange }: PreviewedProps) 
   const on = previewed.has(path);
   const tip = shows === "html" ? "Read it as a page (the file as saved)" : "Read it as formatted text";
   return (
-    <button
-      type="button"
-      className="btn small"
+    <SmallButton
       aria-pressed={on}
       title={on ? "Back to the source" : tip}
       onClick={() => onChange(new Set(on ? [...previewed].filter((one) => one !== path) : [...previewed, path]))}
     >
       {on ? "Source" : "Preview"}
-    </button>
+    </SmallButton>
   );
 }
 
@@ -45,16 +45,15 @@ interface PageFrameProps {
 function Picture({ agentId, path, saves }: PageFrameProps) {
   const [shown, setShown] = useState<{ src?: string; error?: string }>({});
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again when it may have changed
-  useEffect(() => {
-    let here = true;
-    qm.fileImage(agentId, path).then(
-      ({ src }) => here && setShown({ src }),
-      (failure) => here && setShown({ error: errText(failure) }),
-    );
-    return () => {
-      here = false;
-    };
-  }, [agentId, path, saves]);
+  useEffect(
+    () =>
+      lookUp(
+        () => qm.fileImage(agentId, path),
+        ({ src }) => setShown({ src }),
+        { fail: (failure) => setShown({ error: errText(failure) }) },
+      ),
+    [agentId, path, saves],
+  );
   return (
     <div className="page-picture">
       {shown.src && (
@@ -64,11 +63,7 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
           onError={() => setShown({ error: `${baseName(path)} can't be read as a picture.` })}
         />
       )}
-      {shown.error && (
-        <p className="wrong" role="alert">
-          {shown.error}
-        </p>
-      )}
+      <Wrong>{shown.error}</Wrong>
     </div>
   );
 }
@@ -82,14 +77,11 @@ function Page({ agentId, path, shows, saves, text }: PageFrameProps) {
   const [page, setPage] = useState<{ url: string; saves: number }>();
   useEffect(() => {
     if (shows === "markdown") return;
-    let here = true;
-    qm.fileUrl(agentId, path).then(
-      ({ url }) => here && setPage({ url, saves }),
-      () => here && setPage(undefined),
+    return lookUp(
+      () => qm.fileUrl(agentId, path),
+      ({ url }) => setPage({ url, saves }),
+      { fail: () => setPage(undefined) },
     );
-    return () => {
-      here = false;
-    };
   }, [agentId, path, shows, saves]);
 
   if (shows === "markdown")

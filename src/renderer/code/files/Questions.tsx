@@ -1,4 +1,5 @@
 import { baseName } from "../../../shared/paths";
+import { QuietButton, SmallButton } from "../../ui/Controls";
 import { isDamaged } from "./text";
 
 /** What must be decided about a file with unsaved edits. */
@@ -39,20 +40,13 @@ export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: Q
             Save mine
           </button>
           {onDisk !== undefined && !isDamaged(onDisk) && (
-            <button
-              type="button"
-              className="btn small"
-              title="Replaces your edits; undo brings them back"
-              onClick={() => onTake(onDisk)}
-            >
+            <SmallButton title="Replaces your edits; undo brings them back" onClick={() => onTake(onDisk)}>
               Load the other
-            </button>
+            </SmallButton>
           )}
         </>
       )}
-      <button type="button" className="btn small quiet" onClick={onKeep}>
-        Keep editing
-      </button>
+      <QuietButton onClick={onKeep}>Keep editing</QuietButton>
     </div>
   );
 }

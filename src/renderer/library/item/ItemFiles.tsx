@@ -2,10 +2,12 @@ import { useEffect, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { ListedItem, SkillFile } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
+import { QuietButton } from "../../ui/Controls";
 import { Copy } from "../../ui/Copy";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
-import { run } from "../../ui/toasts";
+import { run, toast } from "../../ui/toasts";
 import { badgeOf, fileGroups, tokensOf } from "../skills/skillFiles";
 
 const about = (tokens: number) => `≈${grouped(tokens)} tok`;
@@ -22,16 +24,7 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
   const [files, setFiles] = useState<readonly SkillFile[]>();
   // Whenever the library is listed anew, its files may be others, too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list has other items
-  useEffect(() => {
-    let gone = false;
-    void run(async () => {
-      const found = await qm.library.files(id);
-      if (!gone) setFiles(found);
-    });
-    return () => {
-      gone = true;
-    };
-  }, [item]);
+  useEffect(() => lookUp(() => qm.library.files(id), setFiles, { fail: toast }), [item]);
   if (!files) return null;
   const groups = fileGroups(files);
   const total = tokensOf(files);
@@ -97,13 +90,8 @@ const File = ({ id, file: { path, name, tokens } }: { id: string; file: SkillFil
       {name}
     </span>
     {tokens !== undefined && <span className="faint num">{about(tokens)}</span>}
-    <button
-      type="button"
-      className="btn small quiet"
-      aria-label={`Open ${path}`}
-      onClick={() => run(() => qm.library.file(id, path, "open"))}
-    >
+    <QuietButton aria-label={`Open ${path}`} onClick={() => run(() => qm.library.file(id, path, "open"))}>
       Open
-    </button>
+    </QuietButton>
   </li>
 );

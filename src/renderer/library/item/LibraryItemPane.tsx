@@ -4,7 +4,7 @@ import type { UsesByProgram } from "../../../shared/library/uses";
 import { counted } from "../../../shared/words";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
-import { Tabs } from "../../ui/Controls";
+import { SmallButton, Tabs } from "../../ui/Controls";
 import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
 import "./item.css";
@@ -46,11 +46,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         <h3>{name}</h3>
         <span className="tag">{kind}</span>
         <span className="end">
-          {onEdit && (
-            <button type="button" className="btn small" onClick={onEdit}>
-              Edit
-            </button>
-          )}
+          {onEdit && <SmallButton onClick={onEdit}>Edit</SmallButton>}
           {kind !== "skill" && (
             <button type="button" className="btn small danger soft" onClick={onRemove}>
               Remove

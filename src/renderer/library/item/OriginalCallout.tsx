@@ -1,3 +1,4 @@
+import { Button } from "../../ui/Controls";
 import { Callout } from "../Callout";
 import { useLibrary } from "../known";
 import { show, useShowing } from "../showing";
@@ -29,9 +30,7 @@ export function OriginalCallout() {
         <button type="button" className="btn danger" disabled={busy} onClick={() => void takeOriginalAnyway(id, dir)}>
           Link and delete the copy
         </button>
-        <button type="button" className="btn" onClick={close}>
-          Cancel
-        </button>
+        <Button onClick={close}>Cancel</Button>
       </div>
     </Callout>
   );

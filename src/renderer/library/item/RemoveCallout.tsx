@@ -1,3 +1,4 @@
+import { Button } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
 import { Callout } from "../Callout";
@@ -34,9 +35,7 @@ export function RemoveCallout() {
         <button type="button" className="btn danger" onClick={() => run(remove)}>
           Remove
         </button>
-        <button type="button" className="btn" onClick={close}>
-          Cancel
-        </button>
+        <Button onClick={close}>Cancel</Button>
       </div>
     </Callout>
   );

@@ -5,7 +5,6 @@ import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
 import { useEsc } from "../../ui/popups";
-import { times } from "../usage/UsageBits";
 import { statusOf } from "./serverList";
 import "./mcp.css";
 
@@ -37,33 +36,6 @@ export const Policy3 = ({ policy, label, allowed = POLICIES, onChange }: Policy3
     ))}
   </span>
 );
-
-const SHORTEST = 6;
-
-interface BarsProps {
-  /** The largest first. */
-  rows: readonly { name: string; n: number; hint?: string }[];
-}
-
-/** Calls side by side. */
-export function Bars({ rows }: BarsProps) {
-  if (rows.length === 0) return <p className="faint">Not used in the last 30 days.</p>;
-  return (
-    <ul className="used-in">
-      {rows.map(({ name, n, hint = name }) => (
-        <li key={hint}>
-          <span className="cut" title={hint}>
-            {name}
-          </span>
-          <span className="track">
-            <i style={{ width: `${Math.max(SHORTEST, Math.round((n / rows[0]!.n) * 100))}%` }} />
-          </span>
-          <span className="num">{times(n)}</span>
-        </li>
-      ))}
-    </ul>
-  );
-}
 
 export function StatusChip({ probe, busy = false }: { probe?: ProbeResult; busy?: boolean }) {
   const { word, tone } = statusOf(probe, busy);

@@ -3,9 +3,9 @@ import { errText } from "../../../bridge/errors";
 import { grouped } from "../../../shared/amounts";
 import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
-import { SearchField, Switch } from "../../ui/Controls";
+import { QuietButton, SearchField, Switch, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { List, Row } from "../../ui/List";
+import { List, ListGroup, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
 import { skillView } from "../usage/libraryUsage";
 import { connect, followMcp, load, switchServer, useMcp } from "./known";
@@ -169,16 +169,14 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
     <div className="room-side shelf mcp-side">
       <div className="shelf-bar" role="group" aria-label="MCP servers">
         <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
-        <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
-        <button
-          type="button"
-          className="btn small quiet"
+        <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
+        <QuietButton
           disabled={connecting.size > 0 || !report}
           data-hint="Start each server in your own files and read what it answers; a project's .mcp.json is asked about one at a time"
           onClick={connectAll}
         >
           Connect all
-        </button>
+        </QuietButton>
         <button type="button" className="btn small primary" onClick={onAdd}>
           Add server…
         </button>
@@ -194,29 +192,24 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
           }}
         />
       )}
-      {fail && (
-        <p className="wrong" role="alert">
-          {fail}
-        </p>
-      )}
+      <Wrong>{fail}</Wrong>
       {children}
       {report && kept.length === 0 ? (
         <p className="shelf-hint">Nothing matches.</p>
       ) : (
         <List label="MCP servers">
           {kept.map((panel) => (
-            <div key={panel.key} role="group" aria-label={panel.title}>
-              <div className="list-group">
-                <strong>{panel.title}</strong>
-                <span className="faint cut" title={panel.path}>
-                  {panel.path}
-                </span>
-                <span className="faint num">{panel.rows.length}</span>
-              </div>
+            <ListGroup
+              key={panel.key}
+              title={panel.title}
+              about={panel.path}
+              hint={panel.path}
+              count={panel.rows.length}
+            >
               {panel.rows.map((row) => (
                 <ServerRow key={row.id} row={row} open={row.id === open} onOpen={onOpen} />
               ))}
-            </div>
+            </ListGroup>
           ))}
         </List>
       )}

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { ServerTool } from "../../../shared/mcp/connection";
 import { mcpKey, type ToolUsageReport } from "../../../shared/mcp/tools";
-import { Bars } from "./McpBits";
+import { Bars } from "../usage/UsageBits";
 import { ownOf } from "./serverList";
 import { ranked } from "./toolList";
 

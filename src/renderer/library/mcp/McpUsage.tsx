@@ -1,9 +1,10 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { grouped } from "../../../shared/amounts";
-import type { CallCount } from "../../../shared/mcp/tools";
-import { parseMcpName } from "../../../shared/mcp/tools";
+import { type CallCount, parseMcpName } from "../../../shared/mcp/tools";
 import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
+import { SmallButton, Wrong } from "../../ui/Controls";
+import { useAttempt } from "../../ui/useAttempt";
 import { DayStrip, Heads } from "../skills/SkillBits";
 import { Dust, Times, UsageGroup, UsageLine } from "../usage/UsageBits";
 import { followMcp, switchOff, useMcp } from "./known";
@@ -16,7 +17,7 @@ const OWN_TOOL = "#6ad0e0";
 /** What agents called in the last 30 days, and what nobody called. */
 export function McpUsage() {
   const { report, usage, fail } = useMcp();
-  const [busy, setBusy] = useState(false);
+  const { busy, attempt } = useAttempt();
   useEffect(followMcp, []);
 
   const total = Object.values(usage.tools).reduce((sum, { n }) => sum + n, 0);
@@ -25,11 +26,7 @@ export function McpUsage() {
   const watched = report?.servers.filter(({ where }) => where === "global" || where === "project").length || 0;
   const dusty = report ? unusedServers(report.servers, report.off, usage) : [];
   const colour = (name: string) => colourOf(name, report?.servers);
-  const turnOff = async (names: readonly string[]) => {
-    setBusy(true);
-    await switchOff([...new Set(names)]);
-    setBusy(false);
-  };
+  const turnOff = (names: readonly string[]) => attempt(() => switchOff([...new Set(names)]));
 
   return (
     <div className="room-main usage-page" role="region" aria-label="MCP servers and tools in the last 30 days">
@@ -44,11 +41,7 @@ export function McpUsage() {
           <DayStrip days={totalDays(usage)} />
         </span>
       </header>
-      {fail && (
-        <p className="wrong" role="alert">
-          {fail}
-        </p>
-      )}
+      <Wrong>{fail}</Wrong>
       <div className="columns">
         <div>
           <UsageGroup label="MCP servers called" title="Servers most called">
@@ -93,9 +86,9 @@ export function McpUsage() {
                 name={name}
                 about={`never called${fact && ` · ${fact}`}`}
                 end={
-                  <button type="button" className="btn small" disabled={busy} onClick={() => void turnOff([name])}>
+                  <SmallButton disabled={busy} onClick={() => void turnOff([name])}>
                     Turn off for Claude
-                  </button>
+                  </SmallButton>
                 }
               />
             ))}

@@ -5,9 +5,10 @@ import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
 import { mcpKey } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { folderName } from "../../state/projects";
-import { Labelled, Switch, Tabs } from "../../ui/Controls";
+import { Labelled, Select, SmallButton, Switch, Tabs, Wrong } from "../../ui/Controls";
+import { Bars } from "../usage/UsageBits";
 import { switchServer, useMcp } from "./known";
-import { Bars, StatusChip } from "./McpBits";
+import { StatusChip } from "./McpBits";
 import { McpEntry } from "./McpEntry";
 import { McpPlaces, placesOf } from "./McpPlaces";
 import { McpToolsTable } from "./McpToolsTable";
@@ -46,15 +47,9 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
           <>
             <StatusChip probe={probe} busy={busy} />
             <span className="end">
-              <button
-                type="button"
-                className="btn small"
-                aria-label={`${connect} ${name}`}
-                disabled={busy}
-                onClick={onStart}
-              >
+              <SmallButton aria-label={`${connect} ${name}`} disabled={busy} onClick={onStart}>
                 {connect}
-              </button>
+              </SmallButton>
             </span>
           </>
         )}
@@ -63,11 +58,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
             <code>{fact}</code>
           </p>
         )}
-        {probe && probe.status !== "connected" && (
-          <p className="wrong" role="alert">
-            {probe.message}
-          </p>
-        )}
+        {probe && probe.status !== "connected" && <Wrong>{probe.message}</Wrong>}
         {probe?.server && <p className="faint">{connectedLine(probe, probe.server)}</p>}
       </header>
       <Tabs
@@ -203,13 +194,14 @@ function EntryOf({ row, onSaved, onRemoved }: Pick<ServerReaderProps, "row" | "o
     <>
       {places.length > 1 && (
         <Labelled label="Place to edit">
-          <select className="field" value={place.id} onChange={(event) => setChosen(event.target.value)}>
-            {places.map(({ id, path, project }) => (
-              <option key={id} value={id}>
-                {project ? folderName(project) : "Everywhere"} · {path}
-              </option>
-            ))}
-          </select>
+          <Select
+            value={place.id}
+            choices={places.map(({ id, path, project }) => ({
+              value: id,
+              label: `${project ? folderName(project) : "Everywhere"} · ${path}`,
+            }))}
+            onChange={setChosen}
+          />
         </Labelled>
       )}
       <McpEntry key={place.id} server={place} onSaved={onSaved} onRemoved={onRemoved} />

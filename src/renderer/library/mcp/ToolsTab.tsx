@@ -1,12 +1,13 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Policy } from "../../../shared/mcp/tools";
-import { SearchField } from "../../ui/Controls";
+import { SearchField, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { List, Row } from "../../ui/List";
+import { List, ListGroup, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
+import { Bars } from "../usage/UsageBits";
 import { followMcp, load, setRule, useMcp } from "./known";
-import { Bars, Policy3 } from "./McpBits";
+import { Policy3 } from "./McpBits";
 import { ToolWords } from "./McpToolsTable";
 import { callsIn } from "./ServerReader";
 import { ownOf } from "./serverList";
@@ -48,7 +49,7 @@ export function ToolsTab() {
       <div className="room-side shelf mcp-side">
         <div className="shelf-bar" role="group" aria-label="Tools">
           <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
-          <IconButton icon="reload" label="Refresh" tip="Refresh" onClick={() => void load()} />
+          <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         </div>
         <UseViews
           view={view}
@@ -59,22 +60,13 @@ export function ToolsTab() {
             setFind("");
           }}
         />
-        {fail && (
-          <p className="wrong" role="alert">
-            {fail}
-          </p>
-        )}
+        <Wrong>{fail}</Wrong>
         {kept.length === 0 ? (
           <p className="shelf-hint">Nothing matches.</p>
         ) : (
           <List label="Tools">
             {kept.map(({ key, title, path, rows }) => (
-              <div key={key} role="group" aria-label={title}>
-                <div className="list-group">
-                  <strong>{title}</strong>
-                  <span className="faint cut">{path}</span>
-                  <span className="faint num">{rows.length}</span>
-                </div>
+              <ListGroup key={key} title={title} about={path} count={rows.length}>
                 {rows.map((tool) => (
                   <div key={tool.key} className="with-control">
                     <Row
@@ -89,7 +81,7 @@ export function ToolsTab() {
                     <Rule tool={tool} />
                   </div>
                 ))}
-              </div>
+              </ListGroup>
             ))}
           </List>
         )}

@@ -3,6 +3,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import { MODES, merge, type PlaybookRule, type RuleMode } from "../../../shared/library/playbook";
 import { folderName, useFolder } from "../../state/projects";
 import { AddItemMenu } from "../../ui/AddItemMenu";
+import { QuietButton } from "../../ui/Controls";
 import { Glossary } from "../Glossary";
 import { useLibrary } from "../known";
 import { spineColour, type Tier, tierOf } from "../libraryShelf";
@@ -58,16 +59,14 @@ export function PlaybookSection() {
           )}
         </div>
         <SizeLine preview={preview} />
-        <button
-          type="button"
-          className="btn small quiet"
+        <QuietButton
           aria-label="What do these words mean?"
           data-hint="What do these words mean?"
           aria-expanded={help}
           onClick={() => show({ help: !help })}
         >
           ?
-        </button>
+        </QuietButton>
       </header>
       {help && <Glossary />}
       <div className="columns">

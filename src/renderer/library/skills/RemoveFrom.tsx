@@ -1,5 +1,6 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
+import { Button, SmallButton, Wrong } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import "./remove.css";
@@ -93,18 +94,14 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
     <div className={`remove-from ${inline ? "inline" : ""}`}>
       {options.map(({ key, icon = "trash", label, hint, tone }) =>
         inline ? (
-          <button key={key} type="button" className="btn small" disabled={busy} onClick={() => ask(key)}>
+          <SmallButton key={key} disabled={busy} onClick={() => ask(key)}>
             <OutlineIcon name={icon} size={14} /> {label}
-          </button>
+          </SmallButton>
         ) : (
           <ActionRow key={key} {...{ icon, label, hint, tone }} disabled={busy} onClick={() => ask(key)} />
         ),
       )}
-      {failure && !question && (
-        <p className="wrong" role="alert">
-          {failure}
-        </p>
-      )}
+      {failure && !question && <Wrong>{failure}</Wrong>}
       {question && (
         <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
           <strong>Remove {name} from these?</strong>
@@ -121,18 +118,14 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
               Left as they are, because something else of that name is there: <code>{question.left.join(", ")}</code>
             </p>
           )}
-          {failure && (
-            <p className="wrong" role="alert">
-              {failure}
-            </p>
-          )}
+          <Wrong>{failure}</Wrong>
           <div className="choices">
             <button type="button" className="btn danger" disabled={busy} onClick={commit}>
               Remove
             </button>
-            <button type="button" className="btn" disabled={busy} onClick={close}>
+            <Button disabled={busy} onClick={close}>
               Cancel
-            </button>
+            </Button>
           </div>
         </div>
       )}

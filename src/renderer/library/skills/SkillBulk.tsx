@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillCandidate } from "../../../shared/library/skills";
-import { Check, SearchField } from "../../ui/Controls";
+import { Button, Check, MainButton, QuietButton, SearchField } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { usePicks } from "../../ui/picks";
@@ -125,9 +125,9 @@ export function SkillBulk(props: SkillBulkProps) {
   return (
     <section className="bulk" aria-label="Skills in bulk">
       <header>
-        <button type="button" className="btn small quiet" onClick={onBack}>
+        <QuietButton onClick={onBack}>
           <OutlineIcon name="back" size={13} /> Back to skills
-        </button>
+        </QuietButton>
         <h3>{words.title}</h3>
         <p className="note">{words.about}</p>
       </header>
@@ -165,9 +165,9 @@ export function SkillBulk(props: SkillBulkProps) {
       <footer>
         <div className="choices">
           {mode === "add" ? (
-            <button ref={button} type="button" className="btn primary" disabled={count === 0 || busy} onClick={act}>
+            <MainButton ref={button} disabled={count === 0 || busy} onClick={act}>
               Add {count} {count === 1 ? "as a link" : "as links"}
-            </button>
+            </MainButton>
           ) : (
             <button
               ref={button}
@@ -180,9 +180,7 @@ export function SkillBulk(props: SkillBulkProps) {
               {isSure ? `Yes, remove ${count}` : `Remove ${count}`}
             </button>
           )}
-          <button type="button" className="btn" onClick={isSure ? () => setSure(undefined) : onBack}>
-            {isSure ? "No" : "Close"}
-          </button>
+          <Button onClick={isSure ? () => setSure(undefined) : onBack}>{isSure ? "No" : "Close"}</Button>
         </div>
         <p className="note">{mode === "remove" && count > 0 ? `${effectOf(picked)}.` : words.hint}</p>
       </footer>

@@ -3,6 +3,7 @@ import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillDeletePlan } from "../../../shared/library/skills";
 import { counted } from "../../../shared/words";
+import { SmallButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
 import { Callout } from "../Callout";
@@ -136,12 +137,8 @@ function DeleteQuestion({ plan, at, busy, onClose, onRemove, onDeleted }: Delete
         >
           {sure ? `Delete ${total > 0 ? sizeText(total) : ""}`.trim() : "Delete anyway…"}
         </button>
-        <button type="button" className="btn small" onClick={onClose}>
-          Keep it
-        </button>
-        <button type="button" className="btn small" onClick={onRemove}>
-          Remove from library only
-        </button>
+        <SmallButton onClick={onClose}>Keep it</SmallButton>
+        <SmallButton onClick={onRemove}>Remove from library only</SmallButton>
       </div>
     </Callout>
   );

@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import type { OfferedSkill, SkillPlaces } from "../../../shared/library/skills";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
-import { Check } from "../../ui/Controls";
+import { Button, Check, MainButton, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
 import "./install.css";
@@ -69,13 +69,9 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
     <div className="install" role="group" aria-label="Install skills">
       <header>
         <strong className="grow">{stage === "done" ? `Installed ${done.names.join(", ")}` : "Install skills"}</strong>
-        <IconButton icon="cross" className="small" label="Close" tip="Close" onClick={onClose} />
+        <IconButton icon="cross" className="small" label="Close" onClick={onClose} />
       </header>
-      {failure && (
-        <p className="wrong" role="alert">
-          {failure}
-        </p>
-      )}
+      <Wrong>{failure}</Wrong>
       {(stage === "ask" || stage === "look") && (
         <Repository value={repository} looking={stage === "look"} onChange={setRepository} onLook={look} />
       )}
@@ -93,12 +89,10 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
             ))}
           </div>
           <div className="choices">
-            <button type="button" className="btn primary" disabled={ticked.length === 0} onClick={install}>
+            <MainButton disabled={ticked.length === 0} onClick={install}>
               Install {counted(ticked.length, "skill")}
-            </button>
-            <button type="button" className="btn" onClick={() => setStage("ask")}>
-              Back
-            </button>
+            </MainButton>
+            <Button onClick={() => setStage("ask")}>Back</Button>
           </div>
         </>
       )}
@@ -141,9 +135,9 @@ function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
         maker. Skills land in {STORE}.
       </p>
       <div className="choices">
-        <button type="button" className="btn primary" disabled={!can} onClick={onLook}>
+        <MainButton disabled={!can} onClick={onLook}>
           {looking ? "Looking…" : "Look inside"}
-        </button>
+        </MainButton>
       </div>
     </>
   );
@@ -182,15 +176,11 @@ function Done({ added, places, onClose, onLinkClaude }: DoneProps) {
             <strong>Plain Claude Code does not see {unseen.length === 1 ? "it" : "them"} yet.</strong>{" "}
             {unseen.length === 1 ? "It is" : "They are"} in {STORE}, which Claude Code does not read. Antigravity does.
           </p>
-          <button type="button" className="btn small" onClick={() => onLinkClaude(unseen)}>
-            Link into ~/.claude/skills
-          </button>
+          <SmallButton onClick={() => onLinkClaude(unseen)}>Link into ~/.claude/skills</SmallButton>
         </div>
       )}
       <div className="choices">
-        <button type="button" className="btn primary" onClick={onClose}>
-          Done
-        </button>
+        <MainButton onClick={onClose}>Done</MainButton>
       </div>
     </>
   );

@@ -3,11 +3,12 @@ import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { RemovalScope, SkillCandidate, SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
+import { MainButton, SmallButton } from "../../ui/Controls";
 import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
 import { SHOW_FILE } from "../../ui/shortcuts";
 import { run } from "../../ui/toasts";
-import { times } from "../usage/UsageBits";
+import { Bars } from "../usage/UsageBits";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";
 import { shortPath } from "./skillGroups";
 import "../item/item.css";
@@ -82,14 +83,12 @@ export function SkillOverview(props: SkillOverviewProps) {
               {size ? sizeText(size.bytes) : "the copy"}. If this copy differs from it, you see how before anything is
               deleted.
             </p>
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               disabled={busy}
               onClick={({ currentTarget }) => onUseOriginal(original, currentTarget.getBoundingClientRect())}
             >
               Use the original, delete the copy
-            </button>
+            </SmallButton>
           </div>
         )}
       </section>
@@ -134,24 +133,12 @@ function PlaceFacts({ place }: { place: Omit<SkillCandidate, "name" | "descripti
 }
 
 function WhereUsed({ use, places }: { use: ItemUsage; places: SkillPlaces }) {
+  const nameOf = (key: string) => places.projects.find((project) => project.key === key)?.name ?? key;
   const projects = [...use.projects].sort((a, b) => b.used - a.used);
-  const most = projects[0]!.used;
   return (
     <section>
       <h4>Where it is used</h4>
-      <ul className="used-in">
-        {projects.map(({ key, used }) => (
-          <li key={key}>
-            <span className="cut" title={key}>
-              {places.projects.find((project) => project.key === key)?.name ?? key}
-            </span>
-            <span className="track">
-              <i style={{ width: `${Math.max(6, Math.round((used / most) * 100))}%` }} />
-            </span>
-            <span className="num">{times(used)}</span>
-          </li>
-        ))}
-      </ul>
+      <Bars rows={projects.map(({ key, used }) => ({ name: nameOf(key), n: used, hint: key }))} />
     </section>
   );
 }
@@ -228,9 +215,9 @@ export const FoundReader = ({ skill, busy, onAdd }: FoundReaderProps) => (
         </dl>
       </section>
       <p className="add-found">
-        <button type="button" className="btn primary" disabled={busy} onClick={onAdd}>
+        <MainButton disabled={busy} onClick={onAdd}>
           Add to library
-        </button>
+        </MainButton>
         <span className="note">Adds a link. Nothing is copied, and nothing is written into the folder.</span>
       </p>
     </div>

@@ -3,7 +3,7 @@ import { sizeText } from "../../../shared/amounts";
 import type { ItemKind, ListedItem } from "../../../shared/library/items";
 import type { ItemUsage } from "../../../shared/library/uses";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
-import { List, Row } from "../../ui/List";
+import { List, ListGroup, Row } from "../../ui/List";
 import { spineColour } from "../libraryShelf";
 import { times } from "../usage/UsageBits";
 import { DayStrip } from "./SkillBits";
@@ -33,14 +33,7 @@ export const SkillShelf = memo(function SkillShelf({ groups, others, open, live,
   return (
     <List label="Items">
       {groups.map((group) => (
-        <div key={group.key} role="group" aria-label={group.title}>
-          <div className="list-group">
-            <strong>{group.title}</strong>
-            <span className="faint cut" title={group.path}>
-              {group.path}
-            </span>
-            <span className="faint num">{totalOf(group)}</span>
-          </div>
+        <ListGroup key={group.key} title={group.title} about={group.path} hint={group.path} count={totalOf(group)}>
           {group.rows.map((row, at) => (
             <Fragment key={row.key}>
               {row.creator && makerOf(row) !== makerOf(group.rows[at - 1] ?? NOBODY) && (
@@ -56,19 +49,14 @@ export const SkillShelf = memo(function SkillShelf({ groups, others, open, live,
               />
             </Fragment>
           ))}
-        </div>
+        </ListGroup>
       ))}
       {others.length > 0 && (
-        <div role="group" aria-label="Instructions and prompts">
-          <div className="list-group">
-            <strong>Instructions and prompts</strong>
-            <span className="faint cut">kept in the library</span>
-            <span className="faint num">{others.length}</span>
-          </div>
+        <ListGroup title="Instructions and prompts" about="kept in the library" count={others.length}>
           {others.map((item) => (
             <TextRow key={item.id} item={item} open={item.id === open} live={live.has(item.id)} onOpen={onOpen} />
           ))}
-        </div>
+        </ListGroup>
       )}
     </List>
   );

@@ -3,6 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import { ago } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
+import { QuietButton, SmallButton } from "../../ui/Controls";
 import { askToRemove } from "../item/RemoveCallout";
 import { useLibrary } from "../known";
 import { spineColour } from "../libraryShelf";
@@ -159,13 +160,13 @@ function Unused({ skill: { item, use, on, own }, busy }: { skill: SkillUse; busy
               Claude’s own
             </span>
           ) : (
-            <button type="button" className="btn small" disabled={busy} onClick={() => void switchClaude(id, !on)}>
+            <SmallButton disabled={busy} onClick={() => void switchClaude(id, !on)}>
               {on ? "Turn off for Claude" : "Turn on for Claude"}
-            </button>
+            </SmallButton>
           )}
-          <button type="button" className="btn small quiet" disabled={busy} onClick={() => askToRemove(id)}>
+          <QuietButton disabled={busy} onClick={() => askToRemove(id)}>
             Remove
-          </button>
+          </QuietButton>
         </>
       }
     />

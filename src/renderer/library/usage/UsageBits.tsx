@@ -2,6 +2,7 @@
 
 import type { ReactNode } from "react";
 import { grouped } from "../../../shared/amounts";
+import { MainButton } from "../../ui/Controls";
 import "./usage.css";
 
 interface UsageGroupProps {
@@ -84,8 +85,33 @@ export const Dust = ({ count, gain, busy, onClear }: DustProps) => (
     <p>
       Turn off {count === 1 ? "it" : `all ${count}`} for Claude{gain} Each can be turned back on.
     </p>
-    <button type="button" className="btn primary" disabled={busy} onClick={onClear}>
+    <MainButton disabled={busy} onClick={onClear}>
       Clear the dust
-    </button>
+    </MainButton>
   </div>
 );
+
+interface BarsProps {
+  /** The largest first. */
+  rows: readonly { name: string; n: number; hint?: string }[];
+}
+
+/** Where it was used how often, side by side. */
+export function Bars({ rows }: BarsProps) {
+  if (rows.length === 0) return <p className="faint">Not used in the last 30 days.</p>;
+  return (
+    <ul className="used-in">
+      {rows.map(({ name, n, hint = name }) => (
+        <li key={hint}>
+          <span className="cut" title={hint}>
+            {name}
+          </span>
+          <span className="track">
+            <i style={{ width: `${Math.max(6, Math.round((n / rows[0]!.n) * 100))}%` }} />
+          </span>
+          <span className="num">{times(n)}</span>
+        </li>
+      ))}
+    </ul>
+  );
+}

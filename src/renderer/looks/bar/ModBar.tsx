@@ -4,6 +4,7 @@ import type { ChatModState } from "../../../shared/looks/state";
 import { Walled } from "../../guard/Wall";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { setComparing, useChatModState, useComparing } from "../../state/looks";
+import { Button, MainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
@@ -129,37 +130,27 @@ function Bar({ state, draft }: { state: ChatModState; draft: ChatMod }) {
       </span>
       <Words state={state} hosts={hosts} />
       <div className="answers" {...readFirst}>
-        {aside.draft && (
-          <button type="button" className="btn" onClick={() => run(() => qm.chatModShow("draft"))}>
-            Show it again
-          </button>
-        )}
+        {aside.draft && <Button onClick={() => run(() => qm.chatModShow("draft"))}>Show it again</Button>}
         {!aside.draft && hosts.length > 0 && !draftData && (
-          <button
-            type="button"
-            className="btn"
+          <Button
             title={`Let this look load data from ${hosts.join(", ")} now, before you keep it`}
             onClick={() => run(() => qm.chatModLoadData(draftId))}
           >
             Load data
-          </button>
+          </Button>
         )}
         {!aside.draft && (
           <>
             <Compare />
-            <button
-              type="button"
-              className="btn primary"
+            <MainButton
               title="Saved as a new version you can switch back to in Settings, Looks"
               onClick={() => run(() => qm.chatModKeep(draftId))}
             >
               {isEmptyMod(draft) ? "Keep" : `Keep as v${next}`}
-            </button>
+            </MainButton>
           </>
         )}
-        <button type="button" className="btn" onClick={() => run(() => qm.chatModUndo(draftId))}>
-          Undo
-        </button>
+        <Button onClick={() => run(() => qm.chatModUndo(draftId))}>Undo</Button>
       </div>
     </div>
   );

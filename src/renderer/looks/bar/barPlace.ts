@@ -1,4 +1,5 @@
 // Where the draft's bar stands once the person has moved it.
+import { recordIn } from "../../../shared/clean";
 import { drop, keep, recall } from "../../ui/memory";
 
 const KEY = "qm.modBarSpot";
@@ -26,12 +27,8 @@ export function clampBar({ x, y }: Place, bar: Size, room: Size): Place {
 }
 
 export function readBar(stored: string | null | undefined): Place | undefined {
-  try {
-    const { x, y } = JSON.parse(stored ?? "") as Partial<Place>;
-    return Number.isFinite(x) && Number.isFinite(y) ? { x: x!, y: y! } : undefined;
-  } catch {
-    return undefined;
-  }
+  const { x, y } = recordIn(stored ?? "") as Partial<Place>;
+  return Number.isFinite(x) && Number.isFinite(y) ? { x: x!, y: y! } : undefined;
 }
 
 export const storedPlace = () => readBar(recall(KEY));

@@ -2,6 +2,7 @@ import type { Slot } from "../../../shared/looks/look";
 import type { Here } from "../../chat/parts";
 import { useCurrent } from "../../state/agents";
 import type { View } from "../../state/views";
+import { together } from "../../ui/together";
 import { followFeeds } from "./feeds";
 import { keepKeys } from "./keyboard";
 import { WidgetSlot } from "./WidgetSlot";
@@ -14,9 +15,6 @@ export const widgets: View = {
   Bottom,
   chat: { Behind: inChat("chat-behind"), Top: inChat("chat-top"), AboveBox: inChat("above-composer") },
   start() {
-    const stops = [followFeeds(), keepKeys()];
-    return () => {
-      for (const stop of stops) stop();
-    };
+    return together(followFeeds(), keepKeys());
   },
 };

@@ -3,6 +3,7 @@ import { create } from "zustand";
 import type { FeedResult, Feeds } from "../../../shared/looks/state";
 import { follow } from "../../state/follow";
 import { qm } from "../../ui/qm";
+import { together } from "../../ui/together";
 
 const NONE: Record<string, FeedResult> = {};
 
@@ -12,13 +13,10 @@ const useAll = create<Feeds>(() => ({}));
 export const useFeeds = (key: string): Record<string, FeedResult> => useAll((feeds) => feeds[key] ?? NONE);
 
 export function followFeeds(): () => void {
-  const stops = [
+  return together(
     // With another look there may be another widget of the same name, which gets nothing of the old one's.
     follow(async () => useAll.setState(await qm.widgetFeeds(), true), qm.onChatMod),
     qm.onWidgetFeed(({ key, feed, r }) => useAll.setState((feeds) => ({ [key]: { ...feeds[key], [feed]: r } }))),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-    useAll.setState({}, true);
-  };
+    () => useAll.setState({}, true),
+  );
 }

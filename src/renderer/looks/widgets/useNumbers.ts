@@ -6,8 +6,8 @@ import { useAgent } from "../../state/agents";
 import { useLimitsOf } from "../../state/limits";
 import { useTodos } from "../../state/todos";
 import { useWorld } from "../../state/world";
-import { startClock, whileShown } from "../../ui/clock";
 import { AgentIdContext } from "../../ui/links";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { metersFor, todosUpdatedBy } from "./meters";
 
@@ -48,17 +48,8 @@ export function useSeries({ series }: Widget, agentId: string | undefined): Figu
   const asked = JSON.stringify(series);
   useEffect(() => {
     if (agentId === undefined || asked === "[]") return;
-    let gone = false;
-    const ask = () =>
-      qm.readingSeries(agentId, JSON.parse(asked)).then(
-        (answer) => gone || setFigures(answer),
-        // The next answer brings them.
-        () => {},
-      );
-    void ask();
-    const stop = startClock(ask, whileShown, SERIES_MS);
+    const stop = lookUp(() => qm.readingSeries(agentId, JSON.parse(asked)), setFigures, { everyMs: SERIES_MS });
     return () => {
-      gone = true;
       stop();
       setFigures(NONE);
     };

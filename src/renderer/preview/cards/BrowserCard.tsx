@@ -9,6 +9,7 @@ import type { CardProps } from "../../chat/row";
 import { useAgent } from "../../state/agents";
 import type { ShowPicture } from "../../text/pictures/pictures";
 import { Caret, OutlineIcon } from "../../ui/Icons";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { showPreview } from "../page";
 import { type BrowserStep, hostOf, stepsOf } from "./runs";
@@ -25,15 +26,11 @@ interface ShotProps {
 function Shot({ agentId, file, onImage }: ShotProps) {
   const [src, setSrc] = useState<string>();
   useEffect(() => {
-    let current = true;
     setSrc(undefined);
-    qm.fileImage(agentId, file).then(
-      (picture) => current && picture.inside && setSrc(picture.src),
-      () => {},
+    return lookUp(
+      () => qm.fileImage(agentId, file),
+      (picture) => picture.inside && setSrc(picture.src),
     );
-    return () => {
-      current = false;
-    };
   }, [agentId, file]);
   const name = baseName(file);
   if (!src) return <code>{showUnseen(name)}</code>;

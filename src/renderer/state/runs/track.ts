@@ -1,17 +1,12 @@
 // An agent's latest run as a line of stations: where it stands, and what it waits for.
-import { isLanding, type LandingKind, type StepKind } from "../../../shared/workflows/definition";
+import { isLanding, type LandingKind } from "../../../shared/workflows/definition";
 import type { HeldMerge } from "../../../shared/workflows/landing";
 import { isOver, openLane } from "../../../shared/workflows/lanes";
 import { latestRound, type Run, type RunTrouble } from "../../../shared/workflows/run";
 import { endsBy, type StepCtx, type StepView, stepOn, stepStates } from "../../../shared/workflows/steps";
 import { failedPush, isHeld } from "../../../shared/workflows/trouble";
 
-export interface Station {
-  id: string;
-  name: string;
-  kind: StepKind;
-  /** How often its check failed, or its plan was sent back. */
-  tries?: number;
+export interface Station extends Pick<StepView, "id" | "name" | "kind" | "tries"> {
   /** "trouble": it was met, but not at once. */
   state: "done" | "trouble" | "skipped" | "failed" | "now" | "next";
 }

@@ -1,4 +1,4 @@
-import { Segments } from "../../ui/Controls";
+import { Button, MainButton, Segments } from "../../ui/Controls";
 import { IconButton, OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import { keysOf } from "../../ui/shortcuts";
@@ -128,19 +128,16 @@ export function MarkTools(props: MarkToolsProps) {
           <IconButton
             icon="trash"
             label="Clear all marks"
-            tip="Clear all marks"
             disabled={!history.done.length}
             onClick={() => onHistory(clear)}
           />
         </div>
       </fieldset>
       <span className="grow" />
-      <button type="button" className="btn" onClick={onClose}>
-        Close
-      </button>
-      <button type="button" className="btn primary" disabled={saving || !history.done.length} onClick={onSave}>
+      <Button onClick={onClose}>Close</Button>
+      <MainButton disabled={saving || !history.done.length} onClick={onSave}>
         {saving ? "Saving…" : "Save"}
-      </button>
+      </MainButton>
     </div>
   );
 }

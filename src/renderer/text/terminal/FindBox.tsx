@@ -92,15 +92,9 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
       >
         Aa
       </button>
-      <IconButton
-        icon="chevron"
-        className="small up"
-        label="Previous match"
-        tip="Previous match"
-        onClick={() => step(-1)}
-      />
-      <IconButton icon="chevron" className="small" label="Next match" tip="Next match" onClick={() => step(1)} />
-      <IconButton icon="cross" className="small" label="Close find" tip="Close find" onClick={close} />
+      <IconButton icon="chevron" className="small up" label="Previous match" onClick={() => step(-1)} />
+      <IconButton icon="chevron" className="small" label="Next match" onClick={() => step(1)} />
+      <IconButton icon="cross" className="small" label="Close find" onClick={close} />
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { useContext } from "react";
 import type { BulkOp, Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { PickBar } from "../../ui/List";
 import { ListMenu } from "../ListMenu";
@@ -35,11 +36,7 @@ export function BulkBar({ todos, lists, onBulk, onClear }: BulkBarProps) {
           Mark done
         </button>
       )}
-      {todos.some(isDone) && (
-        <button type="button" className="btn small" onClick={() => onBulk({ op: "reopen" })}>
-          Reopen
-        </button>
-      )}
+      {todos.some(isDone) && <SmallButton onClick={() => onBulk({ op: "reopen" })}>Reopen</SmallButton>}
       <ListMenu
         label="Move to"
         menu="Move the selected tasks to"
@@ -52,9 +49,9 @@ export function BulkBar({ todos, lists, onBulk, onClear }: BulkBarProps) {
         Move to
         <OutlineIcon name="chevron" size={12} />
       </ListMenu>
-      <button type="button" className="btn small" onClick={() => onBulk({ op: "needsYou", on: !allNeedYou })}>
+      <SmallButton onClick={() => onBulk({ op: "needsYou", on: !allNeedYou })}>
         {allNeedYou ? "Needs you off" : "Needs you"}
-      </button>
+      </SmallButton>
       <button type="button" className="btn small danger soft" onClick={() => void remove()}>
         Remove
       </button>

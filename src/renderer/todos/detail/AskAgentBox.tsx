@@ -7,6 +7,7 @@ import { useAgentsHere } from "../../state/agents";
 import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments } from "../../ui/Controls";
+import { useAttempt } from "../../ui/useAttempt";
 import { useChange } from "../change";
 
 const MODES = [
@@ -36,22 +37,21 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
   const [mode, setMode] = useState<Mode>("ask");
   const [words, setWords] = useState("");
   const [openChat, setOpenChat] = useState(true);
-  const [busy, setBusy] = useState(false);
+  const { busy, attempt } = useAttempt();
   const [sent, setSent] = useState<{ name: string; mode: Mode }>();
   const agent = agents.find(({ id }) => id === chosen);
   const asleep = useActivity(chosen) === "asleep";
 
-  const send = async ({ id, name }: ListedAgent) => {
-    setBusy(true);
-    const worked = await change(async (todos, folder) => {
-      const message = await todos.ask(folder, task.id, id, mode, words);
-      await tellAgent(id, message, openChat);
+  const send = ({ id, name }: ListedAgent) =>
+    attempt(async () => {
+      const worked = await change(async (todos, folder) => {
+        const message = await todos.ask(folder, task.id, id, mode, words);
+        await tellAgent(id, message, openChat);
+      });
+      if (!worked) return;
+      setSent({ name, mode });
+      setWords("");
     });
-    setBusy(false);
-    if (!worked) return;
-    setSent({ name, mode });
-    setWords("");
-  };
 
   return (
     <>

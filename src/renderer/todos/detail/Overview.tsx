@@ -10,7 +10,7 @@ import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useWorkflows } from "../../state/workflows";
 import { Markdown } from "../../text/markdown/Markdown";
 import { Ago } from "../../ui/Ago";
-import { Check } from "../../ui/Controls";
+import { Check, LinkButton } from "../../ui/Controls";
 import { useChange } from "../change";
 import { autoClosed, isDone } from "../todoView";
 import { Who } from "../Who";
@@ -167,9 +167,9 @@ function Runs({ id }: { id: string }) {
       <dt>{runs.length === 1 ? "Workflow run" : "Workflow runs"}</dt>
       <dd>
         {runs.map((run) => (
-          <button key={run.id} type="button" className="btn link" onClick={() => show(run)}>
+          <LinkButton key={run.id} onClick={() => show(run)}>
             {run.workflow?.name ?? "Run"} · {GROUP_STANDS[groupKeyOf(run, gateTiles(run, ctxFor(run)), waiting)]} ↗
-          </button>
+          </LinkButton>
         ))}
       </dd>
     </>

@@ -3,6 +3,7 @@ import { unwrapPasted } from "../../../shared/pasted";
 import type { MessageLink } from "../../../shared/todos/board";
 import { openMessage } from "../../state/agentActions";
 import { Markdown } from "../../text/markdown/Markdown";
+import { LinkButton } from "../../ui/Controls";
 
 /** So many paragraphs of a message show at first. */
 const FOLD = 3;
@@ -30,9 +31,9 @@ export function Source({ title, way, link }: SourceProps) {
         <div ref={quote} className="cited" data-folded={!whole || undefined}>
           <Markdown text={unwrapPasted(excerpt)} />
           {hidden > 0 && (
-            <button type="button" className="btn link" aria-expanded={whole} onClick={() => setWhole(!whole)}>
+            <LinkButton aria-expanded={whole} onClick={() => setWhole(!whole)}>
               {whole ? "Show less" : `Show the rest: ${hidden} more`}
-            </button>
+            </LinkButton>
           )}
         </div>
       )}

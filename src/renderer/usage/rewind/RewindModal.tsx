@@ -5,6 +5,7 @@ import { counted } from "../../../shared/words";
 import { Portrait } from "../../profile/Portrait";
 import { usePrefs } from "../../state/preferences";
 import { useProviders } from "../../state/providers";
+import { QuietButton } from "../../ui/Controls";
 import { clockLabel } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import { Empty, Room } from "../../ui/Room";
@@ -210,9 +211,7 @@ export function RewindModal({ onClose }: { onClose(): void }) {
       </Stepper>
       {report.later !== null && (
         <span className="end">
-          <button type="button" className="btn small quiet" onClick={() => setWeek(undefined)}>
-            This week
-          </button>
+          <QuietButton onClick={() => setWeek(undefined)}>This week</QuietButton>
         </span>
       )}
     </>

@@ -6,7 +6,9 @@ import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { ChatPane } from "../../chat/ChatPane";
 import { useFolder } from "../../state/projects";
 import { useWorld } from "../../state/world";
+import { SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
+import { lookUp } from "../../ui/lookUp";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { Empty } from "../../ui/Room";
@@ -69,15 +71,11 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   const cost = useWorld(({ stats }) => stats.get(agent.id)?.costUsd ?? 0);
   const editingId = editing?.id;
   useEffect(() => {
-    if (!editingId) return undefined;
-    let stale = false;
-    qm.workflows.definitions(folder).then(
-      (entries) => stale || setSaved(savedEntry(entries, editingId)),
-      () => {},
+    if (!editingId) return;
+    return lookUp(
+      () => qm.workflows.definitions(folder),
+      (entries) => setSaved(savedEntry(entries, editingId)),
     );
-    return () => {
-      stale = true;
-    };
   }, [folder, editingId]);
   const onView = useCallback((view?: DraftView) => setDraft(view ?? null), [setDraft]);
 
@@ -86,9 +84,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   return (
     <div className="builder">
       <div className="builder-bar">
-        <button type="button" className="btn small" onClick={onBack}>
-          ← All workflows
-        </button>
+        <SmallButton onClick={onBack}>← All workflows</SmallButton>
         {!draft && (
           <>
             <strong className="cut">{editing ? `Editing ${editing.name}` : "New workflow"}</strong>

@@ -4,7 +4,9 @@ import { errText } from "../../../bridge/errors";
 import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { folderName } from "../../state/projects";
+import { QuietButton, Wrong } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 import { previewOf, reviewSummary } from "./askPreview";
 import { NameEdit } from "./NameEdit";
 import { ReviewDock } from "./ReviewDock";
@@ -56,22 +58,13 @@ function placeOf({ saved }: DraftView): string {
 /** The builder's draft: what it is, its steps to change, and the only buttons that save it. */
 export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, onView }: ProposalProps) {
   const { workflow, stale, at } = view;
-  const [busy, setBusy] = useState(false);
+  const { busy, error, setError, attempt } = useAttempt();
   const [waits, setWaits] = useState(false);
-  const [error, setError] = useState("");
   const rows = useMemo(() => previewOf(workflow), [workflow]);
   const counts = useMemo(() => reviewSummary(view, rows), [view, rows]);
 
-  const save = async (how: SaveWay) => {
-    setBusy(true);
-    setError("");
-    try {
-      onSaved(await qm.workflows.saveProposal(agentId, folder, how, at));
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+  const save = (how: SaveWay) =>
+    attempt(async () => onSaved(await qm.workflows.saveProposal(agentId, folder, how, at)));
   const rename = async (name: string) => {
     setError("");
     try {
@@ -108,24 +101,20 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
                 {label}
               </button>
             ))}
-            <button type="button" className="btn small quiet" disabled={busy} onClick={() => void discard()}>
+            <QuietButton disabled={busy} onClick={() => void discard()}>
               Discard draft
-            </button>
+            </QuietButton>
           </span>
         </>,
         bar,
       )}
       {stale && (
-        <p className="wrong" role="alert">
+        <Wrong>
           The saved workflow changed after this was proposed. Ask the builder to look at it again; saving is off until
           it does.
-        </p>
+        </Wrong>
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       <StepEditor
         agentId={agentId}
         folder={folder}

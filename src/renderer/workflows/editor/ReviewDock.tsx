@@ -3,6 +3,7 @@ import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { stepName } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
+import { QuietButton } from "../../ui/Controls";
 import { useDismiss } from "../../ui/popups";
 import { KIND_LABEL } from "../flow/stepWords";
 import { askRows, type PreviewRow, type ReviewCounts, stopsLine } from "./askPreview";
@@ -26,14 +27,9 @@ export function ReviewDock({ view, folder, rows, counts }: ReviewDockProps) {
   const { changes, notes, stops } = counts;
 
   const button = (panel: Panel, label: string, count?: number, lit = false) => (
-    <button
-      type="button"
-      className="btn small quiet"
-      aria-expanded={open === panel}
-      onClick={() => setOpen(open === panel ? undefined : panel)}
-    >
+    <QuietButton aria-expanded={open === panel} onClick={() => setOpen(open === panel ? undefined : panel)}>
       {label} {count !== undefined && <span className={`tag ${lit && count > 0 ? "lit" : ""}`}>{count}</span>}
-    </button>
+    </QuietButton>
   );
   return (
     <div ref={dock} className="review-dock">

@@ -3,6 +3,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import { counted } from "../../../shared/words";
 import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definition";
 import type { DraftView } from "../../../shared/workflows/drafts";
+import { SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { openAndFocus } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
@@ -11,18 +12,13 @@ import { AddStepMenu } from "../flow/AddStepMenu";
 import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
 import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
 import { StepInspector } from "./StepInspector";
-import { useDraftEdits } from "./useDraftEdits";
+import { type DraftEdits, useDraftEdits } from "./useDraftEdits";
 
 /** In less than that, dragging would fight with scrolling. */
 const FLOW_MIN = 520;
 
-interface StepEditorProps {
-  agentId: string;
-  folder: string | undefined;
-  view: DraftView;
+interface StepEditorProps extends DraftEdits {
   marks: Readonly<Record<string, "new" | "changed">>;
-  onWaits(waits: boolean): void;
-  onView(view: DraftView): void;
 }
 
 function useSkills(): readonly ListedItem[] {
@@ -61,11 +57,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   return (
     <div ref={frame} className="step-editor">
       {wide ? <Chart {...shared} marks={marks} /> : <Steps {...shared} />}
-      {problem && (
-        <p className="wrong problems" role="alert">
-          {problem}
-        </p>
-      )}
+      <Wrong className="problems">{problem}</Wrong>
     </div>
   );
 }
@@ -132,33 +124,27 @@ function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps 
         >
           <StepInspector {...{ workflow, place, skills, states, change }} />
           <div className="choices">
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               aria-label={`Move step ${place + 1} up`}
               disabled={place === 0}
               onClick={() => edit(moveStep(workflow, place, -1), () => place - 1)}
             >
               Move up
-            </button>
-            <button
-              type="button"
-              className="btn small"
+            </SmallButton>
+            <SmallButton
               aria-label={`Move step ${place + 1} down`}
               disabled={place === steps.length - 1}
               onClick={() => edit(moveStep(workflow, place, 1), () => place + 1)}
             >
               Move down
-            </button>
-            <button
-              type="button"
-              className="btn small"
+            </SmallButton>
+            <SmallButton
               aria-label={`Duplicate step ${place + 1}`}
               disabled={steps.length === STEPS_MAX}
               onClick={() => edit(duplicateStep(workflow, place), () => place + 1)}
             >
               Duplicate
-            </button>
+            </SmallButton>
             <button
               type="button"
               className="btn small danger soft"

@@ -15,7 +15,7 @@ import {
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { AddItemMenu } from "../../ui/AddItemMenu";
-import { Labelled, Segments } from "../../ui/Controls";
+import { Labelled, Segments, Select, SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import {
   DOERS,
@@ -141,18 +141,12 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
       {kind === "work" && <Finisher {...{ workflow, place, change }} />}
       {roles.length > 1 && (
         <Labelled label="Part it plays">
-          <select
-            className="field"
-            aria-label={`Part of step ${number}`}
+          <Select
+            label={`Part of step ${number}`}
             value={role}
-            onChange={(event) => change(withRole(workflow, place, event.target.value as StepRole))}
-          >
-            {roles.map((one) => (
-              <option key={one} value={one}>
-                {PARTS[doer]![one]}
-              </option>
-            ))}
-          </select>
+            choices={roles.map((one) => ({ value: one, label: PARTS[doer]![one]! }))}
+            onChange={(part) => change(withRole(workflow, place, part))}
+          />
         </Labelled>
       )}
       {kind === "check" && (
@@ -234,14 +228,12 @@ const NeverAsks = ({ workflow, place, change }: Edited) => (
       <b>This brief asks for your approval, but the step never asks you.</b> The agent would wait for an answer nobody
       asks you for.
     </p>
-    <button
-      type="button"
-      className="btn small"
+    <SmallButton
       data-hint="You finish the step: the agent does its part, then you answer on one card"
       onClick={() => change(withBy(workflow, place, "person"))}
     >
       Make it mine
-    </button>
+    </SmallButton>
   </div>
 );
 

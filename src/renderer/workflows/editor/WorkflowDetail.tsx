@@ -8,6 +8,7 @@ import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows } from "../../state/preferences";
 import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
+import { Button, MainButton, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
@@ -94,14 +95,14 @@ function Workflow(props: WorkflowDetailProps & { workflow: WorkflowDef }) {
           </p>
         )}
         {gone.length > 0 && (
-          <p className="wrong" role="alert">
+          <Wrong>
             <b>
               {gone.length === 1
                 ? "1 skill this workflow names is not in the library:"
                 : `${gone.length} skills this workflow names are not in the library:`}
             </b>{" "}
             {gone.join(", ")}. Agents are told to skip {them}. Fix the file, or add the skill in the Library.
-          </p>
+          </Wrong>
         )}
         {file && (
           <code className="file" title="Right-click to reveal this file" data-reveal={file}>
@@ -146,23 +147,17 @@ function Actions({
 }: ActionsProps) {
   return (
     <div className="choices">
-      <button
-        type="button"
-        className="btn primary"
+      <MainButton
         disabled={!folder || starting}
         title={folder ? "Open the builder on this workflow" : "Open a project first"}
         onClick={() => void onBuilder(undefined, { id, scope, name: workflow.name })}
       >
         Edit with the builder
-      </button>
+      </MainButton>
       {folder && !isDefault && (
-        <button
-          type="button"
-          className="btn"
-          onClick={() => changeWorkflows((prefs) => withDefault(prefs, folder, id))}
-        >
+        <Button onClick={() => changeWorkflows((prefs) => withDefault(prefs, folder, id))}>
           Make default for {here}
-        </button>
+        </Button>
       )}
       <MenuButton
         label="More"

@@ -8,7 +8,7 @@ import { qm } from "../../ui/qm";
 
 const PAUSE_MS = 350;
 
-interface DraftEdits {
+export interface DraftEdits {
   agentId: string;
   folder: string | undefined;
   view: DraftView;

@@ -11,9 +11,10 @@ import {
   ReactFlow,
   type ReactFlowInstance,
 } from "@xyflow/react";
+import { SmallButton, Wrong } from "../../ui/Controls";
+import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { clipped } from "../../../shared/words";
 import type { RunStep } from "../../../shared/workflows/definition";
 import { planOf } from "../../../shared/workflows/landing";
@@ -137,24 +138,17 @@ function RunNode({ data }: NodeProps<Card>) {
 
 function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
   const [note, setNote] = useState<string>();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, error, attempt } = useAttempt();
   const action = actionOf(view, step);
   const way = item === undefined ? skipOf(view, step) : undefined;
   const readFirst = useReadFirst(`${action?.label} ${way} ${read.submittedAt} ${read.commit}`);
   if (!action && !way) return null;
 
-  const act = async (request: () => Promise<unknown>) => {
-    setBusy(true);
-    setError("");
-    try {
+  const act = (request: () => Promise<unknown>) =>
+    attempt(async () => {
       await request();
       setNote(undefined);
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+    });
   const blocked = action?.kind === "approve" && !!action.plan && read.asks;
   return (
     // What is done here doesn't move the chart.
@@ -179,9 +173,9 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             >
               Send back
             </button>
-            <button type="button" className="btn small" disabled={busy} onClick={() => setNote(undefined)}>
+            <SmallButton disabled={busy} onClick={() => setNote(undefined)}>
               Cancel
-            </button>
+            </SmallButton>
           </div>
         </>
       ) : (
@@ -199,28 +193,22 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             </span>
           )}
           {action?.kind === "approve" && (
-            <button type="button" className="btn small" disabled={busy} onClick={() => setNote("")}>
+            <SmallButton disabled={busy} onClick={() => setNote("")}>
               Send back
-            </button>
+            </SmallButton>
           )}
           {way && (
-            <button
-              type="button"
-              className="btn small"
+            <SmallButton
               title={`${step.optional ? "It is optional" : "You can skip it"}: the run goes on without it.`}
               disabled={busy}
               onClick={() => act(() => skip(way, read, step.id))}
             >
               Skip
-            </button>
+            </SmallButton>
           )}
         </div>
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </div>
   );
 }

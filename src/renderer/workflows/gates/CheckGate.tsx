@@ -7,6 +7,7 @@ import type { RunStep } from "../../../shared/workflows/definition";
 import type { Run } from "../../../shared/workflows/run";
 import type { CheckPanel } from "../../../shared/workflows/waits";
 import { CommandText } from "../../ui/CommandText";
+import { lookUp } from "../../ui/lookUp";
 import { PathText } from "../../ui/PathText";
 import { qm } from "../../ui/qm";
 import { type GateAnswer, GateCard, type GateProps } from "./GateCard";
@@ -63,16 +64,10 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
   const [read, setRead] = useState<CheckApproval>();
   const [failure, setFailure] = useState<string>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each run and kind of question asks anew
-  useEffect(() => {
-    let current = true;
-    qm.workflows.checkApproval(run.id).then(
-      (approval) => current && setRead(approval),
-      (error) => current && setFailure(errText(error)),
-    );
-    return () => {
-      current = false;
-    };
-  }, [run.id, kind]);
+  useEffect(
+    () => lookUp(() => qm.workflows.checkApproval(run.id), setRead, { fail: (error) => setFailure(errText(error)) }),
+    [run.id, kind],
+  );
 
   const { commands = [], before, hash = "" } = read ?? {};
   const declined = kind === "declined";

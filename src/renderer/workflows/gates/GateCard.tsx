@@ -3,6 +3,7 @@ import { COMMENT_MAX } from "../../../shared/workflows/texts";
 import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
 import { useReadFirst } from "../../prompts/useReadFirst";
+import { Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { commentOn, useDraft, useFold } from "./drafts";
 import { isTooLong, NoteField, NoteOpener } from "./NoteField";
@@ -136,11 +137,7 @@ export function GateCard(props: GateCardProps) {
           onChange={(text) => change({ comment: text })}
         />
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {!isLine && buttons}
     </section>
   );

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 import { counted } from "../../../shared/words";
-import { Labelled } from "../../ui/Controls";
+import { Labelled, Wrong } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { openAndFocus } from "../../ui/keyboard";
 
@@ -25,9 +25,7 @@ export const isTooLong = (text: string, max: number): boolean => text.trim().len
 /** Says so under its field: cut short without a word, its end would be lost. */
 export const TooLong = ({ text, max }: { text: string; max: number }) =>
   isTooLong(text, max) && (
-    <p className="wrong" role="alert">
-      {`Too long by ${counted(text.trim().length - max, "character")}: shorten it, then it can be sent.`}
-    </p>
+    <Wrong>{`Too long by ${counted(text.trim().length - max, "character")}: shorten it, then it can be sent.`}</Wrong>
   );
 
 /** A few words of the person's. The field takes the keyboard only when they open it, not when its card comes again. */

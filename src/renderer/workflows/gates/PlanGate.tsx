@@ -8,7 +8,7 @@ import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
 import { checkText } from "../../state/runs/cost";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
-import { Segments } from "../../ui/Controls";
+import { Button, MainButton, Segments, Wrong } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { TaskNotices } from "../TaskNotices";
@@ -85,20 +85,13 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
   const text = (markdown: string) => <LateMarkdown text={markdown} agentId={run.agent} />;
   const approve = (
     <span title={open.length > 0 ? "Answer the open question first" : undefined}>
-      <button
-        type="button"
-        className="btn primary"
-        disabled={off || open.length > 0}
-        onClick={() => decide("approved")}
-      >
+      <MainButton disabled={off || open.length > 0} onClick={() => decide("approved")}>
         Approve plan
-      </button>
+      </MainButton>
     </span>
   );
   const askForChanges = (
-    <button
-      type="button"
-      className="btn"
+    <Button
       disabled={busy}
       onClick={(event) =>
         toField(event, () => {
@@ -108,7 +101,7 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
       }
     >
       Request changes
-    </button>
+    </Button>
   );
   return (
     <section className={`gate plan ${folded ? "folded" : ""}`} aria-label={`Plan from ${agentName}`} {...cardKeys}>
@@ -223,26 +216,17 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
           onChange={(next) => change({ note: next, noting: true })}
         />
       )}
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
       {!folded && (
         <div className="answers">
           {asking ? (
             <>
-              <button
-                type="button"
-                className="btn primary"
-                disabled={off || (!words && given.length === 0)}
-                onClick={() => decide("changes")}
-              >
+              <MainButton disabled={off || (!words && given.length === 0)} onClick={() => decide("changes")}>
                 Send back
-              </button>
-              <button type="button" className="btn" disabled={busy} onClick={() => change({ asking: false })}>
+              </MainButton>
+              <Button disabled={busy} onClick={() => change({ asking: false })}>
                 Cancel
-              </button>
+              </Button>
             </>
           ) : (
             <>

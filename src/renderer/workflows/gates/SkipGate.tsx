@@ -1,5 +1,4 @@
-import type { RefusedAsk } from "../../../shared/workflows/questions";
-import { skipsEverything } from "../../../shared/workflows/questions";
+import { type RefusedAsk, skipsEverything } from "../../../shared/workflows/questions";
 import type { Run } from "../../../shared/workflows/run";
 import { qm } from "../../ui/qm";
 import { type GateAnswer, GateCard, type GateProps } from "./GateCard";

@@ -1,23 +1,19 @@
-import { useState } from "react";
-import { errText } from "../../../bridge/errors";
+import { useAttempt } from "../../ui/useAttempt";
 import { takeDraft } from "./drafts";
 
 /** Sends the person's answer. A refusal is shown, and what they wrote stays. */
 export function useAnswer(card: string) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string>();
-  const send = async (answer: () => Promise<unknown>) => {
-    setBusy(true);
-    setError(undefined);
-    // Its card may go before the answer is through.
-    const putBack = takeDraft(card);
-    try {
-      await answer();
-    } catch (failure) {
-      putBack();
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+  const { busy, error, attempt } = useAttempt();
+  const send = (answer: () => Promise<unknown>) =>
+    attempt(async () => {
+      // Its card may go before the answer is through.
+      const putBack = takeDraft(card);
+      try {
+        await answer();
+      } catch (failure) {
+        putBack();
+        throw failure;
+      }
+    });
   return { busy, error, send };
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { Moved, MovePlan, MoveRefusal } from "../../../shared/move";
 import { counted } from "../../../shared/words";
-import { Check, Spinner } from "../../ui/Controls";
+import { Button, Check, MainButton, Spinner } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
 import { LandingCard } from "./LandingCard";
@@ -49,11 +49,7 @@ interface MoveBranchProps {
 /** Helps a branch that shares no history with its base: its own commits go onto the base, or it starts over there. */
 export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMoved }: MoveBranchProps) {
   const [phase, setPhase] = useState<Phase>(IDLE);
-  const cancel = (word: string) => (
-    <button type="button" className="btn" onClick={() => setPhase(IDLE)}>
-      {word}
-    </button>
-  );
+  const cancel = (word: string) => <Button onClick={() => setPhase(IDLE)}>{word}</Button>;
 
   const look = async () => {
     setPhase({ at: "loading" });
@@ -94,12 +90,7 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
 
   switch (phase.at) {
     case "idle":
-      return card(
-        null,
-        <button type="button" className="btn primary" onClick={() => void look()}>
-          Move onto {base}…
-        </button>,
-      );
+      return card(null, <MainButton onClick={() => void look()}>Move onto {base}…</MainButton>);
     case "loading":
       return card(null, <span className="note">Looking…</span>);
     case "working":
@@ -131,14 +122,9 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
         <Plan plan={plan} ticked={ticked} onTick={tick} />,
         <>
           {plan.mine.length > 0 && (
-            <button
-              type="button"
-              className="btn primary"
-              disabled={pick.length === 0}
-              onClick={() => void move(plan, pick)}
-            >
+            <MainButton disabled={pick.length === 0} onClick={() => void move(plan, pick)}>
               Move {counted(pick.length, "commit")} onto {plan.base}
-            </button>
+            </MainButton>
           )}
           <button
             type="button"
@@ -170,13 +156,9 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
           , which {plan.base} has changed since. Nothing was moved: the branch is exactly as it was.
         </p>,
         <>
-          <button type="button" className="btn primary" onClick={() => void askAgent()}>
-            Ask {agentName} to move it
-          </button>
+          <MainButton onClick={() => void askAgent()}>Ask {agentName} to move it</MainButton>
           {pick.length > 1 && (
-            <button type="button" className="btn" onClick={() => void move(plan, others)}>
-              Skip this commit and move the other {others.length}
-            </button>
+            <Button onClick={() => void move(plan, others)}>Skip this commit and move the other {others.length}</Button>
           )}
           {cancel("Cancel")}
         </>,

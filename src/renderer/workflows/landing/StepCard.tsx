@@ -1,15 +1,16 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { counted } from "../../../shared/words";
 import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing";
 import type { Here } from "../../chat/parts";
 import { useClock } from "../../chat/useClock";
 import { useAgent } from "../../state/agents";
 import { useLandingHolds } from "../../state/workflows";
+import { Button, SmallButton, Wrong } from "../../ui/Controls";
 import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
+import { useAttempt } from "../../ui/useAttempt";
 import { LandingCard } from "./LandingCard";
 import {
   asksOf,
@@ -232,18 +233,14 @@ function Line({ line, onSeen, onAdd }: { line: StepCardLine } & Pick<FindingsPro
       </div>
       <div className="answers">
         {kind === "out-of-scope" && (
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             title="It belongs in the plan: later audits will not report it, and it counts as seen."
             onClick={() => onAdd(index)}
           >
             Add to plan
-          </button>
+          </SmallButton>
         )}
-        <button type="button" className="btn small" onClick={() => onSeen([index])}>
-          Seen, fine
-        </button>
+        <SmallButton onClick={() => onSeen([index])}>Seen, fine</SmallButton>
       </div>
     </li>
   );
@@ -258,20 +255,14 @@ interface MovedProps {
 
 /** The branch stands on its base now; the person can take that back. */
 function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, head }, onClose }: MovedProps) {
-  const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, error, attempt } = useAttempt();
   const were = already > 0 ? ` ${already} ${already === 1 ? "was" : "were"} already there.` : "";
-  const undo = async () => {
-    setBusy(true);
-    try {
+  const undo = () =>
+    attempt(async () => {
       const answer = await qm.finishMoveUndo(agentId, backup, head);
-      if (answer.ok) return onClose(true);
-      setError(answer.message || "It could not be put back.");
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+      if (!answer.ok) throw new Error(answer.message || "It could not be put back.");
+      onClose(true);
+    });
   return (
     <LandingCard
       label={`${agentName}'s branch was moved onto ${base}`}
@@ -282,12 +273,12 @@ function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, 
       busy={busy}
       answers={
         <>
-          <button type="button" className="btn" disabled={busy} onClick={() => void undo()}>
+          <Button disabled={busy} onClick={() => void undo()}>
             Undo (put the old branch back)
-          </button>
-          <button type="button" className="btn" disabled={busy} onClick={() => onClose(false)}>
+          </Button>
+          <Button disabled={busy} onClick={() => onClose(false)}>
             Close
-          </button>
+          </Button>
         </>
       }
     >
@@ -295,11 +286,7 @@ function MovedCard({ agentId, agentName, moved: { moved, base, already, backup, 
         The branch now starts from {base}, so it can be landed. The old branch is kept as <code>{backup}</code> (delete
         it when you are sure).
       </p>
-      {error && (
-        <p className="wrong" role="alert">
-          {error}
-        </p>
-      )}
+      <Wrong>{error}</Wrong>
     </LandingCard>
   );
 }

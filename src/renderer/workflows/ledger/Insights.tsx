@@ -2,6 +2,7 @@ import { useState } from "react";
 import { counted } from "../../../shared/words";
 import { type TroubleCard, troubleByWorkflow, type WorkflowTrouble } from "../../state/runs/tallies";
 import { runsWithin } from "../../state/runs/tiles";
+import { QuietButton } from "../../ui/Controls";
 import { linesOf } from "./known";
 import type { RunsProps } from "./RunsLedger";
 
@@ -60,9 +61,9 @@ function Workflow({ name, runs, met, of, cards, clean, onOpenRun }: WorkflowTrou
           {more > 0 && `, and ${more} more`}
         </span>
         {cards.length > FIRST_CARDS && (
-          <button type="button" className="btn small quiet" aria-expanded={all} onClick={() => setAll(!all)}>
+          <QuietButton aria-expanded={all} onClick={() => setAll(!all)}>
             {all ? "Show fewer" : `Show all ${cards.length}`}
-          </button>
+          </QuietButton>
         )}
       </div>
     </section>

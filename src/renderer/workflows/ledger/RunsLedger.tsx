@@ -7,6 +7,7 @@ import { dayOutcomes, invocations } from "../../state/runs/tallies";
 import { groupRuns, type RunGroup, runsWithin, type Waiting } from "../../state/runs/tiles";
 import { ledgerTotals } from "../../state/runs/time";
 import { useWaitingRuns } from "../../state/waits";
+import { QuietButton } from "../../ui/Controls";
 import { InvokedChart } from "./InvokedChart";
 import { linesOf, rowOf, tilesOf } from "./known";
 import { RunRow } from "./RunRow";
@@ -201,9 +202,7 @@ function Group({ group: { title, note, runs }, children }: GroupProps) {
       {drawn.length < runs.length && (
         <tr>
           <td colSpan={3}>
-            <button type="button" className="btn small quiet" onClick={() => setAll(true)}>
-              Show all {runs.length}
-            </button>
+            <QuietButton onClick={() => setAll(true)}>Show all {runs.length}</QuietButton>
           </td>
         </tr>
       )}

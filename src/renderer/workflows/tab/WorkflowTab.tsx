@@ -8,6 +8,7 @@ import type { TileKind } from "../../state/runs/tiles";
 import { headline, needsLook, weekDays } from "../../state/runs/week";
 import { useWaitingRuns } from "../../state/waits";
 import { useCtxFor, useRunsOf, useSpend } from "../../state/workflows";
+import { LinkButton } from "../../ui/Controls";
 import { Empty } from "../../ui/Room";
 import { RunFlow } from "../flow/RunFlow";
 import { tilesOf } from "../ledger/known";
@@ -108,17 +109,13 @@ function Week({ agentName, runs, latest }: { agentName: string; runs: readonly R
             </button>
           ))}
           {look.more > 0 && (
-            <button type="button" className="btn link" onClick={() => open("workflows")}>
-              and {look.more} more in Workflows ↗
-            </button>
+            <LinkButton onClick={() => open("workflows")}>and {look.more} more in Workflows ↗</LinkButton>
           )}
         </>
       )}
       <p>
         {verdictLine(headline(week, ctxFor, tilesOf))} {formatCost(usd)}.{" "}
-        <button type="button" className="btn link" onClick={() => open("workflows")}>
-          All of {agentName}'s runs in Workflows ↗
-        </button>
+        <LinkButton onClick={() => open("workflows")}>All of {agentName}'s runs in Workflows ↗</LinkButton>
       </p>
       <h4>This week · {counted(week.length, "run")}</h4>
       <ol className="days" aria-label="This week">

@@ -9,6 +9,7 @@ import { failedPush } from "../../../shared/workflows/trouble";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Track } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
+import { Button, Wrong } from "../../ui/Controls";
 import { findAll } from "../../ui/focus";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -137,11 +138,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
       {words}
     </button>
   );
-  const alert = error && (
-    <p className="wrong" role="alert">
-      {error}
-    </p>
-  );
+  const alert = error && <Wrong>{error}</Wrong>;
 
   if (ending)
     return (
@@ -150,9 +147,9 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
         <p>End this run? What is left ({left.join(", ")}) is set aside. This cannot be undone.</p>
         <div className="answers">
           {button("End run", "danger", () => qm.workflows.endRun(run.id))}
-          <button type="button" className="btn" disabled={busy} onClick={() => setEnding(false)}>
+          <Button disabled={busy} onClick={() => setEnding(false)}>
             Keep it
-          </button>
+          </Button>
         </div>
         {alert}
       </div>

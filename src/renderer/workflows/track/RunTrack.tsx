@@ -5,6 +5,7 @@ import type { StepKind } from "../../../shared/workflows/definition";
 import { PixelSprite } from "../../pixel/PixelImage";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import type { LandingPill, Station, Track } from "../../state/runs/track";
+import { SmallButton } from "../../ui/Controls";
 import { whole } from "../../ui/device";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
@@ -204,14 +205,12 @@ function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "lan
           <span className="pill bad" role="status" title={said}>
             Refused
           </span>
-          <button
-            type="button"
-            className="btn small"
+          <SmallButton
             // What comes of it shows in the bar.
             onClick={() => run(() => qm.workflows.askAgain(track.run, again))}
           >
             Ask again
-          </button>
+          </SmallButton>
         </>
       );
     return (

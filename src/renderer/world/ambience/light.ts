@@ -44,13 +44,7 @@ export function lightStrength(hour: number): number {
 const GREY: Record<Weather, number> = { clear: 0, cloud: 0.12, rain: 0.26 };
 const NIGHT: Light = { color: 0x10182e, alpha: 0.18 };
 
-interface Outside {
-  add: Light | null;
-  dim: Light;
-  lamps: boolean;
-}
-
-export function outsideLight(hour: number, weather: Weather): Outside {
+export function outsideLight(hour: number, weather: Weather) {
   const phase = phaseOf(hour);
   return {
     add: ADDS[phase],

@@ -19,10 +19,7 @@ export interface Pose {
   bounce: number;
 }
 
-export interface Motion {
-  total: number;
-  at(t: number): Pose;
-}
+export type Motion = ReturnType<typeof flickDeparture>;
 
 const RUSH_SPEED = 0.23;
 const SLIDE_MS = 1050;
@@ -73,14 +70,14 @@ export function spinArrival(lot: Lot, slotX: number, speed = 1): Motion & { park
 }
 
 /** Backs off the pavement, flicks its nose along the road and speeds away. */
-export function flickDeparture(lot: Lot, slotX: number, parkedH: number, speed = 1): Motion {
+export function flickDeparture(lot: Lot, slotX: number, parkedH: number, speed = 1) {
   const acceleration = ACCELERATION * speed ** 2;
   const reverse = REVERSE_MS / speed;
   const [bx, by] = [-Math.cos(parkedH) * REVERSE_PX, -Math.sin(parkedH) * REVERSE_PX];
   const [x1, y1] = [slotX + bx, lot.slotY + by];
   return {
     total: reverse + Math.sqrt((2 * (lot.right - x1)) / acceleration),
-    at(t) {
+    at(t: number) {
       if (t < reverse) {
         const s = smoothstep(t / reverse);
         return { ...still, x: slotX + bx * s, y: lot.slotY + by * s, h: parkedH, smoke: t > 0, skid: true };

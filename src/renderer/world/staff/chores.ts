@@ -1,6 +1,5 @@
 import { PLACES, type Stand } from "../life/places";
-import type { Choice } from "./choice";
-import { walk } from "./choice";
+import { type Choice, walk } from "./choice";
 import type { Step } from "./performer";
 import type { Beside } from "./scene";
 

@@ -1,5 +1,4 @@
-import type { Stand } from "../life/places";
-import { PLACES } from "../life/places";
+import { PLACES, type Stand } from "../life/places";
 import { type Choice, walk } from "./choice";
 import { CHORES, type Chore } from "./chores";
 import { STROLLS, type Stroll } from "./outings";

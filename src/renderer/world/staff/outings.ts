@@ -1,6 +1,5 @@
 import { PLACES } from "../life/places";
-import type { Choice } from "./choice";
-import { walk } from "./choice";
+import { type Choice, walk } from "./choice";
 import type { Step } from "./performer";
 
 /** What the supervisor does on his rounds by himself. */

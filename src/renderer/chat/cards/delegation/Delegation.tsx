@@ -6,6 +6,7 @@ import { useTeam } from "../../../state/agents";
 import { openSubagent } from "../../../state/besideChat";
 import { useSubagentPoll, useSubagentRecords } from "../../../state/subagentRecords";
 import { useSubagentAsks } from "../../../state/waits";
+import { QuietButton, SmallButton } from "../../../ui/Controls";
 import type { DelegationCall } from "../../row";
 import { useClock } from "../../useClock";
 import { delegated, pairSubagents } from "./delegated";
@@ -52,9 +53,9 @@ export function Delegation({ agentId, calls }: DelegationProps) {
         <small className="grow cut">
           {counts.flatMap(([state, count]) => (count ? `${count} ${state}` : [])).join(" · ")}
         </small>
-        <button type="button" className="btn small quiet" aria-expanded={open} onClick={() => choose(!open)}>
+        <QuietButton aria-expanded={open} onClick={() => choose(!open)}>
           {open ? "Hide" : calls.length === 1 ? "Show result" : `Show ${calls.length} results`}
-        </button>
+        </QuietButton>
       </header>
       <StateBar states={all.map(({ state }) => state)} />
       {open &&
@@ -72,13 +73,7 @@ export function Delegation({ agentId, calls }: DelegationProps) {
               now={now}
               ask={info && asks.get(info.agentId)}
               onOpen={show}
-              actions={
-                show && (
-                  <button type="button" className="btn small" onClick={show}>
-                    Open conversation
-                  </button>
-                )
-              }
+              actions={show && <SmallButton onClick={show}>Open conversation</SmallButton>}
             />
           );
         })}

@@ -3,6 +3,7 @@ import type { SubagentInfo } from "../../../../shared/chat";
 import { type SubagentState, workedFor } from "../../../../shared/subagents";
 import { elapsedLabel } from "../../../../shared/times";
 import { LateMarkdown } from "../../../text/markdown/LateMarkdown";
+import { QuietButton } from "../../../ui/Controls";
 import "./delegation.css";
 
 export const StateDot = ({ state }: { state: SubagentState }) => <span className={`sub-dot ${state}`} />;
@@ -125,15 +126,9 @@ export function SubagentRowView(props: SubagentRowProps) {
           <small className="sub-took">{worked === undefined ? "–" : elapsedLabel(worked)}</small>
         </button>
         {onOpen && (
-          <button
-            type="button"
-            className="btn small quiet"
-            title="Show its calls and its answer here"
-            aria-expanded={open}
-            onClick={toggle}
-          >
+          <QuietButton title="Show its calls and its answer here" aria-expanded={open} onClick={toggle}>
             {open ? "Less" : "Details"}
-          </button>
+          </QuietButton>
         )}
       </div>
       {open && (

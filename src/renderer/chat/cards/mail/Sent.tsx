@@ -5,6 +5,7 @@ import type { OfficeToolName } from "../../../../shared/mcp/office";
 import { OFFICE_SERVER } from "../../../../shared/mcp/tools";
 import { counted } from "../../../../shared/words";
 import { subagentsOf, useSubagentRecords } from "../../../state/subagentRecords";
+import { SmallButton } from "../../../ui/Controls";
 import { qm } from "../../../ui/qm";
 import { run } from "../../../ui/toasts";
 import type { ToolRun } from "../../row";
@@ -88,11 +89,7 @@ export function BroadcastRows({ rows, onWake }: BroadcastRowsProps) {
           <b>{row.name}</b>
           <span>{WORD[row.status]}</span>
           <small className="grow cut">{row.reason}</small>
-          {row.status === "asleep" && onWake && (
-            <button type="button" className="btn small" onClick={() => onWake(row)}>
-              Wake
-            </button>
-          )}
+          {row.status === "asleep" && onWake && <SmallButton onClick={() => onWake(row)}>Wake</SmallButton>}
         </li>
       ))}
     </ul>

@@ -1,7 +1,7 @@
 // A message that an agent sends with its program's own tool, in words.
 
 import type { SubagentInfo } from "../../../../shared/chat";
-import { isRecord } from "../../../../shared/clean";
+import { recordIn } from "../../../../shared/clean";
 import { addressee } from "../../../state/subagents";
 import type { ToolRun } from "../../row";
 import { textOf } from "../tools/readCall";
@@ -20,15 +20,6 @@ interface SendMessageView {
   route: string;
 }
 
-function answerOf(text: string): Record<string, unknown> {
-  try {
-    const answer: unknown = JSON.parse(text);
-    return isRecord(answer) ? answer : {};
-  } catch {
-    return {};
-  }
-}
-
 export function sendMessageCard(
   input: ToolRun["input"],
   result: ToolRun["result"],
@@ -45,7 +36,7 @@ export function sendMessageCard(
     body: textOf(input, "message"),
   };
   if (!result) return { ...about, tag: "Sending…", tone: "wait", route: isSubagent ? short : "" };
-  const answer = answerOf(result.text);
+  const answer = recordIn(result.text);
   if (result.isError || answer.success === false) {
     const why = textOf(answer, "error") || textOf(answer, "message") || (result.isError ? result.text : "");
     return { ...about, tag: "Not delivered", tone: "bad", route: why.slice(0, ROUTE) };

@@ -1,5 +1,5 @@
 // What an MCP tool answered, laid out to be read.
-import { isRecord } from "../../../../shared/clean";
+import { isRecord, parseJson } from "../../../../shared/clean";
 import { clipped, counted } from "../../../../shared/words";
 
 const MAX_COLS = 5;
@@ -12,14 +12,6 @@ export type Preview =
   | { kind: "table"; cols: string[]; rows: string[][]; total: number }
   | { kind: "list"; items: string[]; total: number }
   | { kind: "pairs"; pairs: [name: string, value: string][] };
-
-function json(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
 
 function short(value: unknown): string {
   if (value === undefined || value === null) return "";
@@ -40,7 +32,7 @@ function table(records: Records): Preview {
 
 /** A JSON answer in short, or undefined when there is no short way to show it. */
 export function resultPreview(text: string): Preview | undefined {
-  const answer = /^\s*[[{]/.test(text) ? json(text) : undefined;
+  const answer = /^\s*[[{]/.test(text) ? parseJson(text) : undefined;
   if (areRecords(answer)) return table(answer);
   if (Array.isArray(answer)) {
     if (!answer.every(isPlain)) return undefined;
@@ -65,7 +57,7 @@ export function previewNote(preview: Preview): string {
 export function resultNote(text: string): string {
   const title = /^-\s*Page Title:\s*(\S.*)$/m.exec(text)?.[1];
   if (title) return title.trim();
-  const list = /^\s*\[\s*\{/.test(text) ? json(text) : undefined;
+  const list = /^\s*\[\s*\{/.test(text) ? parseJson(text) : undefined;
   if (Array.isArray(list) && list.length) return counted(list.length, "row");
   const lines = text.split("\n").length;
   return lines > 1 ? `${lines} lines` : "";

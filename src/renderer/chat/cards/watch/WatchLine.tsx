@@ -2,6 +2,7 @@ import { useContext, useMemo, useRef, useState } from "react";
 import { errText } from "../../../../bridge/errors";
 import { counted } from "../../../../shared/words";
 import { AskContext } from "../../../ui/AskContext";
+import { SmallButton } from "../../../ui/Controls";
 import { Popup } from "../../../ui/Popup";
 import { takeBackKeyboard, useDismiss, useTabOut } from "../../../ui/popups";
 import { qm } from "../../../ui/qm";
@@ -92,9 +93,7 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
                         <small className="act-fact cut">{item.detail}</small>
                       </button>
                       <small className="act-fact">{item.when}</small>
-                      <button type="button" className="btn small" onClick={() => void cancel(item)}>
-                        Ask {agentName} to cancel it
-                      </button>
+                      <SmallButton onClick={() => void cancel(item)}>Ask {agentName} to cancel it</SmallButton>
                     </div>
                   ))}
                 </section>

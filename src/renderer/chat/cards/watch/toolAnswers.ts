@@ -1,4 +1,5 @@
 // What the answers to watching a command and to scheduling a wake-up say.
+import { recordIn } from "../../../../shared/clean";
 import type { ToolRun } from "../../row";
 import { MONTHS } from "./dueTimes";
 
@@ -10,18 +11,9 @@ export function monitorTask(text: string): { id: string; ms: number } {
   return { id, ms: Number(/timeout\s+(\d+)\s*ms/.exec(text)?.[1] ?? 0) };
 }
 
-function jsonOf(text: string): Record<string, unknown> {
-  try {
-    return (JSON.parse(text) as Record<string, unknown> | null) ?? {};
-  } catch {
-    // Plain words.
-    return {};
-  }
-}
-
 /** The id that a schedule was answered with, or empty. */
 export function jobId(text: string): string {
-  const answer = jsonOf(text);
+  const answer = recordIn(text);
   const id = answer.id ?? answer.jobId ?? answer.job_id;
   if (typeof id === "string" && id) return id;
   return /\b(?:job(?:\s+id)?|one-shot task|id)\b\s*[:=]?\s*["']?([\w-]{4,})/i.exec(text)?.[1] ?? "";
@@ -55,6 +47,6 @@ export function statedTime(run: ToolRun): number | undefined {
 
 /** When an answer in JSON says that it will wake. */
 export function scheduledFor(text: string): number | undefined {
-  const { scheduledFor: at } = jsonOf(text);
+  const { scheduledFor: at } = recordIn(text);
   return typeof at === "number" ? at : undefined;
 }

@@ -1,0 +1,74 @@
+// What the steps of the start make, each by the name under which later steps ask for it.
+import type { Agents } from "./agents";
+import type { Records } from "./agents/crew/records";
+import type { WorkSince } from "./agents/doing/workSince";
+import type { LastRun } from "./agents/program/running";
+import type { Services } from "./agents/services";
+import type { Frame } from "./app/start";
+import type { ChatFollower } from "./chat/follower";
+import type { ProjectMemory } from "./chat/memory";
+import type { UnsentStore } from "./chat/unsent";
+import type { Playbooks } from "./library/playbooks";
+import type { Library } from "./library/store";
+import type { UseLog } from "./library/useLog";
+import type { LookStore } from "./looks/store";
+import type { Office } from "./office/options";
+import type { Accounts } from "./programs/accounts";
+import type { Asker } from "./programs/ask";
+import type { ProgramEnvironment } from "./programs/environment";
+import type { Detector } from "./programs/programs";
+import type { IdentityStore } from "./projects/identity";
+import type { Projects } from "./projects/projects";
+import type { Roles } from "./projects/roles";
+import type { AgentProvider, RunProgram } from "./providers/provider";
+import type { Terminals } from "./terminals/terminals";
+import type { AgentsTodos } from "./todos/agents";
+import type { Boards } from "./todos/boards";
+import type { PersonsTodos } from "./todos/person";
+import type { Usage } from "./usage/usage";
+import type { Approvals } from "./workflows/approvals";
+import type { BuilderSkills } from "./workflows/builder/skills";
+import type { Workflows } from "./workflows/engine";
+import type { FollowUp } from "./workflows/followUp";
+import type { GitGlue } from "./workflows/git";
+import type { GoAhead } from "./workflows/git/goAhead";
+import type { WorkflowStore } from "./workflows/store";
+
+interface Made {
+  records: Records;
+  services: Services;
+  lastRun: LastRun;
+  environment: ProgramEnvironment;
+  identity: IdentityStore;
+  projects: Projects;
+  roles: Roles;
+  terminals: Terminals;
+  accounts: Accounts;
+  asker: Asker;
+  detect: Detector;
+  programPath(provider: AgentProvider): string;
+  runAs(provider: AgentProvider, account: string): RunProgram;
+  forgetAnswers(): void;
+  usage: Usage;
+  chats: ChatFollower;
+  memory: ProjectMemory;
+  unsent: UnsentStore;
+  agents: Agents;
+  workSince: WorkSince;
+  office: Office;
+  library: Library;
+  playbooks: Playbooks;
+  libraryLog: UseLog;
+  todos: Boards & PersonsTodos & AgentsTodos;
+  workflows: Workflows;
+  workflowStore: WorkflowStore;
+  workflowApprovals: Approvals;
+  skillsOfSteps: BuilderSkills["statesOf"];
+  followUp: FollowUp;
+  agentsGit: GitGlue;
+  goAhead: GoAhead;
+  looks: Pick<LookStore, "state" | "onChange">;
+}
+
+/** What a step finds: the frame, and what it names of what the steps before it made. */
+export type With<Name extends keyof Made> = Frame & Pick<Made, Name>;
