@@ -1,4 +1,5 @@
-// Fails on an import against the arrows of docs/architecture.md, on a cycle, and on a file that nobody imports.
+// Fails on an import against the arrows of docs/architecture.md, on a cycle, on a file that nobody imports, and where a
+// view takes the keyboard by itself.
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative, sep } from "node:path";
 import { root } from "./prepare.mjs";
@@ -53,7 +54,13 @@ for (const name of readdirSync(src, { recursive: true })) {
   const home = name.split(sep)[0];
   const isTest = /\.test\.tsx?$/.test(name);
   const targets = [];
-  for (const match of readFileSync(file, "utf8").matchAll(IMPORT)) {
+  const text = readFileSync(file, "utf8");
+  const takes = home === "renderer" && name.split(sep)[1] !== "ui" && /\.focus\(|\bautoFocus\b/.exec(text);
+  if (takes) {
+    const line = text.slice(0, takes.index).split("\n").length;
+    troubles.push(`src/${name}:${line} takes the keyboard by itself: ui/keyboard.ts has the ways to give it.`);
+  }
+  for (const match of text.matchAll(IMPORT)) {
     const target = match[1] ?? match[2] ?? match[3];
     if (!target.startsWith(".")) {
       if (target.startsWith("node:") && WITHOUT_NODE.includes(home) && !isTest) {

@@ -78,6 +78,20 @@ test("a message leaves the box at once; a refused one comes back before what was
   await soon(box).toBe("");
   await soon(sent).toBe("first\nline two\nand another");
   expect(await page.locator(".chat-banner").count()).toBe(0);
+
+  // Whoever writes code meanwhile goes on there: what hears that is no field.
+  await page.evaluate(() => (window as unknown as Held).live.hold());
+  await page.keyboard.type("second");
+  await page.keyboard.press("Enter");
+  await soon(pending).toEqual(["second"]);
+  await page.evaluate(() => {
+    const editor = Object.assign(document.createElement("div"), { className: "code", role: "textbox", tabIndex: 0 });
+    document.body.append(editor);
+    editor.focus();
+  });
+  await refuse("Wake it first.");
+  await soon(box).toBe("second");
+  expect(await page.locator(".code:focus").count()).toBe(1);
 });
 
 test("what is typed is kept, and a message that was sent is no draft any more, even if the window goes at once", async () => {

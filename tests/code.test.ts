@@ -102,6 +102,33 @@ test.each([
   expect(await asked("code:commit-staged")).toEqual(commits);
 });
 
+test("what takes its time takes the keyboard from nobody who types meanwhile", async () => {
+  page = await stage.open("code/pending");
+  const stages = await holdAnswer(page, "code:stage");
+  await row("cart/order.ts", "Uncommitted files").click();
+  await page.keyboard.press("Space");
+  const message = page.getByRole("textbox", { name: "Commit message" });
+  await message.click();
+  await page.keyboard.type("Round ");
+  await stages();
+  await button("Commit 3 staged").waitFor();
+  await page.keyboard.type("once");
+  expect(await message.inputValue()).toBe("Round once");
+
+  await page.getByRole("tab", { name: "Files" }).click();
+  await page.getByText("README.md").click();
+  await page.getByRole("group", { name: "Editing README.md" }).locator(":focus").waitFor({ state: "attached" });
+  const read = await holdAnswer(page, "code:read");
+  await page.getByText("package.json").click();
+  const filter = page.getByRole("searchbox", { name: "Filter files" });
+  await filter.click();
+  await page.keyboard.type("ord");
+  await read();
+  await page.getByRole("group", { name: "Editing package.json" }).waitFor();
+  await page.keyboard.type("er");
+  expect(await filter.inputValue()).toBe("order");
+});
+
 test("a commit that a hook refused, after a while, shows what it has staged", async () => {
   page = await stage.open("code/pending");
   await inPage(({ stage, repo }) => {

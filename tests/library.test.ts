@@ -133,6 +133,20 @@ test("what somebody wrote goes only when they say so", async () => {
   await page.getByRole("dialog", { name: "Playbook and tools" }).waitFor({ state: "detached" });
 });
 
+test("whoever saves by a click goes on at the button that opened the form", async () => {
+  await page.close();
+  page = await stage.open("library/all");
+  await button("Open house-style").click();
+  await button("Edit").click();
+  await page.getByLabel("Item description").fill("writing words that customers read");
+  const save = await holdAnswer(page, "library:save");
+  await button("Save").click();
+  // A button that is off keeps no keyboard.
+  await page.getByLabel("Item name").and(page.locator(":focus")).waitFor();
+  await save();
+  await button("Edit").and(page.locator(":focus")).waitFor();
+});
+
 test("a project without rules of its own is said to follow those for all", async () => {
   await page.close();
   page = await stage.open("library/all");

@@ -6,6 +6,7 @@ import { counted } from "../../shared/words";
 import { useSetting } from "../state/preferences";
 import { QuietButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
+import { comesBack, withKeyboard } from "../ui/keyboard";
 
 /** Where one of them is chosen. */
 export const choiceOf = (row: AccountRow): string => (isUsable(row) ? row.name : `${row.name} (signed out)`);
@@ -34,7 +35,7 @@ export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: Account
         <Rename name={name} onRename={onRename} onClose={() => setNaming(false)} />
       ) : (
         <>
-          <div className="words">
+          <div className="grow stack words">
             <strong className="cut">{name}</strong>
             <small className="cut">{facts.filter(Boolean).join(" · ")}</small>
           </div>
@@ -46,7 +47,13 @@ export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: Account
               </button>
             </>
           )}
-          <IconButton icon="pencil" label={`Rename ${name}`} tip="Rename" onClick={() => setNaming(true)} />
+          <IconButton
+            ref={comesBack}
+            icon="pencil"
+            label={`Rename ${name}`}
+            tip="Rename"
+            onClick={() => setNaming(true)}
+          />
           {id ? (
             <IconButton icon="trash" label={`Remove ${name}`} tip="Remove" onClick={onRemove} />
           ) : (
@@ -72,13 +79,12 @@ function Rename({ name, onRename, onClose }: RenameProps) {
     onRename(text).then(onClose, (failure) => setError(errText(failure)));
   };
   return (
-    <form className="naming" onSubmit={save}>
+    <form ref={withKeyboard} className="naming" onSubmit={save}>
       <input
         className="field"
         aria-label={`New name of ${name}`}
         maxLength={40}
         value={text}
-        autoFocus
         onFocus={(event) => event.target.select()}
         onChange={({ target }) => {
           setText(target.value);

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
 import { keysOf } from "../ui/shortcuts";
 import { markRanges } from "./log/wordMarks";
 
@@ -177,7 +178,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
       }}
     >
       <input
-        autoFocus
+        ref={withKeyboard}
         value={note}
         placeholder={`Ask ${agentName}…`}
         aria-label={`Ask ${agentName} about the selection`}

@@ -25,7 +25,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
   }, [flash]);
 
   return (
-    <div className="chat-menu">
+    <div className="across chat-menu">
       {flash && (
         <span className="flash" role="status">
           {flash}

@@ -162,7 +162,7 @@ export function ChatView(props: ChatViewProps) {
     () =>
       keyboard.whenGone(chat.current!, (had) => {
         // A sleeping agent has no message box.
-        log.current!.focus();
+        keyboard.focusOn(log.current);
         if (had.closest(".need-panel")) awaitNext(log.current!);
         else keyboard.open(agentId);
       }),
@@ -197,7 +197,7 @@ export function ChatView(props: ChatViewProps) {
         <SayContext value={say}>
           <section
             ref={chat}
-            className={`chat ${hasBehind ? "has-behind" : ""}`}
+            className={`grow stack chat ${hasBehind ? "has-behind" : ""}`}
             data-agent={agentId}
             data-busy={busy || undefined}
             data-asleep={asleep || undefined}

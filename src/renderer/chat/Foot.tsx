@@ -46,7 +46,7 @@ export function Foot(props: FootProps) {
   const foot = useRef<HTMLDivElement>(null);
   useWhole(foot, chat.tiled === true);
   return (
-    <div ref={foot} className="chat-foot">
+    <div ref={foot} className="stack chat-foot">
       <Guarded>
         {need && (
           <NeedBox
@@ -64,7 +64,7 @@ export function Foot(props: FootProps) {
           <Place of="Asks" {...here} />
         </div>
         {error && (
-          <div className="chat-banner bad" role="alert">
+          <div className="across chat-banner bad" role="alert">
             <span className="grow">{error}</span>
             {onTerminal && <SmallButton onClick={onTerminal}>Open terminal</SmallButton>}
           </div>
@@ -72,7 +72,7 @@ export function Foot(props: FootProps) {
       </Guarded>
       {btw && <SideQuestion agentId={agentId} btw={btw} onDismiss={talk.dismissBtw} />}
       {!asleep && (
-        <div className="statusrow">
+        <div className="wraps statusrow">
           <ProcBar agentId={agentId} visible={visible} />
           <Place of="Status" {...here} />
           <WatchLine rows={rows} agentId={agentId} agentName={agentName} jump={onShowRow} />

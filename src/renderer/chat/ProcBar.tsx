@@ -68,7 +68,7 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
       open={open}
       onOpen={setOpen}
       popup={() => (
-        <Popup label="Running processes" className="above procs-pop">
+        <Popup label="Running processes" className="above procs-pop" onClose={() => setOpen(false)}>
           <header>
             <b>Running</b> <span className="count plain">{procs.length}</span>
             <span className="grow" />
@@ -85,8 +85,8 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
           {procs.map(({ pid, command, since }) => {
             const { name, rest } = describeCommand(command);
             return (
-              <div key={pid} className="proc">
-                <span className="procs-dot" />
+              <div key={pid} className="across proc">
+                <span className="dot procs-dot" />
                 <span className="cut grow" title={command}>
                   <b className="procs-name">{name}</b> {rest && <code>{rest}</code>}
                 </span>

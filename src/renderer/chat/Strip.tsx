@@ -1,5 +1,4 @@
-import { type ReactNode, useRef } from "react";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
+import type { ReactNode } from "react";
 
 interface StripProps {
   label: string;
@@ -15,23 +14,16 @@ interface StripProps {
 
 /** A line above the message box on what goes on, which opens to tell more. */
 export function Strip({ label, works, children, open, onOpen, popup }: StripProps) {
-  const wrap = useRef<HTMLDivElement>(null);
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    onOpen(false);
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, close);
   return (
-    <div className="procs pop-anchor" ref={wrap}>
+    <div className="procs pop-anchor">
       <button
         type="button"
-        className="procs-btn"
+        className="lifts procs-btn"
         aria-haspopup="dialog"
         aria-expanded={open}
         onClick={() => onOpen(!open)}
       >
-        <span className={`procs-dot ${works ? "works" : ""}`} />
+        <span className={`dot procs-dot ${works ? "works" : ""}`} />
         {label}
         {children}
       </button>

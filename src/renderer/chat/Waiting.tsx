@@ -35,7 +35,7 @@ export function NeedBox({ agentName, need, more, actions, closed, whole, onClose
   const [progress, setProgress] = useState("");
   if (closed) {
     return (
-      <div className="chat-banner ask" role="status">
+      <div className="across chat-banner ask" role="status">
         <span className="grow">
           {agentName} is waiting for you · {needWord(need)}
         </span>
@@ -44,7 +44,7 @@ export function NeedBox({ agentName, need, more, actions, closed, whole, onClose
     );
   }
   return (
-    <section className={`inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
+    <section className={`stack inline-need dialog kind-${need.kind}`} aria-label={`${agentName} is waiting for you`}>
       <header>
         <span className="dot" />
         <b>{agentName}</b>

@@ -3,7 +3,7 @@ import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
-import { covered } from "../ui/keyboard";
+import { covered, focusOn } from "../ui/keyboard";
 import { typingIn, WRITES } from "../ui/shortcuts";
 import { type Box, isEmpty } from "./composer/box";
 
@@ -26,14 +26,14 @@ const landingCardsIn = (chat: Element) => chat.querySelectorAll<HTMLElement>(".l
 
 export function toCard(card: HTMLElement): void {
   const questions = card.querySelector<HTMLElement>(".questions");
-  (questions ? rowAt(questions) : card).focus({ preventScroll: true });
+  focusOn(questions ? rowAt(questions) : card, { preventScroll: true });
 }
 
 export function toMessage(chat: Element): void {
   const field = chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)");
   // By itself the browser would put the caret before a text that came meanwhile.
   const editor = field && EditorView.findFromDOM(field);
-  (editor ?? field)?.focus();
+  focusOn(editor ?? field);
 }
 
 /** The card to which the answer key led last, as long as it keeps the keyboard. */

@@ -1,8 +1,8 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { ChildRepo } from "../../shared/code";
 import { Caret } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
-import { useDismiss, useTabOut } from "../ui/popups";
 import { chipsOf } from "./repos";
 
 function Branch({ repo: { branch, dirty } }: { repo: ChildRepo }) {
@@ -28,20 +28,17 @@ interface RepoStripProps {
 export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState("");
-  const wrap = useRef<HTMLSpanElement>(null);
-  useDismiss(wrap, open, () => setOpen(false));
-  useTabOut(wrap, open, () => setOpen(false));
   const { shown, more } = chipsOf(repos, picked);
   const wanted = filter.trim().toLowerCase();
   const passing = more.filter((repo) => repo.name.toLowerCase().includes(wanted));
 
   return (
-    <div className="repo-strip" role="group" aria-label="Repositories in this folder">
+    <div className="across repo-strip" role="group" aria-label="Repositories in this folder">
       {shown.map((repo) => (
         <button
           key={repo.name}
           type="button"
-          className="repo-chip"
+          className="lifts stack repo-chip"
           aria-pressed={repo.name === picked}
           title={repo.name}
           onClick={() => onPick(repo.name)}
@@ -51,7 +48,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
         </button>
       ))}
       {more.length > 0 && (
-        <span className="pop-anchor" ref={wrap}>
+        <span className="pop-anchor">
           <button
             type="button"
             className="btn small quiet"
@@ -65,13 +62,13 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
             +{more.length} more <Caret />
           </button>
           {open && (
-            <Popup label="More repositories" className="end repos-more">
+            <Popup label="More repositories" className="end repos-more" onClose={() => setOpen(false)}>
               <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, .menu-item")}>
                 <input
+                  ref={withKeyboard}
                   className="field"
                   placeholder="Filter repositories"
                   aria-label="Filter repositories"
-                  data-focus
                   value={filter}
                   onChange={(event) => setFilter(event.target.value)}
                 />

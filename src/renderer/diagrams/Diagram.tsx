@@ -40,7 +40,7 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
 
   return (
     <div className="diagram">
-      <div className="diagram-bar" role="toolbar" aria-label="Diagram">
+      <div className="across diagram-bar" role="toolbar" aria-label="Diagram">
         <span className="grow">
           {picked.length > 0 ? `${picked.length} picked` : pickable && "Click a box to pick it"}
         </span>
@@ -67,7 +67,7 @@ export function Diagram({ drawing, source, agentId }: DiagramProps) {
         drawing={drawing}
         picked={picked}
         host={host}
-        className="diagram-drawing"
+        className="ring-in diagram-drawing"
         role="button"
         tabIndex={0}
         aria-label="Open the diagram"

@@ -128,8 +128,8 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
 
   return (
     <Modal label="Diagram" className="lightbox diagram-viewer" onClose={onClose}>
-      <div className="diagram-tools" role="toolbar" aria-label="Diagram tools">
-        <div className="diagram-zoom" role="group" aria-label="Zoom">
+      <div className="across viewer-bar" role="toolbar" aria-label="Diagram tools">
+        <div className="viewer-zoom" role="group" aria-label="Zoom">
           <button
             type="button"
             className="btn quiet"
@@ -176,10 +176,10 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
         />
       </div>
       {onAsk && (
-        <div className="diagram-foot">
+        <div className="across viewer-bar diagram-foot">
           {picked.length > 0 ? (
             <>
-              <ul aria-label="Picked boxes">
+              <ul className="wraps" aria-label="Picked boxes">
                 {picked.map((name) => (
                   <li key={name}>
                     <span className="cut">{name}</span>
@@ -207,7 +207,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
         </div>
       )}
       {problem && (
-        <p className="diagram-problem" role="alert">
+        <p className="viewer-problem" role="alert">
           {problem}
         </p>
       )}

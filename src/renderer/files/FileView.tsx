@@ -169,7 +169,7 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
       )}
       <Wrong className="line">{error}</Wrong>
       {info?.kind === "other" && (
-        <div className="file-other">
+        <div className="across file-other">
           <p>
             <strong>{name}</strong> can't be shown here.
           </p>

@@ -70,7 +70,7 @@ export function AnswerCard({ row }: { row: UserRow }) {
     <div className={`msg user ${row.pending ? "pending" : ""}`} data-user-msg="" data-row={row.id}>
       <JumpButtons />
       <FormAnswerCard {...readAnswer(row, surface, whole)} />
-      {row.pending && <p className="pending-line">{pendingWords(row)}</p>}
+      {row.pending && <p className="wraps note pending-line">{pendingWords(row)}</p>}
     </div>
   );
 }

@@ -32,7 +32,7 @@ function A2uiView({ surface, data, locked, sent, note, onSet, onPress }: A2uiVie
     <fieldset className="form" aria-label={sent && locked ? "Form, answered" : "Form"} disabled={locked}>
       {draw("root")}
       {note && (
-        <p className="form-note" role="status">
+        <p className="note form-note" role="status">
           {note}
         </p>
       )}

@@ -87,7 +87,9 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
         </Labelled>
         <div className="labelled">
           <span className="name">What they will be told</span>
-          <pre aria-live="polite">{text}</pre>
+          <pre className="printed" aria-live="polite">
+            {text}
+          </pre>
         </div>
       </div>
       <div className="dialog-foot">

@@ -11,6 +11,7 @@ import type { ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
 import { Check, Labelled } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
@@ -143,19 +144,19 @@ export function HireForm(props: HireFormProps) {
   };
 
   return (
-    <form ref={form} className="hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
+    <form ref={form} className="stack hire-form" aria-label="Hire an agent" onSubmit={onSubmit}>
       <div className="hire-body fade-below">
         <div className="hire-who">
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
           <Labelled label="Name" note={[label, modelLabel, mode.label].filter(Boolean).join(" · ")}>
             <input
+              ref={withKeyboard}
               className="field"
               placeholder="auto"
               maxLength={20}
               autoComplete="off"
               spellCheck={false}
               value={name}
-              autoFocus
               onChange={(event) => set({ name: event.target.value })}
             />
           </Labelled>
@@ -288,7 +289,7 @@ export function HireForm(props: HireFormProps) {
               onChange={({ target }) => set({ instructions: target.value })}
             />
           </Labelled>
-          <div className="hire-checks">
+          <div className="wraps hire-checks">
             {can?.chrome !== false && (
               <Check label="Let it use Chrome" checked={fields.chrome} onChange={(chrome) => set({ chrome })} />
             )}
@@ -316,7 +317,7 @@ export function HireForm(props: HireFormProps) {
             </p>
           )}
           {ownBranch && (
-            <div className="hire-base">
+            <div className="across hire-base">
               <span>Branch from</span>
               <BasePicker
                 label="Branch from"

@@ -25,7 +25,7 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
   }, [sure, branch]);
 
   return (
-    <div ref={notice} className="leftover" role="alert" aria-label="Left over from an earlier agent">
+    <div ref={notice} className="stack leftover" role="alert" aria-label="Left over from an earlier agent">
       <span className="pill ask">{inUse ? "In use" : "Left over"}</span>
       {inUse ? (
         <p>

@@ -35,7 +35,7 @@ export function PlaybookNote({ folder, program }: { folder: string; program: str
           {open ? "Hide what it is told" : "See what it is told"}
         </LinkButton>
       </p>
-      {open && <pre>{core || "(nothing: no rules apply here)"}</pre>}
+      {open && <pre className="printed">{core || "(nothing: no rules apply here)"}</pre>}
     </section>
   );
 }

@@ -1,17 +1,17 @@
 import { type KeyboardEvent, useState } from "react";
+import { comesBack, withKeyboard } from "../ui/keyboard";
 import { toast } from "../ui/toasts";
 
 /** A button that becomes a field for the name under which the form's settings are kept. */
 export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
   const [title, setTitle] = useState<string>();
-  const [back, setBack] = useState(false);
   if (title === undefined)
     return (
       <button
+        ref={comesBack}
         type="button"
         className="btn quiet"
         title="Keep these settings as a role you can pick again"
-        autoFocus={back}
         onClick={() => setTitle("")}
       >
         Save as role…
@@ -25,18 +25,16 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
     // The form's own Enter would hire, and its Esc throw away what is filled in.
     event.preventDefault();
     if (event.key === "Enter") return save();
-    setBack(true);
     setTitle(undefined);
   };
   return (
-    <span className="save-role">
+    <span ref={withKeyboard} className="save-role">
       <input
         className="field"
         aria-label="Role name"
         placeholder="Role name"
         maxLength={40}
         value={title}
-        autoFocus
         onChange={(event) => setTitle(event.target.value)}
         onKeyDown={onKeyDown}
       />

@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import type { GhLogin, IdentityProfile } from "../../shared/projects";
 import { Labelled } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 
 interface ProfileFormProps {
@@ -34,13 +35,13 @@ export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormPr
       {FIELDS.map(([field, label, longest, example]) => (
         <Labelled key={field} label={label}>
           <input
+            ref={field === "name" ? withKeyboard : undefined}
             className="field"
             placeholder={example}
             maxLength={longest}
             autoComplete="off"
             spellCheck={false}
             list={field === "login" ? known : undefined}
-            autoFocus={field === "name"}
             value={fields[field]}
             onChange={({ target }) => setFields({ ...fields, [field]: target.value })}
           />

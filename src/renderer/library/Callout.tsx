@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
-import { remember } from "../ui/keyboard";
+import { withKeyboard } from "../ui/keyboard";
 import { useDismiss } from "../ui/popups";
 import "./callout.css";
 
@@ -30,14 +30,9 @@ export function Callout({ at, tone = "ok", seconds, label, onClose, children }: 
 
   useLayoutEffect(() => {
     const element = bubble.current!;
-    const giveBack = remember();
     element.showPopover();
-    if (!asks) return;
     // Tab leads from here to its buttons; Enter does nothing yet.
-    element.focus({ preventScroll: true });
-    return () => {
-      if (element.contains(document.activeElement)) giveBack();
-    };
+    return asks ? withKeyboard(element) : undefined;
   }, [asks]);
 
   useEffect(() => {

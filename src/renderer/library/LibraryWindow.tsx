@@ -82,7 +82,7 @@ export function LibraryWindow({ onClose }: { onClose(): void }) {
         )
       }
     >
-      <div ref={body} className="library-body">
+      <div ref={body} className="grow stack library-body">
         {enabled ? <LibraryPane section={section} /> : <LibraryOff onOpenSettings={() => void openSettings()} />}
       </div>
     </Room>

@@ -97,7 +97,7 @@ function ShelfBar() {
     if (await leave()) await openBulk(mode);
   };
   return (
-    <div className="shelf-bar" role="toolbar" aria-label="Library items">
+    <div className="across shelf-bar" role="toolbar" aria-label="Library items">
       <SearchField
         label="Find an item"
         placeholder="Find an item…"

@@ -74,7 +74,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
       {notes && notes.length > 0 && shown.length === 0 && <p className="tab-none">Nothing matches.</p>}
       <Days items={shown} timeOf={({ at }) => at}>
         {({ id, text, by, at }) => (
-          <article key={id} className="memory-note">
+          <article key={id} className="lifts memory-note">
             <span className="memory-by" aria-hidden="true">
               {by.slice(0, 1).toUpperCase()}
             </span>

@@ -31,7 +31,7 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   useEsc(panel, onClose);
   if (!agent) {
     return (
-      <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
+      <div ref={panel} className="stack notes-side" role="dialog" aria-label="Ask an agent">
         <p className="notes-none">
           No agent in this project yet. Hire one to ask it about “
           <CodeWords text={title} />
@@ -42,7 +42,7 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
   }
 
   return (
-    <div ref={panel} className="notes-side" role="dialog" aria-label="Ask an agent">
+    <div ref={panel} className="stack notes-side" role="dialog" aria-label="Ask an agent">
       <h2>
         “<CodeWords text={title} />”
       </h2>

@@ -23,7 +23,7 @@ export function MakePanel({ text, lists, ...footer }: MakePanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEsc(panel, footer.onCancel);
   return (
-    <div ref={panel} className="notes-side" role="dialog" aria-label={TITLE}>
+    <div ref={panel} className="stack notes-side" role="dialog" aria-label={TITLE}>
       <h2>{TITLE}</h2>
       {plan.length === 0 ? (
         <p className="notes-none">
@@ -63,7 +63,7 @@ function MakeFooter({ agents, count, onCancel, onMake }: MakeFooterProps) {
   const [agent, setAgent] = useState("");
   const { busy, attempt } = useAttempt();
   return (
-    <div className="notes-side-foot">
+    <div className="stack notes-side-foot">
       {agents.length > 0 && count > 0 && (
         <div className="labelled">
           <span className="name">Then give the tasks to</span>

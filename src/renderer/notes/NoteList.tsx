@@ -22,7 +22,7 @@ export function NoteList({ notes, open, onOpen, onDelete }: NoteListProps) {
     >
       {(close) =>
         notes.map((note) => (
-          <div key={note.id} className="notes-row">
+          <div key={note.id} className="across notes-row">
             <button
               type="button"
               role="menuitem"

@@ -137,8 +137,8 @@ export function NotesApp() {
           }
         />
       )}
-      <div className="notes-main">
-        <header className="notes-bar">
+      <div className="stack notes-main">
+        <header className="across notes-bar">
           <IconButton
             icon="chevron"
             label="Hide notes"
@@ -192,7 +192,7 @@ export function NotesApp() {
         {open && !drawn && (
           <NotesEditor key={`${open.folder} ${open.id}`} value={text} onChange={type} actions={actions} />
         )}
-        <footer className="notes-foot">
+        <footer className="note across notes-foot">
           <span>{text.length} characters</span>
           <Select
             label="Project"

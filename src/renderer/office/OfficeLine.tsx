@@ -41,14 +41,14 @@ function Outcome({ run, onImage }: { run: ToolRun; onImage: ShowPicture }) {
   if (!outcome) return card;
   return (
     <>
-      <pre className="office-outcome">
+      <pre className="printed office-outcome">
         {outcome.text}
         {outcome.more > 0 && <span className="why"> … {counted(outcome.more, "more line")}</span>}
       </pre>
       {whole ? (
         card
       ) : (
-        <button type="button" className="office-more" onClick={() => setWhole(true)}>
+        <button type="button" className="note office-more" onClick={() => setWhole(true)}>
           Call details
         </button>
       )}

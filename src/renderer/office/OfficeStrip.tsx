@@ -119,14 +119,14 @@ export function OfficeStrip({ agentId, agentName }: Here) {
 
   return (
     <div className={`office-strip ${phase}`}>
-      <div className="office-strip-line" role={phase === "error" ? "alert" : "status"}>
+      <div className="across office-strip-line" role={phase === "error" ? "alert" : "status"}>
         <span className="office-strip-mark" aria-hidden="true">
           {phase === "done" ? "✓" : "!"}
         </span>
         {phases[phase]()}
       </div>
       {phase === "confirm" && check && (
-        <pre aria-label="The commands that will run" role="group">
+        <pre className="printed" aria-label="The commands that will run" role="group">
           {check.commands.map(showUnseen).join("\n")}
         </pre>
       )}

@@ -4,6 +4,7 @@ import type { RemoteState } from "../../shared/events";
 import type { SlashCommand } from "../../shared/providers";
 import { tellAgent } from "../state/agentActions";
 import { askRemote } from "../state/remote";
+import { withKeyboard } from "../ui/keyboard";
 import { Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run as runRequest } from "../ui/toasts";
@@ -86,6 +87,7 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
   return (
     <Modal label={`Commands for ${agentName}`} className="palette" onClose={onClose}>
       <input
+        ref={withKeyboard}
         role="combobox"
         aria-label="Command"
         aria-expanded="true"
@@ -95,7 +97,6 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
         autoComplete="off"
         spellCheck={false}
         value={text}
-        autoFocus
         onChange={(event) => {
           if (readCommand(event.target.value).word !== word) setAt(0);
           setText(event.target.value);

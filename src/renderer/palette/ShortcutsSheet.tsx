@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { Keys } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { findShortcuts, PLACES, type Place } from "../ui/shortcuts";
@@ -22,16 +23,16 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   return (
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
-      <div className="filters">
+      <div className="across filters">
         <input
+          ref={withKeyboard}
           className="field"
           aria-label="Find a shortcut"
           placeholder="Find a shortcut…"
           value={query}
-          autoFocus
           onChange={(event) => setQuery(event.target.value)}
         />
-        <div className="chips" role="group" aria-label="Where it works">
+        <div className="wraps chips" role="group" aria-label="Where it works">
           {[undefined, ...PLACES].map((name) => (
             <button key={name ?? "All"} type="button" aria-pressed={name === place} onClick={() => setPlace(name)}>
               {name ?? "All"}
@@ -47,7 +48,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
                 <h3>{name}</h3>
                 <ul className="keys-list">
                   {found.map((row) => (
-                    <li key={row.id}>
+                    <li className="across" key={row.id}>
                       <span>{row.text}</span>
                       <span className="combos">
                         {row.keys.map((combo) => (

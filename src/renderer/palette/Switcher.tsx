@@ -40,12 +40,12 @@ export function Switcher({ title, kind, tiles, at, onPick }: SwitcherProps) {
 
   return (
     <div className="switch-over">
-      <section className="switcher" aria-label={title}>
+      <section className="stack switcher" aria-label={title}>
         <header>
           <strong>{title}</strong>
           <span className="note">recent first</span>
         </header>
-        <div className="switch-tiles" ref={row}>
+        <div className="wraps switch-tiles" ref={row}>
           {tiles.flatMap((tile, i) => [
             tile.group && tile.group !== tiles[i - 1]?.group && (
               <h3 key={`group ${tile.group}`} className="menu-head">
@@ -56,7 +56,7 @@ export function Switcher({ title, kind, tiles, at, onPick }: SwitcherProps) {
               key={tile.id}
               type="button"
               tabIndex={-1}
-              className={`switch-tile ${tile.cls ?? ""}`}
+              className={`across switch-tile ${tile.cls ?? ""}`}
               aria-current={tile.id === at || undefined}
               onMouseDown={() => onPick(tile.id)}
             >

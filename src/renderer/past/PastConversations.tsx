@@ -9,6 +9,7 @@ import { takeUp } from "../state/agentActions";
 import { useFolder } from "../state/projects";
 import { LinkButton, SearchField } from "../ui/Controls";
 import { clockLabel, fullMoment, groupByDay } from "../ui/days";
+import { withKeyboard } from "../ui/keyboard";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
@@ -113,18 +114,18 @@ export function PastConversations({ onClose }: { onClose(): void }) {
       className="past"
       onClose={onClose}
       bar={
-        sessions?.length ? (
+        sessions?.length !== 0 && (
           <SearchField
+            ref={withKeyboard}
             label="Search past conversations"
             placeholder="Search by what you asked…"
             value={search}
-            autoFocus
             onChange={(text) => {
               setSearch(text);
               if (text.trim()) setSearched(true);
             }}
           />
-        ) : undefined
+        )
       }
     >
       {problem && (

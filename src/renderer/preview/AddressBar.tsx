@@ -80,7 +80,7 @@ export function AddressBar({ agentId, state, servers, device, onDevice, picking,
   const loading = state?.loading === true;
   const move = (where: "back" | "forward" | "reload" | "stop") => () => qm.movePreview(agentId, where);
   return (
-    <div className="web-bar" role="toolbar" aria-label="Page">
+    <div className="across web-bar" role="toolbar" aria-label="Page">
       <IconButton icon="back" label="Back" disabled={!state?.canGoBack} onClick={move("back")} />
       <IconButton icon="forward" label="Forward" disabled={!state?.canGoForward} onClick={move("forward")} />
       <IconButton

@@ -48,7 +48,7 @@ function Sites() {
           {sites.map((one) => {
             const { site, allowed, cookies } = one;
             return (
-              <li key={site}>
+              <li className="across" key={site}>
                 <span className="cut grow" title={site}>
                   {site}
                 </span>

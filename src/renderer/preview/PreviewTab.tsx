@@ -80,7 +80,7 @@ function Start({ agent, servers }: StartProps) {
 /** It lies over the page: one that got less room would change its size, and what is open there would close. */
 function AtWork({ agent, activity }: { agent: ListedAgent; activity: BrowserActivity }) {
   return (
-    <div className="web-work" role="status">
+    <div className="across web-work" role="status">
       <span className="dot" />
       <span className="cut grow">
         <strong>{agent.name}</strong> {activity.action ?? "uses"} this page
@@ -118,7 +118,7 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
   };
 
   return (
-    <section className={`web-view ${atWork ? "at-work" : ""}`} aria-label={`Preview of ${name}`}>
+    <section className={`stack web-view ${atWork ? "at-work" : ""}`} aria-label={`Preview of ${name}`}>
       <AddressBar
         agentId={id}
         state={state}

@@ -11,6 +11,7 @@ import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/pr
 import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
+import { focusOn, withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -80,7 +81,7 @@ function useKeyboardOfPage() {
     const place = card.current!.closest(".web-place");
     if (!place?.contains(document.activeElement)) return;
     const input = card.current!.querySelector("input");
-    (input ?? card.current!).focus({ preventScroll: true });
+    focusOn(input ?? card.current, { preventScroll: true });
     input?.select();
   }, []);
   return card;
@@ -126,19 +127,18 @@ function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
 interface HangingProps {
   box: PreviewBox;
   fit: number;
-  label: string;
   onAnswer: Answer;
   children: ReactNode;
 }
 
 /** Hangs on the place of the page where the browser would have opened it. */
-function Hanging({ box, fit, label, onAnswer, children }: HangingProps) {
+function Hanging({ box, fit, onAnswer, children }: HangingProps) {
   const anchor = useRef<HTMLDivElement>(null);
   useDismiss(anchor, true, () => onAnswer(false));
   const style = { left: box.x * fit, top: box.y * fit, width: box.width * fit, height: box.height * fit };
   return (
     <div ref={anchor} className="web-anchor pop-anchor" style={style}>
-      <Popup label={label} className="web-pop">
+      <Popup label="Choose" className="web-pop">
         {children}
       </Popup>
     </div>
@@ -147,8 +147,8 @@ function Hanging({ box, fit, label, onAnswer, children }: HangingProps) {
 
 const ROWS = 12;
 
-function List({ question, fit, onAnswer }: { question: Of<"list">; fit: number; onAnswer: Answer }) {
-  const { entries, box } = question;
+function List({ question, onAnswer }: { question: Of<"list">; onAnswer: Answer }) {
+  const { entries } = question;
   const groups: { name: string; from: number; to: number }[] = [];
   entries.forEach(({ group }, i) => {
     const last = groups.at(-1);
@@ -162,40 +162,38 @@ function List({ question, fit, onAnswer }: { question: Of<"list">; fit: number; 
   );
   const named = groups.filter(({ name }) => name).length;
   return (
-    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
-      <select
-        data-focus=""
-        className="web-list"
-        aria-label="Choose"
-        size={Math.max(2, Math.min(ROWS, entries.length + named))}
-        defaultValue={entries.findIndex(({ selected }) => selected)}
-        // The arrow keys only go through it.
-        onClick={({ target }) =>
-          target instanceof HTMLOptionElement && !target.disabled && onAnswer(Number(target.value))
-        }
-        onKeyDown={(event) => {
-          if (event.key !== "Enter" && event.key !== "Tab") return;
-          event.preventDefault();
-          onAnswer(event.currentTarget.selectedIndex < 0 ? false : event.currentTarget.selectedIndex);
-        }}
-      >
-        {groups.map(({ name, from, to }) => {
-          const options = entries.slice(from, to).map((entry, i) => option(entry, from + i));
-          return name ? (
-            <optgroup key={from} label={name}>
-              {options}
-            </optgroup>
-          ) : (
-            options
-          );
-        })}
-      </select>
-    </Hanging>
+    <select
+      ref={withKeyboard}
+      className="web-list"
+      aria-label="Choose"
+      size={Math.max(2, Math.min(ROWS, entries.length + named))}
+      defaultValue={entries.findIndex(({ selected }) => selected)}
+      // The arrow keys only go through it.
+      onClick={({ target }) =>
+        target instanceof HTMLOptionElement && !target.disabled && onAnswer(Number(target.value))
+      }
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" && event.key !== "Tab") return;
+        event.preventDefault();
+        onAnswer(event.currentTarget.selectedIndex < 0 ? false : event.currentTarget.selectedIndex);
+      }}
+    >
+      {groups.map(({ name, from, to }) => {
+        const options = entries.slice(from, to).map((entry, i) => option(entry, from + i));
+        return name ? (
+          <optgroup className="note" key={from} label={name}>
+            {options}
+          </optgroup>
+        ) : (
+          options
+        );
+      })}
+    </select>
   );
 }
 
-function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number; onAnswer: Answer }) {
-  const { type, value, min, max, step, box } = question;
+function Field({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer }) {
+  const { type, value, min, max, step } = question;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     try {
@@ -210,37 +208,29 @@ function Field({ question, fit, onAnswer }: { question: Of<"field">; fit: number
   };
   const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
   return (
-    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
-      <form className="web-field" noValidate onSubmit={submit}>
-        <input
-          ref={input}
-          data-focus=""
-          className="field"
-          aria-label="New value"
-          type={type}
-          defaultValue={value}
-          {...limits}
-        />
-        <button type="submit" className="btn small primary">
-          Set
-        </button>
-      </form>
-    </Hanging>
+    <form ref={withKeyboard} className="across web-field" noValidate onSubmit={submit}>
+      <input ref={input} className="field" aria-label="New value" type={type} defaultValue={value} {...limits} />
+      <button type="submit" className="btn small primary">
+        Set
+      </button>
+    </form>
   );
 }
 
-function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number; onAnswer: Answer }) {
-  const { accept, multiple, box } = question;
+function Files({ question, onAnswer }: { question: Of<"files">; onAnswer: Answer }) {
+  const { accept, multiple } = question;
   const input = useRef<HTMLInputElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
     const field = input.current!;
+    const giveBack = withKeyboard(field);
     field.addEventListener("cancel", () => onAnswer(false));
     try {
       field.showPicker();
     } catch {
       // The press that asked for it is too long ago: a click on the field opens it.
     }
+    return giveBack;
   }, []);
   const give = (files: File[]) =>
     run(async () => {
@@ -249,18 +239,15 @@ function Files({ question, fit, onAnswer }: { question: Of<"files">; fit: number
       onAnswer(paths);
     });
   return (
-    <Hanging box={box} fit={fit} label="Choose" onAnswer={onAnswer}>
-      <input
-        ref={input}
-        data-focus=""
-        className="web-files"
-        type="file"
-        aria-label="Files for the page"
-        accept={accept}
-        multiple={multiple}
-        onChange={(event) => give([...event.target.files!])}
-      />
-    </Hanging>
+    <input
+      ref={input}
+      className="web-files"
+      type="file"
+      aria-label="Files for the page"
+      accept={accept}
+      multiple={multiple}
+      onChange={(event) => give([...event.target.files!])}
+    />
   );
 }
 
@@ -276,7 +263,7 @@ export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProp
   const question = questions[0];
   if (!question) return null;
   const answer = (given: PreviewAnswer) => onAnswer(question.id, given);
-  const props = { onAnswer: answer, fit };
+  const props = { onAnswer: answer };
   switch (question.kind) {
     case "site":
     case "certificate":
@@ -286,11 +273,19 @@ export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProp
         </Guarded>
       );
     case "list":
-      return <List key={question.id} question={question} {...props} />;
     case "field":
-      return <Field key={question.id} question={question} {...props} />;
     case "files":
-      return <Files key={question.id} question={question} {...props} />;
+      return (
+        <Hanging key={question.id} box={question.box} fit={fit} {...props}>
+          {question.kind === "list" ? (
+            <List question={question} {...props} />
+          ) : question.kind === "field" ? (
+            <Field question={question} {...props} />
+          ) : (
+            <Files question={question} {...props} />
+          )}
+        </Hanging>
+      );
     default:
       return <Saying key={question.id} question={question} {...props} />;
   }

@@ -1,5 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from "../../shared/preview";
+import { focusOn } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { heldKeys, meaningOf } from "./keys";
@@ -56,7 +57,7 @@ export function WebPage(props: WebPageProps) {
     element.popover = "manual";
     element.showPopover();
     // Esc leads out, and whatever else had the keyboard is covered.
-    field.current!.focus();
+    focusOn(field.current);
     return () => {
       element.hidePopover();
       element.popover = null;
@@ -95,7 +96,7 @@ export function WebPage(props: WebPageProps) {
     event.preventDefault();
     const { left, top } = surface.current!.getBoundingClientRect();
     field.current!.style.translate = `${event.clientX - left}px ${event.clientY - top}px`;
-    field.current!.focus({ preventScroll: true });
+    focusOn(field.current, { preventScroll: true });
     if (picking) return;
     if (event.button === 3 || event.button === 4) qm.movePreview(agentId, event.button === 3 ? "back" : "forward");
     else mouse(event, "down");
@@ -167,7 +168,7 @@ export function WebPage(props: WebPageProps) {
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
         {/* Not before its place is known: what the browser opens beside it doesn't move along. */}
-        {room && children(fit, () => field.current?.focus({ preventScroll: true }))}
+        {room && children(fit, () => focusOn(field.current, { preventScroll: true }))}
       </div>
     </div>
   );

@@ -47,7 +47,7 @@ function Name({ agent }: { agent: ListedAgent }) {
       />
     );
   return (
-    <button type="button" className="card-name" data-hint="Rename" onClick={() => setEditing(true)}>
+    <button type="button" className="lifts across card-name" data-hint="Rename" onClick={() => setEditing(true)}>
       <span className="cut">{agent.name}</span>
       <OutlineIcon name="pencil" size={12} />
     </button>
@@ -119,7 +119,7 @@ function Chips({ agent, info }: { agent: ListedAgent; info: AgentInfo }) {
     effort: info.effort ?? options.effort ?? null,
   };
   return (
-    <div className="card-chips">
+    <div className="wraps card-chips">
       <ModelChip
         info={shown}
         actions={{
@@ -236,14 +236,14 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
   return (
     <section
       ref={card}
-      className={`profile-card ${variant}`}
+      className={`stack profile-card ${variant}`}
       role="dialog"
       aria-label={`${agent.name}'s profile`}
       tabIndex={-1}
     >
       <header>
         <Portrait id={id} figure={role} activity={activity} scale={SCALE[variant]} />
-        <div className="card-who">
+        <div className="grow stack card-who">
           <Name agent={agent} />
           <span className="card-role cut">{info.role ?? (role === "boss" ? "Boss" : "Senior")}</span>
           <span className="state-word" data-activity={standing.activity}>
@@ -257,7 +257,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
             </span>
           </span>
         </div>
-        <div className="card-buttons">
+        <div className="stack card-buttons">
           <IconButton icon="cross" className="small" label="Close the profile card" tip="Esc" onClick={onClose} />
           {onSize && (
             <IconButton
@@ -269,12 +269,12 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
           )}
         </div>
       </header>
-      <div className="card-body fade-below">
+      <div className="stack card-body fade-below">
         <Chips agent={agent} info={info} />
         <Context id={id} info={info} />
         <Facts info={info} profile={profile} />
         {profile && profile.tools.length > 0 && (
-          <p className="card-tools">
+          <p className="wraps card-tools">
             <span className="caption">Uses most</span>
             {profile.tools.map(([tool, count]) => (
               <span key={tool} className="tag cut" title={tool}>
@@ -283,7 +283,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
             ))}
           </p>
         )}
-        <p className="card-place cut" title={cwd} data-reveal={cwd} data-reveal-agent={id}>
+        <p className="across card-place cut" title={cwd} data-reveal={cwd} data-reveal-agent={id}>
           <OutlineIcon name={branch ? "workflow" : "folder"} size={12} />
           <span className="cut">{branch ?? cwd}</span>
         </p>

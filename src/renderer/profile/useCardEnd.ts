@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
-import { remember } from "../ui/keyboard";
+import { withKeyboard } from "../ui/keyboard";
 import { CONFIRM } from "../ui/Modal";
 
 /** What opens a card, or closes it by itself, has this attribute. */
@@ -10,15 +10,10 @@ const MENU = "[aria-expanded=true]";
 
 /** A card that was opened by a key has the keyboard, and gives it back. */
 export function useCardKeyboard(card: RefObject<HTMLElement | null>): void {
-  useLayoutEffect(() => {
-    const element = card.current!;
-    if (!focusedElement()?.matches(`${OPENERS}:focus-visible`)) return;
-    const giveBack = remember();
-    element.focus();
-    return () => {
-      if (element.contains(focusedElement())) giveBack();
-    };
-  }, [card]);
+  useLayoutEffect(
+    () => (focusedElement()?.matches(`${OPENERS}:focus-visible`) ? withKeyboard(card.current) : undefined),
+    [card],
+  );
 }
 
 /** Esc closes the card, and so does whoever presses or writes elsewhere. */

@@ -89,7 +89,7 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
           <Identicon name={name} size={28} />
           {activity && <ProjectMark {...activity} done={done} />}
         </span>
-        <span className="words">
+        <span className="grow stack words">
           <span className="cut">{name}</span>
           <small className="cut">{exists ? `${agentCount(item.agents)} · ${gitTag(item)}` : "folder is missing"}</small>
         </span>

@@ -4,6 +4,8 @@ import { PixelWord } from "../pixel/PixelImage";
 import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "../state/projectWords";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
+import { moveInGrid } from "../ui/Popup";
 import { FloorThumb } from "./FloorThumb";
 import { ForgetButton } from "./ForgetButton";
 import "./projects.css";
@@ -17,16 +19,17 @@ interface WorkspacePickerProps {
 
 const FILTER_FROM = 7;
 const ENTRY = "[data-floor]:enabled";
+/** At the search, else at the first project. */
+const begin = (lobby: Element | null) => withKeyboard(lobby?.querySelector<HTMLElement>(`input, ${ENTRY}`) ?? null);
 
 export interface FloorProps {
   item: WorkspaceItem;
   number: number;
-  autoFocus: boolean;
   onOpen(): void;
   onForget(): void;
 }
 
-function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
+function Floor({ item, number, onOpen, onForget }: FloorProps) {
   const { path, name, exists, agents } = item;
   return (
     <div className="floor-cell">
@@ -36,7 +39,6 @@ function Floor({ item, number, autoFocus, onOpen, onForget }: FloorProps) {
         data-floor=""
         data-reveal={exists ? path : undefined}
         disabled={!exists}
-        autoFocus={autoFocus}
         title={pathTip(item)}
         onClick={onOpen}
       >
@@ -62,27 +64,27 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
   const grid = useRef<HTMLDivElement>(null);
   const searchable = items.length >= FILTER_FROM;
   const shown = filterWorkspaces(items, filter);
-  const first = searchable ? undefined : items.find((item) => item.exists);
 
   const onKeyDown = (event: KeyboardEvent) => {
     const typing = event.target instanceof HTMLInputElement;
     const plain = !event.metaKey && !event.ctrlKey && !event.altKey;
-    const floors = [...grid.current!.querySelectorAll<HTMLElement>(ENTRY)];
-    const at = floors.indexOf(document.activeElement as HTMLElement);
-    const columns = getComputedStyle(grid.current!).gridTemplateColumns.split(" ").length;
-    const step = { ArrowRight: 1, ArrowLeft: -1, ArrowDown: columns, ArrowUp: -columns }[event.key];
+    if ((!typing || event.key === "ArrowDown") && moveInGrid(event, grid.current!, ENTRY)) return;
     const picked = !typing && plain && /^[1-9]$/.test(event.key) ? shown[Number(event.key) - 1] : undefined;
-    if (step && (!typing || event.key === "ArrowDown"))
-      floors[at < 0 ? 0 : Math.max(0, Math.min(floors.length - 1, at + step))]?.focus();
-    else if (picked?.exists) onOpen(picked.path);
-    else return;
+    if (!picked?.exists) return;
+    onOpen(picked.path);
     event.preventDefault();
   };
 
   return (
     // A press beside the floors leaves the keyboard here.
-    <section className="lobby" aria-label="Choose a project for this window" tabIndex={-1} onKeyDown={onKeyDown}>
-      <div className="lobby-in">
+    <section
+      ref={begin}
+      className="lobby"
+      aria-label="Choose a project for this window"
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
+    >
+      <div className="stack lobby-in">
         <header>
           <h1>
             <PixelWord text="choose a floor" scale={whole(4)} />
@@ -97,7 +99,6 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
               aria-label="Find a project"
               placeholder="Find a project…"
               value={filter}
-              autoFocus
               onChange={(event) => setFilter(event.target.value)}
             />
           )}
@@ -108,12 +109,11 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
               key={item.path}
               item={item}
               number={i + 1}
-              autoFocus={item === first}
               onOpen={() => onOpen(item.path)}
               onForget={() => onForget(item.path)}
             />
           ))}
-          <button type="button" className="floor new" data-floor="" autoFocus={!searchable && !first} onClick={onPick}>
+          <button type="button" className="floor new" data-floor="" onClick={onPick}>
             <span className="plot">
               <OutlineIcon name="plus" size={22} />
             </span>

@@ -5,7 +5,7 @@ import { showUnseen } from "../../shared/unseen";
 import { Button, QuietButton } from "../ui/Controls";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { isFree } from "../ui/keyboard";
+import { focusOn, isFree } from "../ui/keyboard";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { NotAnswered } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
@@ -168,7 +168,8 @@ export function Questions(props: QuestionsProps) {
     const focused = focusedElement();
     const row = rowAt(box.current!);
     const isMine = box.current!.contains(focused);
-    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row)) row.focus({ preventScroll: true });
+    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row))
+      focusOn(row, { preventScroll: true });
     row.scrollIntoView({ block: "nearest" });
   }, [page, cursor]);
 
@@ -177,7 +178,7 @@ export function Questions(props: QuestionsProps) {
     setCursor(0);
     turnedAt.current = performance.now();
     // The field of a page that goes would take the keyboard with it.
-    if (box.current?.contains(focusedElement())) box.current.focus({ preventScroll: true });
+    if (box.current?.contains(focusedElement())) focusOn(box.current, { preventScroll: true });
   };
   const change = (next: AnswerDraft) => setDrafts(drafts.map((one, i) => (i === page ? next : one)));
   const choose = (row: number) => {
@@ -185,7 +186,7 @@ export function Questions(props: QuestionsProps) {
     setCursor(row);
     if (row === question.options.length) {
       // What is typed next are the words.
-      box.current?.querySelector("input")?.focus();
+      focusOn(box.current?.querySelector("input"));
       return change(ownWords(draft));
     }
     change(pick(question, draft, row));
@@ -240,7 +241,7 @@ export function Questions(props: QuestionsProps) {
         }}
         onNext={() => turn(page + 1)}
         onUp={() => {
-          box.current?.focus();
+          focusOn(box.current);
           setCursor(one.options.length - 1);
         }}
       />

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
-import { isFree } from "../ui/keyboard";
+import { focusOn, isFree } from "../ui/keyboard";
 import { typingIn } from "../ui/shortcuts";
 import "./card-keys.css";
 
@@ -33,7 +33,7 @@ export function useCardKeys(shown: string, inSight = true) {
     if (!card) return;
     const focused = focusedElement();
     if (card.contains(focused) ? focused?.closest(".answers") : inSight && isFree(card))
-      card.focus({ preventScroll: true });
+      focusOn(card, { preventScroll: true });
   }, [shown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words may have other answers
   useEffect(() => {
@@ -52,7 +52,7 @@ export function useCardKeys(shown: string, inSight = true) {
       const isRead = answer && isInSight(answer);
       answer?.scrollIntoView({ block: "nearest" });
       led.current = answer;
-      (isRead && !answer.disabled ? answer : ref.current!).focus({ preventScroll: true });
+      focusOn(isRead && !answer.disabled ? answer : ref.current, { preventScroll: true });
     } else if (key === " " && before && target === before) {
       // As in "2 files are left".
       led.current = before;

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { errText } from "../../bridge/errors";
 import { counted } from "../../shared/words";
 import type { Run } from "../../shared/workflows/run";
+import { withKeyboard } from "../ui/keyboard";
 import { Modal } from "../ui/Modal";
 
 const runLabel = ({ name, title, rounds }: Run): string =>
@@ -53,7 +54,7 @@ export function WorkflowOffConfirm({ open, onFinish, onStop, onCancel }: Workflo
             Stop them now
           </button>
           {/* Enter must never stop anything. */}
-          <button type="button" className="btn" autoFocus onClick={onCancel}>
+          <button ref={withKeyboard} type="button" className="btn" onClick={onCancel}>
             Cancel
           </button>
         </div>

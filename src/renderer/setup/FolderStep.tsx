@@ -2,6 +2,7 @@ import type { WorkspaceList } from "../../shared/projects";
 import { gitTag, parentOf } from "../state/projectWords";
 import { Button } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
 
 interface FolderStepProps {
   projects: WorkspaceList | undefined;
@@ -16,8 +17,8 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
-      <div className="folders">
-        <button type="button" className="btn primary" autoFocus onClick={onPick}>
+      <div className="wraps">
+        <button ref={withKeyboard} type="button" className="btn primary" onClick={onPick}>
           Open folder…
         </button>
         {known.map((item) => (

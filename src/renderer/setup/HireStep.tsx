@@ -3,6 +3,7 @@ import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Labelled } from "../ui/Controls";
+import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { useAttempt } from "../ui/useAttempt";
 
@@ -27,16 +28,16 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
   };
 
   return (
-    <form className="first-hire" onSubmit={onSubmit}>
+    <form className="stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <input
+          ref={withKeyboard}
           className="field"
           placeholder="Leave it empty and it brings its own"
           maxLength={20}
           autoComplete="off"
           spellCheck={false}
           value={name}
-          autoFocus
           onChange={(event) => onName(event.target.value)}
         />
       </Labelled>
@@ -48,7 +49,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
         cards={program.hireModes.filter(({ value }) => !isRisky(value))}
         onChange={setMode}
       />
-      <div className="end">
+      <div className="across end">
         <Check label="Bring a starter crew too: Explorer, Test writer, Reviewer" checked={crew} onChange={setCrew} />
         <button type="submit" className="btn primary" disabled={busy}>
           {busy ? "Hiring…" : "Hire and begin"}

@@ -5,6 +5,7 @@ import { TerminalView } from "../text/terminal/lateTerminal";
 import { isShell } from "../text/terminal/shells";
 import { Labelled, QuietButton, Spinner, Wrong } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
+import { withKeyboard } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 
 interface ProgramStepProps {
@@ -65,10 +66,9 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
     ({ id, detection: { state } }) =>
       tried?.ended && id === tried.program.id && state !== "ready" && state === tried.program.detection.state,
   );
-  const first = programs.find(({ detection }) => detection.state !== "ready");
   return (
     <>
-      <ul className="programs">
+      <ul ref={withKeyboard} className="programs">
         {programs.map((program) => {
           const { id, label, detection } = program;
           const { state, version, hint, install: command } = detection;
@@ -77,18 +77,13 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
               <span className={`state ${state}`}>
                 <OutlineIcon name={state === "ready" ? "tick" : "plug"} size={15} />
               </span>
-              <span className="words">
+              <span className="grow stack words">
                 <strong>{label}</strong>
                 <span>{[STATES[state], version].filter(Boolean).join(" · ")}</span>
                 {hint && state !== "ready" && <span>{hint}</span>}
               </span>
               {state === "needs-sign-in" && (
-                <button
-                  type="button"
-                  className="btn primary"
-                  autoFocus={program === first}
-                  onClick={() => open(program, qm.openSignIn(id))}
-                >
+                <button type="button" className="btn primary" onClick={() => open(program, qm.openSignIn(id))}>
                   Sign in
                 </button>
               )}
@@ -96,7 +91,6 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
                 <button
                   type="button"
                   className="btn primary"
-                  autoFocus={program === first}
                   title={command}
                   onClick={() => open(program, install(id))}
                 >
@@ -130,10 +124,10 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
         missing.map(({ id, label }, i) => (
           <Labelled key={id} label={`Where ${label} is`} note="The path of the program, then Enter">
             <input
+              ref={i === 0 ? withKeyboard : undefined}
               className="field mono"
               spellCheck={false}
               maxLength={500}
-              autoFocus={i === 0}
               onKeyDown={({ key, currentTarget }) => {
                 if (key === "Enter") void look(() => onPlace(id, currentTarget.value));
               }}

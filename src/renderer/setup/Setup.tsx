@@ -8,6 +8,7 @@ import type { Role } from "../pixel/sprites";
 import { LinkButton } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { IconButton, OutlineIcon } from "../ui/Icons";
+import { focusOn } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 import { FolderStep } from "./FolderStep";
 import { HireStep } from "./HireStep";
@@ -54,7 +55,7 @@ function Step({ n, title, state, chosen, children }: StepProps) {
         <h2>{title}</h2>
         {state === "done" && chosen}
       </div>
-      {state === "now" && <div className="step-body">{children}</div>}
+      {state === "now" && <div className="stack step-body">{children}</div>}
     </li>
   );
 }
@@ -84,11 +85,11 @@ function Again({ onClose, children }: { onClose(): void; children: ReactNode }) 
   useEsc(section, onClose);
   // A program that needs something has it already.
   useEffect(() => {
-    if (!section.current!.contains(document.activeElement)) done.current!.focus();
+    if (!section.current!.contains(document.activeElement)) focusOn(done.current);
   }, []);
   return (
     <section ref={section} className="setup" aria-label="Set up">
-      <div className="setup-in">
+      <div className="stack setup-in">
         <header className="again-head">
           <h1>Agent programs</h1>
           <IconButton icon="cross" label="Close" tip="Esc" onClick={onClose} />
@@ -123,13 +124,13 @@ export function Setup(props: SetupProps) {
 
   return (
     <section className="setup" aria-label="Set up">
-      <div className="setup-in">
+      <div className="stack setup-in">
         <header>
           <PixelWord text="quillmoor" scale={whole(5)} />
           <p>An office of coding agents. Give them work, watch them do it, step in when they ask.</p>
         </header>
         <Front newcomer={name.trim()} />
-        <ol className="setup-steps">
+        <ol className="stack setup-steps">
           <Step
             n={1}
             title="An agent program"

@@ -5,6 +5,7 @@ import type { Role } from "../pixel/sprites";
 import { LinkButton } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
+import "./setup.css";
 import "./welcome.css";
 
 interface WelcomeProps {
@@ -29,7 +30,7 @@ const CREW: { name: string; role: Role; title: string; line: string }[] = [
 export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomeProps) {
   const name = folder && baseName(folder);
   return (
-    <section className="welcome fade-below" aria-label="Get started">
+    <section className="stack welcome fade-below" aria-label="Get started">
       <h1>
         <PixelWord text="now hiring" scale={whole(4)} />
       </h1>
@@ -46,7 +47,7 @@ export function Welcome({ folder, onPick, onHire, onCrew, onHistory }: WelcomePr
           </li>
         ))}
       </ul>
-      <ol className="next-steps">
+      <ol className="stack next-steps">
         <li className={folder ? "done" : "now"}>
           <span className="n">{folder ? <OutlineIcon name="tick" size={13} /> : 1}</span>
           {folder ? (

@@ -36,7 +36,7 @@ export function Name({ agent }: { agent: ListedAgent }) {
   return (
     <button
       type="button"
-      className="agent-name cut"
+      className="lifts agent-name cut"
       data-hint="Click for its profile card, double-click to rename"
       data-opens-card
       onClick={showCard}
@@ -87,7 +87,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
   const hover = useHoverMenu<HTMLSpanElement>();
   const shownMode = mode && mode !== "default" ? modeInfo(mode) : undefined;
   return (
-    <section className="head-compact" aria-label="Selected agent">
+    <section className="across head-compact" aria-label="Selected agent">
       <button
         type="button"
         className="icon-btn small back"
@@ -116,7 +116,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
         </span>
       )}
       <RemoteHead agent={agent} />
-      <span className="traits">
+      <span className="across traits">
         <OthersWaiting hover={hover} />
         {agent.options?.role && <span className="role-tag">{agent.options.role}</span>}
         <Group agent={agent} />

@@ -60,11 +60,11 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
           <Identicon name={agent.name} size={28} />
           <span className={`mark ${mark ?? ""}`} />
         </span>
-        <span className="words">
+        <span className="grow stack words">
           <span className="cut">{agent.name}</span>
           {ask ? <small className="ask">{ask}</small> : <small>{finished ? "Finished" : word}</small>}
         </span>
-        {number <= 9 && <span className="digit">{number}</span>}
+        {number <= 9 && <span className="note digit">{number}</span>}
       </button>
       {mark === "done" && (
         <button

@@ -141,7 +141,7 @@ export function App() {
           </div>
         )}
         {beginning === "starting" && (
-          <div className="starting" role="status" aria-label="Starting">
+          <div className="across starting" role="status" aria-label="Starting">
             <Spinner label="Starting" />
             Getting ready…
           </div>

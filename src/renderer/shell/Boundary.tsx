@@ -19,10 +19,10 @@ export class Boundary extends Component<{ children: ReactNode }, { error?: Error
     const { error } = this.state;
     if (!error) return this.props.children;
     return (
-      <main className="notice" role="alert">
+      <main className="stack notice" role="alert">
         <h1>Something went wrong in the window</h1>
         <p>Your agents are still running. Reload the window to carry on.</p>
-        <pre>{error.message}</pre>
+        <pre className="printed">{error.message}</pre>
         <MainButton onClick={() => qm.reloadWindow().catch(() => window.location.reload())}>Reload</MainButton>
       </main>
     );
@@ -32,7 +32,7 @@ export class Boundary extends Component<{ children: ReactNode }, { error?: Error
 /** The page in an ordinary browser, without a connection. */
 export function Outside() {
   return (
-    <main className="notice">
+    <main className="stack notice">
       <h1>Quillmoor runs in its own window</h1>
       <p>
         This page was opened outside the app, so there is no connection to the agents. Use the Quillmoor window, which{" "}

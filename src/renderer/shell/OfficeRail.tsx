@@ -99,7 +99,7 @@ export function OfficeRail(props: OfficeRailProps) {
   return (
     <nav
       ref={rail}
-      className={`rail ${open ? "" : "slim"} ${peek ? "peek" : ""}`}
+      className={`stack rail ${open ? "" : "slim"} ${peek ? "peek" : ""}`}
       aria-label="Agents"
       style={open ? { width, marginRight: peek ? SLIM - width : undefined } : undefined}
       onPointerEnter={enter}
@@ -109,7 +109,7 @@ export function OfficeRail(props: OfficeRailProps) {
     >
       <button
         type="button"
-        className="rail-row"
+        className="across rail-row"
         aria-label="Show the office"
         title={`Show the office (${props.officeKeys})`}
         onClick={props.onShow}
@@ -119,8 +119,8 @@ export function OfficeRail(props: OfficeRailProps) {
         </span>
         <span className="words">Office</span>
       </button>
-      <div className="rail-caption">{open ? "Agents" : agents.length}</div>
-      <div className="rail-agents fade-below">
+      <div className="caption rail-caption">{open ? "Agents" : agents.length}</div>
+      <div className="stack rail-agents fade-below">
         {agents.map(({ id, name, state, cutOff, role = "senior" }) => {
           const mark = marks[id];
           const ask = asks[id];
@@ -132,7 +132,7 @@ export function OfficeRail(props: OfficeRailProps) {
             <div key={id} className="rail-cell">
               <button
                 type="button"
-                className="rail-row"
+                className="across rail-row"
                 aria-label={name}
                 aria-pressed={id === selected}
                 data-opens-card={id === selected || undefined}
@@ -170,7 +170,7 @@ export function OfficeRail(props: OfficeRailProps) {
       </div>
       {usage && (
         <div className="rail-usage" role="group" aria-label="Usage left on this account">
-          <div className="rail-caption">Allowance{usage.account && ` · ${usage.account}`}</div>
+          <div className="caption rail-caption">Allowance{usage.account && ` · ${usage.account}`}</div>
           <Allowance label="5H" name="5-hour" reading={usage.five} />
           <Allowance label="WK" name="Weekly" reading={usage.week} />
         </div>
@@ -178,7 +178,7 @@ export function OfficeRail(props: OfficeRailProps) {
       {onTerminal && (
         <button
           type="button"
-          className="rail-row"
+          className="across rail-row"
           aria-label="Terminal"
           aria-pressed={terminalOpen}
           title={terminalOpen ? "Hide the terminal; its shells keep running" : "Open the terminal beside the chat"}
@@ -192,7 +192,7 @@ export function OfficeRail(props: OfficeRailProps) {
       )}
       <button
         type="button"
-        className="rail-row"
+        className="across rail-row"
         aria-label={slim ? "Open the list" : "Fold the list"}
         aria-expanded={!slim}
         title={slim ? "Open the list" : "Fold the list"}

@@ -58,7 +58,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
   return (
     <button
       type="button"
-      className="roster-row"
+      className="lifts roster-row"
       aria-pressed={selected}
       data-activity={activity}
       data-budget={budget}
@@ -67,7 +67,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       onClick={() => select(agent.id)}
     >
       <span className="dot" />
-      <span className="name">
+      <span className="across name">
         <span className="cut">{agent.name}</span>
         {program && <Swatch program={program.id} label={program.label} />}
         {login && (
@@ -108,7 +108,7 @@ export function Roster({ hidden }: { hidden: boolean }) {
     <nav className="roster fade-below" aria-label="Agents" hidden={hidden}>
       {rows.map((agent, i) => (
         <div key={agent.id} className="roster-item">
-          {agent.group && agent.group !== rows[i - 1]?.group && <h3>{agent.group}</h3>}
+          {agent.group && agent.group !== rows[i - 1]?.group && <h3 className="note">{agent.group}</h3>}
           <Row agent={agent} selected={agent.id === selected} />
         </div>
       ))}

@@ -24,6 +24,7 @@ import { useWorld } from "../state/world";
 import { SmallButton } from "../ui/Controls";
 import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
+import { focusOn } from "../ui/keyboard";
 import { moveFocus } from "../ui/Popup";
 import { AgentLine, Group, Name } from "./AgentLine";
 import { Roster } from "./Roster";
@@ -73,7 +74,7 @@ function WhoIsHere({ agent }: { agent: ListedAgent }) {
   const renaming = useOpen("rename")?.agentId === agent.id;
   const grouping = useOpen("regroup")?.agentId === agent.id;
   return (
-    <span className="who-here">
+    <span className="stack who-here">
       {renaming ? (
         <Name agent={agent} />
       ) : grouping ? (
@@ -97,11 +98,11 @@ function Tabs({ agent, noOffice }: { agent: ListedAgent; noOffice: boolean }) {
     const tab = row.current?.querySelector<HTMLElement>("[aria-selected=true]");
     tab?.scrollIntoView({ block: "nearest", inline: "nearest" });
     // What had the keyboard went out of sight with the view before; the new one may take it from here.
-    if (focusedElement()?.checkVisibility() === false) tab?.focus();
+    if (focusedElement()?.checkVisibility() === false) focusOn(tab);
   }, [view]);
 
   return (
-    <div className="view-tabs">
+    <div className="across view-tabs">
       {noOffice && <WhoIsHere agent={agent} />}
       {noOffice && view !== "chat" && <AskPill agentId={agent.id} />}
       {noOffice && <RemoteHead agent={agent} />}
@@ -127,7 +128,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
   const { dirty, subagents = [], unsaved = [] } = refused.losses;
   return (
     <section className="dirty" aria-label="Uncommitted changes" role="alert">
-      <div className="losses fade-below">
+      <div className="stack losses fade-below">
         {dirty && <Lost what="This worktree has uncommitted changes:" files={dirty} />}
         {subagents.map(({ name, dirty }) => (
           <Lost key={name} what={`Its subagent ${name}, which goes with it, has uncommitted changes:`} files={dirty} />
@@ -162,9 +163,9 @@ function Tasks({ id }: { id: string }) {
   const first = (wanted: string) => tasks.find(({ status }) => status === wanted);
   const present = first("in_progress") ?? first("pending");
   return (
-    <ul className="tasks" aria-label="Tasks">
+    <ul className="ring-in tasks" aria-label="Tasks">
       {tasks.map((task) => (
-        <li key={task.id} ref={task === present ? intoSight : undefined} data-status={task.status}>
+        <li className="across" key={task.id} ref={task === present ? intoSight : undefined} data-status={task.status}>
           <span className="tick" aria-hidden="true" />
           <span className="cut">{task.subject}</span>
           <span className="sr">({task.status.replace("_", " ")})</span>

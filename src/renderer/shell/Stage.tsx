@@ -158,7 +158,7 @@ export function Stage({ noOffice, behind, windowWidth, inPanel }: StageProps) {
   };
 
   return (
-    <div className={`stage-wrap ${noOffice ? "off" : ""}`}>
+    <div className={`stack stage-wrap ${noOffice ? "off" : ""}`}>
       <div ref={stage} className="stage" onDragOver={(event) => event.preventDefault()} onDrop={onDrop} />
       <PlantTip office={away ? null : office} stage={stage.current} />
       <StageCard office={office} stage={stage} noOffice={noOffice || grid} drawerH={covered} />

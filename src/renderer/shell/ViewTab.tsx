@@ -60,7 +60,7 @@ export function ViewTab(props: ViewTabProps) {
       {dot && <span className={`dot ${dot}`} />}
       {card && (
         <span
-          className="tab-card"
+          className="stack tab-card"
           role="tooltip"
           popover="manual"
           ref={inTopLayer}

@@ -7,7 +7,7 @@ import { hideOffice, showPanel, toggleBars, toggleTerminals, useLayout } from ".
 import { newWindow } from "../state/projectActions";
 import { waitOf } from "../state/waits";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
-import { covered } from "../ui/keyboard";
+import { covered, focusOn } from "../ui/keyboard";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
 import { VIEWS } from "./views";
 
@@ -28,7 +28,7 @@ function jumpToTab(number: number): boolean {
   );
   const tab = tabs[number - 1];
   // What had the keyboard goes out of sight; a view that wants it takes it from its tab.
-  tab?.focus();
+  focusOn(tab);
   tab?.click();
   return tab !== undefined;
 }

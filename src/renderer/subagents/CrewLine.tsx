@@ -29,7 +29,7 @@ export function CrewLine({ agentId, agentName }: Here) {
       open={open}
       onOpen={setOpen}
       popup={() => (
-        <Popup label="Subagents" className="above crew-pop">
+        <Popup label="Subagents" className="above crew-pop" onClose={() => setOpen(false)}>
           <CrewPanel
             agentId={agentId}
             name={agentName}

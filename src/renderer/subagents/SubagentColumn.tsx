@@ -79,7 +79,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
     <>
       <header className="sub-head">
         <h3>{description || "Subagent"}</h3>
-        <div className="line">
+        <div className="across line">
           <span className={`pill as-words ${asks ? "ask" : TONE[state]}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>
           <Timeline info={info} now={now} />
@@ -162,7 +162,7 @@ export function SubagentColumn({ agentId, agentName, ids, active }: SubagentColu
   return (
     <aside
       ref={column}
-      className="sub-column"
+      className="stack sub-column"
       style={{ width }}
       aria-label="Subagents"
       onKeyDown={(event) => {
@@ -185,7 +185,7 @@ export function SubagentColumn({ agentId, agentName, ids, active }: SubagentColu
         onStep={(by) => settle(within((width ?? column.current!.getBoundingClientRect().width) + by))}
         onReset={() => settle(undefined)}
       />
-      <div className="sub-tabs">
+      <div className="across sub-tabs">
         <div
           ref={tabs}
           className="tabs"

@@ -152,9 +152,9 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       style={side ? { width: sideW } : { height }}
     >
       <Grip {...props} />
-      <div className="term-head">
+      <div className="across term-head">
         <div
-          className="term-tabs"
+          className="tabs"
           role="tablist"
           aria-label={`Terminals in ${folderName}`}
           onKeyDown={(event) => moveFocus(event, "[role=tab]")}
@@ -208,7 +208,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
         />
       </div>
       {asking && ids.includes(asking) && (
-        <div className="term-ask" role="alert">
+        <div className="across term-ask" role="alert">
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>
@@ -218,9 +218,9 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           <SmallButton onClick={() => choose(asking)}>Keep</SmallButton>
         </div>
       )}
-      <Wrong className="term-ask">{shells.error}</Wrong>
+      <Wrong className="across term-ask">{shells.error}</Wrong>
       {loaded && !ids.length && (
-        <div className="term-none">
+        <div className="across term-none">
           <p>No terminals in {folderName}</p>
           <Button onClick={() => void shells.start()}>New terminal</Button>
         </div>

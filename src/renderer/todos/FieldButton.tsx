@@ -1,6 +1,6 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useLayoutEffect, useState } from "react";
 import { OutlineIcon } from "../ui/Icons";
-import { openAndFocus, takeKeys } from "../ui/keyboard";
+import { comesBack, takeKeys, withKeyboard } from "../ui/keyboard";
 
 interface FieldButtonProps {
   /** What the button says. */
@@ -23,7 +23,6 @@ export function FieldButton(props: FieldButtonProps) {
   const { children, label, placeholder, onEnter, many, opens, className = "filter" } = props;
   /** What stands in the field as it opens; absent while it is a button. */
   const [begun, setBegun] = useState<string>();
-  const button = useRef<HTMLButtonElement>(null);
   const leave = (text: string) => {
     setBegun(undefined);
     if (many && text.trim()) onEnter(text.trim());
@@ -41,15 +40,15 @@ export function FieldButton(props: FieldButtonProps) {
 
   if (begun === undefined)
     return (
-      <button ref={button} type="button" className={className} onClick={() => setBegun("")}>
+      <button ref={comesBack} type="button" className={className} onClick={() => setBegun("")}>
         <OutlineIcon name="plus" size={12} />
         {children}
       </button>
     );
   return (
     <input
+      ref={withKeyboard}
       className="field one-line"
-      autoFocus
       aria-label={label}
       placeholder={placeholder}
       defaultValue={begun}
@@ -64,11 +63,7 @@ export function FieldButton(props: FieldButtonProps) {
         // What it made may have the keyboard already.
         if (document.activeElement !== field) return;
         if (text && many) field.value = "";
-        else
-          openAndFocus(
-            () => setBegun(undefined),
-            () => button.current,
-          );
+        else setBegun(undefined);
       }}
     />
   );

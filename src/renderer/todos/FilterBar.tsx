@@ -44,7 +44,7 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
   };
 
   return (
-    <div className="todo-filters" role="group" aria-label="Filter todos">
+    <div className="grow across todo-filters" role="group" aria-label="Filter todos">
       <span
         className="makers"
         onWheel={({ currentTarget, deltaY }) => {
@@ -62,7 +62,7 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
       {lists && (
         <>
           <LabelFilter board={board} active={filter.label} onPick={(label) => onFilter({ label })} />
-          <span className="end">
+          <span className="across end">
             <NameAndSort board={board} />
             <SmallButton
               data-hint="Read the titles and show what could be removed, nested, labelled or moved; nothing changes until you press Apply"

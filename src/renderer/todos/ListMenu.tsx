@@ -1,7 +1,6 @@
-import { type ReactNode, useRef, useState } from "react";
-import { openAndFocus } from "../ui/keyboard";
+import { type ReactNode, useState } from "react";
+import { comesBack, withKeyboard } from "../ui/keyboard";
 import { moveFocus, Popup } from "../ui/Popup";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../ui/popups";
 
 interface ListMenuProps {
   /** Names the button. */
@@ -26,24 +25,16 @@ export function ListMenu(props: ListMenuProps) {
   const { label, menu, field, children, className = "btn", place, lists, current, onPick } = props;
   const [open, setOpen] = useState(false);
   const [naming, setNaming] = useState(false);
-  const wrap = useRef<HTMLSpanElement>(null);
-  const panel = useRef<HTMLDivElement>(null);
   const close = () => {
-    takeBackKeyboard(wrap.current);
     setNaming(false);
     setOpen(false);
   };
-  // The field has its own way out.
-  useDismiss(wrap, open && !naming, close);
-  useTabOut(wrap, open, close);
-  const first = lists.find((list) => list === current) ?? lists[0];
-
   const pick = (list: string) => {
     close();
     onPick(list);
   };
   return (
-    <span className="pop-anchor" ref={wrap}>
+    <span className="pop-anchor">
       <button
         type="button"
         className={className}
@@ -55,8 +46,9 @@ export function ListMenu(props: ListMenuProps) {
         {children}
       </button>
       {open && (
-        <Popup label={menu} role="menu" className={place}>
-          <div ref={panel} onKeyDown={(event) => moveFocus(event, "button")}>
+        // The field has its own way out.
+        <Popup label={menu} role="menu" className={place} onClose={naming ? undefined : close}>
+          <div ref={withKeyboard} onKeyDown={(event) => moveFocus(event, "button")}>
             {lists.map((list) => (
               <button
                 key={list}
@@ -64,7 +56,6 @@ export function ListMenu(props: ListMenuProps) {
                 role="menuitem"
                 className="menu-item"
                 aria-current={list === current}
-                data-focus={list === first || undefined}
                 onClick={() => pick(list)}
               >
                 {list}
@@ -74,7 +65,7 @@ export function ListMenu(props: ListMenuProps) {
             {naming ? (
               <input
                 className="field"
-                autoFocus
+                ref={withKeyboard}
                 placeholder="List name"
                 aria-label={field}
                 onBlur={close}
@@ -84,12 +75,17 @@ export function ListMenu(props: ListMenuProps) {
                   if (event.key === "Enter" && name && !event.nativeEvent.isComposing) pick(name);
                   if (event.key !== "Escape") return;
                   event.preventDefault();
-                  const opener = () => panel.current?.querySelector<HTMLElement>("button:last-child");
-                  openAndFocus(() => setNaming(false), opener);
+                  setNaming(false);
                 }}
               />
             ) : (
-              <button type="button" role="menuitem" className="menu-item" onClick={() => setNaming(true)}>
+              <button
+                ref={comesBack}
+                type="button"
+                role="menuitem"
+                className="menu-item"
+                onClick={() => setNaming(true)}
+              >
                 New list…
               </button>
             )}

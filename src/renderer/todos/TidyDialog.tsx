@@ -181,7 +181,7 @@ function Group({ tone, glyph, title, hint, items }: GroupProps) {
       <span className="tile" aria-hidden="true">
         {glyph}
       </span>
-      <div className="words">
+      <div className="stack words">
         <strong>{title}</strong>
         <small>{hint}</small>
       </div>

@@ -3,6 +3,7 @@ import type { BulkOp, TodoBoard } from "../../shared/todos/board";
 import { INBOX } from "../../shared/todos/lists";
 import { emptyBoard } from "../../shared/todos/tasks";
 import { useTodos } from "../state/todos";
+import { focusOn } from "../ui/keyboard";
 import { Opening } from "../ui/Modal";
 import { usePicks } from "../ui/picks";
 import { Room } from "../ui/Room";
@@ -81,7 +82,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
     setOpenId(undefined);
     // Whoever closes it from inside goes on at its row.
     if (row && document.activeElement?.closest(".room-detail"))
-      document.querySelector<HTMLElement>(`[data-task="${row.id}"] > .list-row`)?.focus({ preventScroll: true });
+      focusOn(document.querySelector<HTMLElement>(`[data-task="${row.id}"] > .list-row`), { preventScroll: true });
   };
 
   const drawn = [...groups.active, ...groups.quiet.filter((list) => groups.expanded.has(list))].flatMap((list) => {
@@ -133,7 +134,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
           picked.length > 0 && <BulkBar todos={picked} lists={lists} onBulk={bulk} onClear={picks.clear} />
         }
       >
-        <div className="todos-body">
+        <div className="grow stack todos-body">
           {message && (
             <p className="wrong" role="alert">
               {message}

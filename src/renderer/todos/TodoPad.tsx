@@ -1,9 +1,11 @@
-import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
 import { counted } from "../../shared/words";
 import { Button, LinkButton, MainButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
+import { focusOn, openAndFocus, takeOver } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { ListMenu } from "./ListMenu";
 import { isBlank, newRow, type Row, usePad } from "./usePad";
@@ -19,28 +21,27 @@ interface TodoPadProps {
 
 /** A checklist to type quickly, whose rows become tasks all at once. */
 export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
-  const { rows, busy, change, run } = usePad(folder, lists, onError);
+  const pad = usePad(folder, lists, onError);
+  const { rows, busy, run } = pad;
   const [status, setStatus] = useState("");
   const list = useRef<HTMLUListElement>(null);
-  const toFocus = useRef<number>(undefined);
-  useLayoutEffect(() => {
-    if (toFocus.current === undefined) return;
-    [...(list.current?.querySelectorAll<HTMLElement>(".pad-title") ?? [])].at(toFocus.current)?.focus();
-    toFocus.current = undefined;
-  });
-
-  const edit = (next: readonly Row[], focus?: number) => {
-    toFocus.current = focus;
+  const titleAt = (at: number) => [...(list.current?.querySelectorAll<HTMLElement>(".pad-title") ?? [])].at(at);
+  const change = (next: readonly Row[]) => {
     setStatus("");
-    change(next);
+    pad.change(next);
   };
+  const edit = (next: readonly Row[], to: number) =>
+    openAndFocus(
+      () => change(next),
+      () => titleAt(to),
+    );
   const count = rows?.filter((row) => !isBlank(row)).length ?? 0;
 
   const make = async () => {
     const made = await run(qm.todos.padMake);
     if (made === undefined) return;
-    toFocus.current = -1;
-    setStatus(`Made ${counted(made, "task")}. They are on the board.`);
+    flushSync(() => setStatus(`Made ${counted(made, "task")}. They are on the board.`));
+    takeOver(titleAt(-1));
   };
   const undo = async () => {
     const back = await run(qm.todos.padUndo);
@@ -53,7 +54,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   };
 
   return (
-    <section className="todo-pad" aria-label="Scratch pad">
+    <section className="grow stack todo-pad" aria-label="Scratch pad">
       <ul ref={list} inert={busy}>
         {rows?.map((row, at) => (
           <PadLine
@@ -62,7 +63,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
             at={at}
             isLast={at === rows.length - 1 && isBlank(row)}
             lists={lists}
-            onChange={(changes) => edit(rows.with(at, { ...row, ...changes }))}
+            onChange={(changes) => change(rows.with(at, { ...row, ...changes }))}
             onRemove={() => edit(rows.toSpliced(at, 1), at)}
             onKeyDown={(event) => onKey(event, rows, at, edit)}
             onPaste={(event) => onPaste(event, rows, at, edit)}
@@ -84,19 +85,19 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   );
 }
 
-type Edit = (rows: readonly Row[], focus?: number) => void;
+type Edit = (rows: readonly Row[], to: number) => void;
 
 function onKey(event: KeyboardEvent<HTMLInputElement>, rows: readonly Row[], at: number, edit: Edit): void {
   if (event.nativeEvent.isComposing) return;
   const fields = event.currentTarget.closest("ul")!.querySelectorAll<HTMLElement>(".pad-title");
   const next = rows[at + 1];
   const blank = isBlank(rows[at]!);
-  if (event.key === "Enter" && !blank && next && isBlank(next)) fields[at + 1]!.focus();
+  if (event.key === "Enter" && !blank && next && isBlank(next)) focusOn(fields[at + 1]);
   else if (event.key === "Enter" && !blank) edit(rows.toSpliced(at + 1, 0, newRow()), at + 1);
   else if (event.key === "Backspace" && !event.currentTarget.value && rows.length > 1) {
     edit(rows.toSpliced(at, 1), Math.max(0, at - 1));
-  } else if (event.key === "ArrowDown" && next) fields[at + 1]!.focus();
-  else if (event.key === "ArrowUp" && at > 0) fields[at - 1]!.focus();
+  } else if (event.key === "ArrowDown" && next) focusOn(fields[at + 1]);
+  else if (event.key === "ArrowUp" && at > 0) focusOn(fields[at - 1]);
   else return;
   event.preventDefault();
 }
@@ -139,7 +140,7 @@ function PadLine({ row, at, isLast, lists, onChange, onRemove, onKeyDown, onPast
         />
       </span>
       <input
-        className="pad-title"
+        className="grow pad-title"
         aria-label={isLast ? "New pad task" : `Pad task ${at + 1}`}
         placeholder={isLast ? "Type a task, then Enter" : undefined}
         spellCheck={false}

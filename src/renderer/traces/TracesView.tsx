@@ -38,7 +38,7 @@ export function TracesView() {
     return (
       <article key={id} className="trace">
         <button type="button" aria-expanded={open} onClick={() => setOpened(open ? "" : id)}>
-          <span className="trace-head">
+          <span className="across trace-head">
             <span className="tag">{broadcast ? "Broadcast" : "Message"}</span>
             <b className="grow cut">
               {nameOf(fromId)} → {to}

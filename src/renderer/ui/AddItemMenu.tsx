@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { groupItems, type ItemGroup, type OfferedItem, originOf } from "./addItemGroups";
 import { OutlineIcon } from "./Icons";
+import { withKeyboard } from "./keyboard";
 import { Popup } from "./Popup";
-import { useDismiss, useTabOut } from "./popups";
 import "./add-item.css";
 
 const PLAYBOOK = {
@@ -35,16 +35,11 @@ export function AddItemMenu({ items, added, onAdd, words }: AddItemMenuProps) {
   const [query, setQuery] = useState("");
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>();
   const wrap = useRef<HTMLSpanElement>(null);
-  const button = useRef<HTMLButtonElement>(null);
 
   const close = (keepsSearch = false) => {
     setOpen(false);
-    if (keepsSearch) return;
-    setQuery("");
-    button.current!.focus();
+    if (!keepsSearch) setQuery("");
   };
-  useDismiss(wrap, open, (by) => close(by === "press"));
-  useTabOut(wrap, open, () => close(true));
   const show = () => {
     const menu = wrap.current!.getBoundingClientRect();
     const edge = wrap.current!.closest("dialog")?.getBoundingClientRect().right ?? innerWidth;
@@ -55,7 +50,6 @@ export function AddItemMenu({ items, added, onAdd, words }: AddItemMenuProps) {
   return (
     <span className="pop-anchor" ref={wrap}>
       <button
-        ref={button}
         type="button"
         className="btn"
         aria-haspopup="dialog"
@@ -65,7 +59,7 @@ export function AddItemMenu({ items, added, onAdd, words }: AddItemMenuProps) {
         {label} <OutlineIcon name="chevron" size={13} />
       </button>
       {open && (
-        <Popup label={title} className={`add-item ${toLeft ? "end" : ""}`}>
+        <Popup label={title} className={`add-item ${toLeft ? "end" : ""}`} onClose={(by) => close(by !== "esc")}>
           <Chooser
             {...{ items, added, query, unfolded, placeholder, search, here, tag }}
             onSearch={setQuery}
@@ -97,7 +91,6 @@ interface ChooserProps extends Pick<AddItemMenuProps, "items" | "added"> {
 function Chooser(props: ChooserProps) {
   const { items, added, query, unfolded, placeholder, search, here, tag, onSearch, onUnfold, onPick } = props;
   const [at, setAt] = useState(0);
-  const field = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const prefix = useId();
   const idOf = (id: string) => `${prefix}-${id}`;
@@ -124,7 +117,7 @@ function Chooser(props: ChooserProps) {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     // On a heading, Enter folds.
     if (step) setAt(Math.max(0, Math.min(rows.length - 1, at + step)));
-    else if (event.key === "Enter" && event.target === field.current) current && onPick(current.id);
+    else if (event.key === "Enter" && event.target instanceof HTMLInputElement) current && onPick(current.id);
     else return;
     event.preventDefault();
   };
@@ -134,8 +127,7 @@ function Chooser(props: ChooserProps) {
       <div className="search-row">
         <OutlineIcon name="search" size={14} />
         <input
-          ref={field}
-          data-focus
+          ref={withKeyboard}
           role="combobox"
           aria-label={search}
           aria-expanded

@@ -1,10 +1,10 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
 import { OutlineIcon } from "./Icons";
+import { withKeyboard } from "./keyboard";
 import { moveFocus, Popup } from "./Popup";
-import { useDismiss, useTabOut } from "./popups";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
 const MOST = 200;
@@ -25,9 +25,6 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
   const [branches, setBranches] = useState<BranchChoice[]>();
   const [filter, setFilter] = useState("");
   const [error, setError] = useState("");
-  const wrap = useRef<HTMLSpanElement>(null);
-  useDismiss(wrap, open, () => setOpen(false));
-  useTabOut(wrap, open, () => setOpen(false));
 
   useEffect(() => {
     if (!open) return;
@@ -95,7 +92,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
   };
 
   return (
-    <span className="base-picker pop-anchor" ref={wrap}>
+    <span className="base-picker pop-anchor">
       <button
         type="button"
         className="btn small"
@@ -109,14 +106,14 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
         <OutlineIcon name="chevron" size={12} />
       </button>
       {open && (
-        <Popup label={label} className="branches">
+        <Popup label={label} className="branches" onClose={() => setOpen(false)}>
           <div onKeyDown={onKeyDown}>
             <input
+              ref={withKeyboard}
               className="field"
               aria-label="Find a branch"
               placeholder="Find a branch…"
               value={filter}
-              data-focus
               onChange={(event) => setFilter(event.target.value)}
             />
             <div role="listbox" aria-label="Branches">

@@ -1,5 +1,5 @@
 // The small controls: each draws one plain element, so that a form reads like its fields.
-import type { ComponentProps, InputHTMLAttributes, KeyboardEvent, ReactNode } from "react";
+import type { ComponentProps, InputHTMLAttributes, KeyboardEvent, ReactNode, Ref } from "react";
 import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { moveFocus } from "./Popup";
@@ -235,23 +235,22 @@ interface SearchProps {
   label: string;
   placeholder: string;
   value: string;
-  /** It has the keyboard from the start. */
-  autoFocus?: boolean;
+  ref?: Ref<HTMLInputElement>;
   onChange(text: string): void;
 }
 
 /** A field to search in. Esc empties it first. */
-export function SearchField({ label, placeholder, value, autoFocus, onChange }: SearchProps) {
+export function SearchField({ ref, label, placeholder, value, onChange }: SearchProps) {
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />
       <input
+        ref={ref}
         type="search"
         className="field"
         aria-label={label}
         placeholder={placeholder}
         value={value}
-        autoFocus={autoFocus}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || !value) return;

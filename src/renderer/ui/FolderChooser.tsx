@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
 import { Button, Keys, MainButton, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
+import { withKeyboard } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
 import "./folder-chooser.css";
 
@@ -127,11 +128,11 @@ export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
           onClick={() => view.above && look(view.above)}
         />
         <input
+          ref={withKeyboard}
           className="field mono"
           aria-label="Path"
           aria-invalid={!!view.trouble}
           spellCheck={false}
-          autoFocus
           value={text}
           onChange={(event) => type(event.target.value)}
           onKeyDown={onKeyDown}

@@ -1,3 +1,4 @@
+import type { Ref } from "react";
 import { ICONS, type IconName } from "./icons";
 
 export function OutlineIcon({ name, size = 16 }: { name: IconName; size?: number }) {
@@ -29,6 +30,7 @@ export interface IconButtonProps {
   icon: IconName;
   /** The accessible name; a count that the badge shows is part of it. */
   label: string;
+  ref?: Ref<HTMLButtonElement>;
   /** What the button does, where its name doesn't say it. */
   tip?: string;
   onClick(): void;
@@ -49,6 +51,7 @@ export function IconButton(props: IconButtonProps) {
   const { icon, label, tip = label, badge, calm, alert, dim, className = "" } = props;
   return (
     <button
+      ref={props.ref}
       type="button"
       className={`icon-btn ${dim ? "dimmed" : ""} ${className}`}
       aria-label={label}

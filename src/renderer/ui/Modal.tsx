@@ -11,7 +11,7 @@ import {
 } from "react";
 import { create } from "zustand";
 import { IconButton } from "./Icons";
-import { remember } from "./keyboard";
+import { remember, withKeyboard } from "./keyboard";
 
 /**
  * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
@@ -157,7 +157,7 @@ export function ConfirmDialog({ title, body, confirm, danger, onAnswer }: Questi
         {body && <p>{body}</p>}
         <div className="choices">
           {/* Enter must never destroy anything. */}
-          <button type="button" className="btn" autoFocus onClick={() => onAnswer(false)}>
+          <button ref={withKeyboard} type="button" className="btn" onClick={() => onAnswer(false)}>
             Cancel
           </button>
           <button type="button" className={`btn ${danger ? "danger" : "primary"}`} onClick={() => onAnswer(true)}>

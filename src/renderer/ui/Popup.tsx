@@ -1,7 +1,9 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
+import { remember, withKeyboard } from "./keyboard";
 import { useDismiss, useTabOut } from "./popups";
 
 interface PopupProps {
@@ -9,25 +11,34 @@ interface PopupProps {
   role?: "menu" | "dialog" | "listbox" | "group";
   /** "end" hangs it on the anchor's right edge, "above" opens it upwards. */
   className?: string;
+  /** Esc, a press outside the anchor, or Tab that leads out of it: its owner takes it away. */
+  onClose?(by: "press" | "esc" | "tab"): void;
   children: ReactNode;
 }
 
 /**
  * A panel in the page's top layer beside its anchor, the nearest element around it with the class "pop-anchor":
- * nothing cuts it off. When it shows and when it goes is its owner's business. What is marked `data-focus` in it gets the
- * keyboard.
+ * nothing cuts it off. Whoever had the keyboard before it came has it again when it goes.
  */
-export function Popup({ label, role = "dialog", className = "", children }: PopupProps) {
+export function Popup({ label, role = "dialog", className = "", onClose, children }: PopupProps) {
   const panel = useRef<HTMLDivElement>(null);
+  const anchor = useRef<Element>(null);
+  // The content comes once the panel is open: nothing in a hidden one can take the keyboard.
+  const [shown, setShown] = useState(false);
   useLayoutEffect(() => {
-    panel.current!.showPopover();
-    // React's own autofocus comes while the panel is still hidden.
-    panel.current!.querySelector<HTMLElement>("[data-focus]")?.focus();
+    const element = panel.current!;
+    const giveBack = remember(element);
+    anchor.current = element.closest(".pop-anchor");
+    element.showPopover();
+    setShown(true);
+    return giveBack;
   }, []);
+  useDismiss(anchor, onClose !== undefined, (by) => onClose!(by));
+  useTabOut(anchor, onClose !== undefined, () => onClose!("tab"));
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role it takes has a name
     <div ref={panel} popover="manual" className={`pop ${className}`} role={role} aria-label={label}>
-      {children}
+      {shown && children}
     </div>
   );
 }
@@ -45,6 +56,19 @@ export function moveFocus(event: KeyboardEvent, items: string): void {
   event.preventDefault();
   event.stopPropagation();
   all[at < 0 && step === -1 ? all.length - 1 : to]!.focus();
+}
+
+/** The same in a grid, which has an end on each side; whether the key was an arrow. */
+export function moveInGrid(event: KeyboardEvent, grid: HTMLElement, items: string): boolean {
+  const all = [...grid.querySelectorAll<HTMLElement>(items)];
+  const at = all.indexOf(focusedElement() as HTMLElement);
+  const columns = getComputedStyle(grid).gridTemplateColumns.split(" ").length;
+  const step = { ArrowRight: 1, ArrowLeft: -1, ArrowDown: columns, ArrowUp: -columns }[event.key];
+  if (!step) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  all[at < 0 ? 0 : Math.max(0, Math.min(all.length - 1, at + step))]?.focus();
+  return true;
 }
 
 interface DropMenuProps {
@@ -69,25 +93,12 @@ interface DropMenuProps {
 export function DropMenu(props: DropMenuProps) {
   const { label, menuLabel = label, hint = label, button, className = "", place, busy, onOpen, children } = props;
   const [open, setOpen] = useState(false);
-  const wrap = useRef<HTMLSpanElement>(null);
-  const opener = useRef<HTMLButtonElement>(null);
-  const menu = useRef<HTMLDivElement>(null);
-  const close = () => {
-    setOpen(false);
-    opener.current?.focus();
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, () => setOpen(false));
-  useEffect(() => {
-    if (!open) return;
-    const chosen = menu.current!.querySelector<HTMLElement>("[role=menuitemradio][aria-checked=true]:enabled");
-    (chosen ?? menu.current!.querySelector<HTMLElement>("button:enabled"))?.focus();
-  }, [open]);
+  // What the entry does may open something else: its button has the keyboard again by then.
+  const close = () => flushSync(() => setOpen(false));
 
   return (
-    <span className="pop-anchor" ref={wrap}>
+    <span className="pop-anchor">
       <button
-        ref={opener}
         type="button"
         className={className}
         aria-label={label}
@@ -103,8 +114,8 @@ export function DropMenu(props: DropMenuProps) {
         {button}
       </button>
       {open && (
-        <Popup label={menuLabel} role="menu" className={place}>
-          <div ref={menu} onKeyDown={(event) => moveFocus(event, "button:enabled")}>
+        <Popup label={menuLabel} role="menu" className={place} onClose={close}>
+          <div ref={withKeyboard} onKeyDown={(event) => moveFocus(event, "button:enabled")}>
             {children(close)}
           </div>
         </Popup>
@@ -120,7 +131,6 @@ export interface MenuEntry {
   end?: string;
   bad?: boolean;
   disabled?: boolean;
-  current?: boolean;
   onPick(): void;
 }
 
@@ -143,7 +153,6 @@ export function MenuButton({ children, className = "btn", entries, ...rest }: Me
               type="button"
               role="menuitem"
               className={`menu-item ${entry.bad ? "bad" : ""}`}
-              aria-current={entry.current}
               disabled={entry.disabled}
               onClick={() => {
                 close();

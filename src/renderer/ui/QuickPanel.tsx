@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
-import { Popup } from "./Popup";
+import { moveInGrid, Popup } from "./Popup";
 import "./quick.css";
 
 interface QuickPanelProps {
@@ -26,21 +26,12 @@ export function QuickPanel(props: QuickPanelProps) {
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target instanceof HTMLInputElement) return;
-    const tiles = [...grid.current!.querySelectorAll<HTMLElement>("[role=menuitem]:enabled")];
-    const at = tiles.indexOf(document.activeElement as HTMLElement);
-    const columns = getComputedStyle(grid.current!).gridTemplateColumns.split(" ").length;
-    const steps: Record<string, number> = {
-      ArrowRight: 1,
-      ArrowLeft: -1,
-      ArrowDown: at < 0 ? 1 : columns,
-      ArrowUp: -columns,
-    };
-    const step = steps[event.key];
+    if (moveInGrid(event, grid.current!, "[role=menuitem]:enabled")) return;
     const plain = !event.metaKey && !event.ctrlKey && !event.altKey;
-    const numbered = plain && /^[1-9]$/.test(event.key) && tiles.find((tile) => tile.dataset.n === event.key);
-    if (step) tiles[Math.max(0, Math.min(tiles.length - 1, at + step))]?.focus();
-    else if (numbered) numbered.click();
-    else return;
+    const numbered = plain && /^[1-9]$/.test(event.key);
+    const tile = numbered && grid.current!.querySelector<HTMLElement>(`[data-n="${event.key}"]:enabled`);
+    if (!tile) return;
+    tile.click();
     event.preventDefault();
     event.stopPropagation();
   };

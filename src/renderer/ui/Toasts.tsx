@@ -32,7 +32,7 @@ function Item({ toast }: { toast: Toast }) {
       <div className="grow">
         <Said text={toast.text} />
       </div>
-      <button type="button" aria-label="Dismiss" onClick={() => dismissToast(toast.id)}>
+      <button type="button" className="take-off" aria-label="Dismiss" onClick={() => dismissToast(toast.id)}>
         <OutlineIcon name="cross" size={11} />
       </button>
     </div>

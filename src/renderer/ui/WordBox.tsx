@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useId, useState } from "react";
+import { withKeyboard } from "./keyboard";
 import { toast } from "./toasts";
 
 interface WordBoxProps {
@@ -30,13 +31,13 @@ export function WordBox({ label, value, longest, placeholder, known = [], onEnte
   return (
     <>
       <input
+        ref={withKeyboard}
         className="field word-box"
         aria-label={label}
         maxLength={longest}
         placeholder={placeholder}
         list={known.length ? list : undefined}
         value={text}
-        autoFocus
         onFocus={(event) => event.target.select()}
         onChange={(event) => setText(event.target.value)}
         onKeyDown={onKeyDown}

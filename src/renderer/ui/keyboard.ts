@@ -72,12 +72,63 @@ export function takeKeys(name: string): { text: string; here: boolean } | undefi
   return its.length ? { text: its.map(({ text }) => text).join(""), here: its.some(({ here }) => here) } : undefined;
 }
 
-/** Returns what gives the keyboard back to what has it now. */
-export function remember(): () => void {
+/** Returns what gives the keyboard back to what has it now; with `from` unless the person has gone on from there. */
+export function remember(from?: Element): () => void {
   const before = focusedElement();
   return () => {
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+    if (from && !from.contains(focusedElement())) return;
+    if (before instanceof HTMLElement && before.isConnected && before !== document.body)
+      return before.focus({ preventScroll: true });
+    isLeft = true;
+    queueMicrotask(() => {
+      isLeft = false;
+    });
   };
+}
+
+/** What just went leaves the keyboard to nobody: the button that opened it had made room for it. */
+let isLeft = false;
+
+/** As a `ref` of a button that makes room for what it opens: when that goes, the button comes back with the keyboard. */
+export const comesBack = (button: HTMLElement | null): void => {
+  if (isLeft) focusOn(button);
+};
+
+const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(button, input):enabled"];
+
+/**
+ * As a `ref`, of what the person opened: it has the keyboard before the next key, and when it goes, who had it before has
+ * it again. A menu begins at what is chosen in it, or at its first entry, and so does a form; there it is again when what
+ * had it is off or gone.
+ */
+export function withKeyboard(element: HTMLElement | null) {
+  if (!element) return;
+  const begin = () => {
+    const isOne = element.matches("[tabindex], button, input, select, textarea");
+    const start = isOne ? element : STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean);
+    start?.focus({ preventScroll: true });
+    start?.scrollIntoView({ block: "nearest" });
+  };
+  const giveBack = remember(element);
+  begin();
+  const stop = whenGone(element, begin);
+  return () => {
+    stop();
+    giveBack();
+  };
+}
+
+interface Focusable {
+  focus(options?: FocusOptions): void;
+}
+type Target = Focusable | null | undefined;
+
+/** A press leads there: to a field, a row, an editor. */
+export const focusOn = (to: Target, options?: FocusOptions): void => to?.focus(options);
+
+/** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
+export function takeOver(to: Target, options?: FocusOptions): void {
+  if (document.activeElement?.matches("body, dialog, :disabled")) focusOn(to, options);
 }
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
@@ -172,16 +223,20 @@ export function isFree(card: Element): boolean {
   return beside.place.current.givesWay!(focused);
 }
 
-/** Something came by itself: whoever types elsewhere, or chooses in a menu, goes on there. */
-export function offer(name: string): void {
-  const one = typingIn(focusedElement()) || covered() ? undefined : find(name);
-  if (one) give(one, false);
+/** Something came by itself, or late: whoever types elsewhere, or chooses in a menu, goes on there. */
+export function offer(to: string | Focusable): void {
+  if (typingIn(focusedElement()) || covered()) return;
+  if (typeof to !== "string") to.focus();
+  else {
+    const one = find(to);
+    if (one) give(one, false);
+  }
 }
 
 /** What a press opens has the keyboard before the next key: on a busy computer that comes sooner than a picture. */
-export function openAndFocus(open: () => void, find: () => HTMLElement | null | undefined): void {
+export function openAndFocus(open: () => void, find: () => Target): void {
   flushSync(open);
-  find()?.focus();
+  focusOn(find());
 }
 
 /**

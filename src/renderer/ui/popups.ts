@@ -56,11 +56,6 @@ export function useTabOut(ref: RefObject<Element | null>, open: boolean, onOut: 
   }, [open, ref]);
 }
 
-/** What a button opened goes from under the keyboard: the button takes it back. */
-export function takeBackKeyboard(wrap: Element | null): void {
-  if (wrap?.contains(focusedElement())) wrap.querySelector("button")?.focus();
-}
-
 /**
  * Esc closes what `ref` marks, and nothing that lies around it. What stands deeper in the same dialog and has its own way
  * out goes first, unless this is to go `before` all of it.
@@ -158,10 +153,7 @@ export function useHoverMenu<E extends HTMLElement>() {
   const [state, setState] = useState<HoverState>({ open: false, pinned: false });
   const holder = useRef<ReturnType<typeof createHoverMenu>>(undefined);
   holder.current ??= createHoverMenu({
-    onChange(next) {
-      if (!next.open) takeBackKeyboard(wrap.current);
-      setState(next);
-    },
+    onChange: setState,
     isTyped: () => wrap.current?.contains(focusedElement()) === true && typingIn(focusedElement()),
   });
   const menu = holder.current;

@@ -51,7 +51,9 @@ export function typingIn(target: EventTarget | null | undefined): boolean {
   // Behind a wall it is what has the keyboard there.
   const inside = target.shadowRoot?.activeElement;
   if (inside) return typingIn(inside);
-  return target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null;
+  return (
+    target.closest('input, textarea, select, [role=textbox], [contenteditable]:not([contenteditable="false"])') !== null
+  );
 }
 
 /** The keys that only write: no prompt takes them for an answer. */

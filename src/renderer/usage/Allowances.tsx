@@ -30,7 +30,7 @@ function Month({ days, allowance }: { days: readonly number[]; allowance: Allowa
   const day = dayTitle(days[peaks.indexOf(highest)]!);
   return (
     <section>
-      <div className="chart-head">
+      <div className="across chart-head">
         <h4 className="cut">
           {group || label} <span className="faint cut">· {login}</span>
         </h4>
@@ -71,7 +71,7 @@ export function Allowances() {
         <LimitsNow title="Now" />
       </div>
       <div className="room-main limits-then">
-        <div className="chart-head">
+        <div className="across chart-head">
           <h3>How far they were used</h3>
           <Segments<Kind>
             className="small"

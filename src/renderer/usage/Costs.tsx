@@ -93,7 +93,7 @@ function DailyChart({ reports, rows, measure, nameOf, by, choices, onBy, onMeasu
   const untold = measure === "tokens" && areTokensUnknown(total);
   return (
     <section>
-      <div className="chart-head">
+      <div className="across chart-head">
         <h3>{title}</h3>
         <Segments<Measure>
           className="small"

@@ -45,7 +45,7 @@ export function LimitBoard() {
         const several = accounts.some((one) => one.provider === provider);
         return (
           <section key={key} className="limit-login">
-            <h4>
+            <h4 className="across">
               <i
                 className={`swatch ${provider}`}
                 style={several ? { background: accountColor(accounts, account) } : undefined}

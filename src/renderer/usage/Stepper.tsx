@@ -13,7 +13,7 @@ interface StepperProps {
 
 /** Goes from one stretch of time to the next. */
 export const Stepper = ({ earlier, later, onEarlier, onLater, children }: StepperProps) => (
-  <span className="stepper">
+  <span className="across stepper">
     <IconButton
       icon="chevron"
       className="small to-left"

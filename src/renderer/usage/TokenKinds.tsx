@@ -32,7 +32,7 @@ export function TokenKinds({ days, all, logins }: TokenKindsProps) {
   const sum = allTokens(answer.total);
   return (
     <section className="token-kinds">
-      <div className="chart-head">
+      <div className="across chart-head">
         <h3>What the tokens were</h3>
         {logins.length > 1 && (
           <Select

@@ -39,15 +39,15 @@ export function Receipt({ row: { id, text, at, pending } }: { row: UserRow }) {
   return (
     <div className={`receipt ${pending ? "pending" : ""}`} data-row={id}>
       <details>
-        <summary aria-label={name}>
-          <span className="line">
+        <summary className="lifts" aria-label={name}>
+          <span className="across line">
             <Tile tone={tone} icon={icon} />
             <b>{title}</b>
             {sub && <span className="receipt-more cut">· {sub}</span>}
             {at !== undefined && <time>· {clockLabel(at)}</time>}
           </span>
           {next && (
-            <span className="line">
+            <span className="across line">
               <Tile tone="go" icon="run" />
               <b>{next}</b>
               <span className="receipt-more">· {nextWaits ? "starts when you press Run" : "starts now"}</span>

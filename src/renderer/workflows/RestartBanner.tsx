@@ -48,7 +48,7 @@ export function RestartBanner({ folder }: { folder: string | null }) {
   const agents = `${stale.length} agent${one ? "" : "s"}`;
   const oneFailed = failed.length === 1;
   return (
-    <div className="restart-banner" role="status">
+    <div className="across restart-banner" role="status">
       <div className="grow">
         <strong>{agents} started before this workflow was set.</strong>
         <p>

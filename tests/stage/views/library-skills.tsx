@@ -27,7 +27,7 @@ function Frame({ side, children }: { side?: ReactNode; children?: ReactNode }) {
   return (
     <Room title="Playbook and tools" onClose={nothing} bar={<AgyChip onOpen={nothing} />}>
       <div className="room-side shelf">{side}</div>
-      <div className="room-main reader">{children}</div>
+      <div className="stack room-main reader">{children}</div>
     </Room>
   );
 }
@@ -50,8 +50,8 @@ function Overview({ item, original }: { item: ListedItem; original?: string }) {
     });
   const claude = (on: boolean) => setPlaces({ ...places, claudeOff: on ? [] : [item.id] });
   return (
-    <div className="item-page">
-      <div className="details">
+    <div className="stack item-page">
+      <div className="stack details">
         <SkillOverview
           {...{ item, use, places, original, busy: false, folder: FOLDER, onChanged: nothing, onUseOriginal: nothing }}
           where={

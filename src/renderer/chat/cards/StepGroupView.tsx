@@ -83,14 +83,14 @@ export const StepGroupView = memo(function StepGroupView({
             step.kind === "tool" ? (
               <ToolCard key={step.id} run={step.run} working={active && step === last} onImage={onImage} />
             ) : (
-              <p key={step.id} className="steps-thought">
+              <p key={step.id} className="across steps-thought">
                 <span className="dot" />
                 {step.took === undefined ? "Thought about it" : `Thought for ${spanLabel(step.took)}`}
               </p>
             ),
           )}
           {between && (
-            <p className="steps-thought live" role="status">
+            <p className="across steps-thought live" role="status">
               <span className="dot" />
               Thinking…
             </p>

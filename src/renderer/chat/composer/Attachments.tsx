@@ -34,7 +34,7 @@ export function Attachments(props: AttachmentsProps) {
   usePreviews(props);
   if (!attachments.length) return null;
   return (
-    <ul className="attached" aria-label="Attached files">
+    <ul className="wraps attached" aria-label="Attached files">
       {attachments.map((attachment) => {
         const { id, name, path, preview, context } = attachment;
         const { view } = context ?? {};

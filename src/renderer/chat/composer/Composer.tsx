@@ -102,7 +102,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         ref={line}
         tabIndex={-1}
         onKeyDown={({ key, ctrlKey, metaKey, altKey }) => {
-          if (key.length === 1 && !ctrlKey && !metaKey && !altKey) draft.current?.focus();
+          if (key.length === 1 && !ctrlKey && !metaKey && !altKey) keyboard.focusOn(draft.current);
         }}
       >
         {agentName} is asleep.{info.lastLine && ` ${info.lastLine}`}
@@ -126,7 +126,7 @@ function HistoryHint({ box }: { box: Box }) {
   );
   if (!at) return null;
   return (
-    <p className="history-hint" role="status">
+    <p className="wraps note history-hint" role="status">
       <b>
         ↑ history {at} of {count}
       </b>
@@ -276,7 +276,7 @@ function Awake(props: AwakeProps) {
         />
       )}
       <Suggestions offers={offers} onPick={accept} />
-      <div className="composer-box">
+      <div className="stack composer-box">
         <Attachments agentId={agentId} box={box} attachments={attachments} onView={props.onView} />
         <Quotes box={box} quotes={quotes} onDone={() => keyboard.open(agentId)} />
         <HistoryHint box={box} />
@@ -383,7 +383,8 @@ export function Composer(props: ComposerProps) {
         // what is typed goes into the box all the same.
         const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
         if (asked) asked.contains(focusedElement()) || toCard(asked);
-        else (editor.current ?? line.current)?.focus();
+        else if (editor.current) toMessage(view()!);
+        else keyboard.focusOn(line.current);
       },
       write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
       begin: () => toMessage(view()!),

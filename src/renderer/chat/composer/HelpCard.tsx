@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
 import { useOverBox } from "../../guard/Guarded";
 import { IconButton } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 
 const SOURCES = [
   "built-in",
@@ -33,15 +34,15 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
   const any = groups.some(({ found }) => found.length > 0);
 
   return (
-    <section ref={card} className="help-card" aria-label="Commands">
+    <section ref={card} className="stack help-card" aria-label="Commands">
       <header>
         <b>Commands</b>
         <span className="note">Type / in the box to find one as you write. Click one to put it in the box.</span>
         <IconButton icon="cross" label="Close help" onClick={onClose} />
       </header>
       <input
+        ref={withKeyboard}
         className="field"
-        autoFocus
         placeholder="Filter commands…"
         aria-label="Filter commands"
         value={filter}

@@ -99,7 +99,6 @@ const drawn = ViewPlugin.fromClass(
 );
 
 export interface EditorHandle {
-  focus(): void;
   /** Where it stands. */
   place(): Element | null;
   /** The selection's two ends. */
@@ -215,7 +214,6 @@ export function MessageEditor(props: MessageEditorProps) {
   useImperativeHandle(
     props.ref,
     () => ({
-      focus: () => editor.current?.focus(),
       place: () => place.current,
       selection: () => {
         const { from = 0, to = 0 } = editor.current?.state.selection.main ?? {};

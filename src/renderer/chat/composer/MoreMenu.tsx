@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { OutlineIcon } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import type { MenuEntry } from "../../ui/Popup";
 import { DropMenu } from "../../ui/Popup";
 import { modelsOf } from "./ModelChip";
@@ -183,13 +184,6 @@ function Clone({ info, actions, go, act }: PageProps) {
   );
 }
 
-/** Another page begins with the keyboard on its first entry. */
-function Begun({ children }: { children: ReactNode }) {
-  const own = useRef<HTMLDivElement>(null);
-  useEffect(() => own.current!.querySelector<HTMLElement>("button:enabled")?.focus(), []);
-  return <div ref={own}>{children}</div>;
-}
-
 const PAGES = { main: Main, review: Review, role: ChangeRole, clone: Clone };
 
 export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentActions }) {
@@ -205,7 +199,7 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
       onOpen={() => go("main")}
     >
       {(close) => (
-        <Begun key={page}>
+        <div key={page} ref={withKeyboard}>
           <Shown
             info={info}
             actions={actions}
@@ -215,7 +209,7 @@ export function MoreMenu({ info, actions }: { info: AgentInfo; actions: AgentAct
               action();
             }}
           />
-        </Begun>
+        </div>
       )}
     </DropMenu>
   );

@@ -16,7 +16,7 @@ export function Quotes({ box, quotes, onDone }: QuotesProps) {
     <ul className="quotes" aria-label="Quoted from the conversation">
       {quotes.map(({ id, text, note }) => (
         <li key={id} className="quote-card">
-          <div className="card-label">
+          <div className="across card-label">
             <QuoteMark /> Quote
             <button
               type="button"

@@ -28,7 +28,7 @@ interface RowProps {
 
 function Row({ name, pct, note, children }: RowProps) {
   return (
-    <div className="usage-row">
+    <div className="across usage-row">
       <Ring pct={pct} small />
       <span className="name">{name}</span>
       <span className="left">{pct === null ? "–" : `${shareLeft(pct)}% left`}</span>

@@ -58,10 +58,10 @@ export function SearchBar(props: SearchBarProps) {
   const step = (by: number) => hits.length && setAt((at + by + hits.length) % hits.length);
   const count = hits.length ? `${at + 1} of ${hits.length}` : "No matches";
   return (
-    <search className="chat-tools">
+    <search className="across chat-tools">
       <input
         ref={field}
-        className="field"
+        className="grow field"
         placeholder="Search this conversation…"
         aria-label="Search this conversation"
         value={query}
@@ -82,7 +82,7 @@ export function SearchBar(props: SearchBarProps) {
       </span>
       <button
         type="button"
-        className="chat-step"
+        className="lifts chat-step"
         aria-label="Previous match"
         title="Previous (older) match: Enter"
         disabled={!hits.length}
@@ -92,7 +92,7 @@ export function SearchBar(props: SearchBarProps) {
       </button>
       <button
         type="button"
-        className="chat-step"
+        className="lifts chat-step"
         aria-label="Next match"
         title="Next (newer) match: Shift+Enter"
         disabled={!hits.length}

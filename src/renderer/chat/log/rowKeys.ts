@@ -1,6 +1,7 @@
 // A conversation is one stop for Tab, however many buttons its rows have. The arrow keys lead into them.
 import type { KeyboardEvent } from "react";
 import { focusedElement } from "../../ui/focus";
+import { focusOn } from "../../ui/keyboard";
 
 const STOPS = "a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, summary, [tabindex]";
 
@@ -20,7 +21,7 @@ const isInSight = (log: Element) => {
 function step(log: HTMLElement, focused: HTMLElement, by: 1 | -1): boolean {
   const all = stopsIn(log);
   const next = focused === log ? all.filter(isInSight(log)).at(by === 1 ? 0 : -1) : all[all.indexOf(focused) + by];
-  next?.focus();
+  focusOn(next);
   return next !== undefined;
 }
 
@@ -34,7 +35,7 @@ function pass(event: KeyboardEvent, log: HTMLElement, focused: HTMLElement): voi
   if (row) {
     const stops = stopsIn(row);
     if (stops[stops.indexOf(focused) + (event.shiftKey ? -1 : 1)]) return;
-    log.focus({ preventScroll: true });
+    focusOn(log, { preventScroll: true });
     if (event.shiftKey) {
       event.preventDefault();
       return;

@@ -41,7 +41,7 @@ interface QuoteCardProps {
 export function QuoteCard({ quote, note, render }: QuoteCardProps) {
   return (
     <div className="quote-card">
-      <div className="card-label">
+      <div className="across card-label">
         <QuoteMark /> Quote
       </div>
       <QuotedText text={quote}>{render(quote)}</QuotedText>

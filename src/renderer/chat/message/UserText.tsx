@@ -14,7 +14,7 @@ function CodeCard({ block: { label, path, lines, note, code, before } }: { block
   const language = fenceLanguage(path);
   return (
     <details className="sent-card">
-      <summary title={`${path}, ${linesWord(lines)} ${lines}`}>
+      <summary className="across" title={`${path}, ${linesWord(lines)} ${lines}`}>
         <span className="tag">Code</span>
         <span className="cut">{label}</span>
         {note && <span className="about">{note}</span>}
@@ -38,7 +38,7 @@ function PickCard({ pick, thumb, onImage }: { pick: PickedElement; thumb?: strin
   const facts = { Page: from, View: size, Selector: selector, Text: text, HTML: html, Style: style };
   return (
     <details className="sent-card">
-      <summary title="Show what was picked">
+      <summary className="across" title="Show what was picked">
         {thumb && <img className="thumb" src={thumb} alt="" />}
         <span className="tag">Preview</span>
         {view && (
@@ -134,7 +134,7 @@ export function UserText({ agentId, text, onImage }: UserTextProps) {
             <PickCard key={i} pick={pick} thumb={thumbs[pick.picture ?? ""]} onImage={onImage} />
           ))}
           {files.length > 0 && (
-            <div className="mention-row">
+            <div className="wraps mention-row">
               {files.map((path) => (
                 <span key={path} className="file-chip" title={path}>
                   {linkName(path)}

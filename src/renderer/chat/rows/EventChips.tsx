@@ -80,7 +80,7 @@ function Drawer({ chip }: { chip: NoteRow }) {
   const time = timeOf(at);
   return (
     <div className={`ev-drawer ${isBad(chip) ? "bad" : ""}`}>
-      <div className="ev-head">
+      <div className="caption ev-head">
         {KIND[event].label}
         {time && ` · ${time}`}
       </div>
@@ -112,7 +112,7 @@ export function EventChips({ chips }: { chips: readonly NoteRow[] }) {
     });
   return (
     <div className="msg events">
-      <div className="ev-row">
+      <div className="wraps ev-row">
         {chips.map((chip) => (
           <Chip key={chip.id} chip={chip} open={open.has(chip.id)} onToggle={() => toggle(chip.id)} />
         ))}

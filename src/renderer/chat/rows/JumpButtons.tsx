@@ -36,7 +36,7 @@ export function JumpButtons() {
     if (next) show(next);
   };
   return (
-    <span className="msg-jump" ref={own}>
+    <span className="stack msg-jump" ref={own}>
       {WAYS.map(({ dir, sign, label, key }) => (
         <button
           key={dir}

@@ -19,7 +19,7 @@ export function PackView({ pack, draw }: { pack: PackRow; draw(row: ChatRow): Re
         <b>{count}</b> <span className="cut">{label}</span>
         <Caret open={open} className="tc-caret" />
       </button>
-      {open && <div className="lay-body">{items.map(draw)}</div>}
+      {open && <div className="stack lay-body">{items.map(draw)}</div>}
     </div>
   );
 }

@@ -57,7 +57,7 @@ function UserMessage({ row, agentId, actions }: UserMessageProps) {
         </Folded>
       )}
       {pending ? (
-        <p className="pending-line">
+        <p className="wraps note pending-line">
           {pendingWords(row)}
           {takeback && onTakeBack && (
             <button type="button" title={TAKE_BACK} onClick={onTakeBack}>
@@ -92,7 +92,7 @@ function Reply({ row, agentId, agentName }: { row: AssistantRow; agentId: string
         <Copy text={text} />
       </div>
       <Markdown text={text} agentId={agentId} reply={id} />
-      {took !== undefined && <p className="took">worked for {spanLabel(took)}</p>}
+      {took !== undefined && <p className="note took">worked for {spanLabel(took)}</p>}
     </div>
   );
 }

@@ -30,7 +30,7 @@ export function ContextTray({ agentId, onJump, onOpenChat }: ContextTrayProps) {
 
   if (!chips.length) return null;
   return (
-    <div className="context-tray" role="group" aria-label="In the message to the agent">
+    <div className="across context-tray" role="group" aria-label="In the message to the agent">
       <span>In the message</span>
       {chips.map(({ id, label, source, jump }) => (
         <span key={id} className="context-chip">

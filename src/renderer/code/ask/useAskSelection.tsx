@@ -5,6 +5,7 @@ import { loadWidget } from "../../text/editor/load";
 import { Keys } from "../../ui/Controls";
 import { offerContext } from "../../ui/context";
 import { OutlineIcon } from "../../ui/Icons";
+import { focusOn } from "../../ui/keyboard";
 import { keysOf, showKey } from "../../ui/shortcuts";
 import "./ask.css";
 
@@ -89,7 +90,7 @@ export function useAskSelection(options: AskSelectionOptions): {
     const taken = offerContext({ agentId, ...ask, source: "Code", file: null });
     setBubble(undefined);
     setTold({ label: ask.label, taken });
-    from.focus();
+    focusOn(from);
   };
   const latestAdd = useRef(add);
   latestAdd.current = add;
@@ -141,7 +142,7 @@ export function useAskSelection(options: AskSelectionOptions): {
       {bubble && (
         <button
           type="button"
-          className={`ask-bubble ${bubble.under ? "under" : ""}`}
+          className={`lifts across ask-bubble ${bubble.under ? "under" : ""}`}
           style={{ left: bubble.x, top: bubble.y }}
           title={`Add the selected code to your message to ${agentName} (${showKey("Mod+L")}, or ${keysOf("add-selection")} as everywhere else)`}
           // The editor keeps its focus and its selection.

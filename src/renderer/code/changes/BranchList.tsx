@@ -45,7 +45,7 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
   const pair = `${base}>${hint?.branch}`;
   if (!hint || hintOff.has(pair)) return null;
   return (
-    <div className="stale" role="note">
+    <div className="wraps stale" role="note">
       <p>
         <b>
           {hint.files === 0
@@ -71,8 +71,8 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
 
 function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind: Kind; onKind(kind: Kind): void }) {
   return (
-    <div className="kinds" role="group" aria-label="Show">
-      <button type="button" className="kind-chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
+    <div className="wraps kinds" role="group" aria-label="Show">
+      <button type="button" className="lifts kind-chip" aria-pressed={kind === "all"} onClick={() => onKind("all")}>
         {counted(files.length, "file")}
       </button>
       {KINDS.map(([status, tip]) => {
@@ -82,7 +82,7 @@ function KindChips({ files, kind, onKind }: { files: readonly FileChange[]; kind
             <button
               key={status}
               type="button"
-              className="kind-chip"
+              className="lifts kind-chip"
               data-status={status}
               data-hint={tip}
               aria-pressed={kind === status}
@@ -205,7 +205,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
   ];
 
   return (
-    <div className="finish">
+    <div className="stack finish">
       <CommitBox
         agentId={agentId}
         label="Commit all"

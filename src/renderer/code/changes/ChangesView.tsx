@@ -61,7 +61,7 @@ const FOLDS: readonly Choice<"show" | "fold">[] = [
 
 function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Partial<FoldChoice>): void }) {
   return (
-    <span className="fold-controls">
+    <span className="across fold-controls">
       <span className="said">Unchanged code</span>
       <Segments
         label="Unchanged code"
@@ -69,7 +69,7 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
         choices={FOLDS}
         onChange={(choice) => onFold({ fold: choice === "fold" })}
       />
-      <label title="How many lines stay around each change when the code is folded">
+      <label className="across" title="How many lines stay around each change when the code is folded">
         <span className="said">Context</span>
         <select
           className="field"
@@ -171,7 +171,7 @@ export function ChangesView(props: ChangesViewProps) {
   return (
     <OutwardContext value={outward}>
       <div ref={root} className="changes" data-reveal-agent={agentId}>
-        <header className="on-branch">
+        <header className="across on-branch">
           {place ? (
             <>
               <code className="cut" title={place.branch}>
@@ -244,7 +244,7 @@ export function ChangesView(props: ChangesViewProps) {
         <SideSizer {...side.sizer} />
         <div className="changes-diff">
           {path && (
-            <header className="crumb">
+            <header className="across crumb">
               <span className="cut path" title={path} data-reveal={outward(path)}>
                 <bdi>{path}</bdi>
               </span>

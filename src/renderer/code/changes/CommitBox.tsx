@@ -54,7 +54,7 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
 
   return (
     <form
-      className="commit-box"
+      className="wraps commit-box"
       onSubmit={(event) => {
         event.preventDefault();
         void submit();

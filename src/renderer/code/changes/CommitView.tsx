@@ -46,7 +46,7 @@ export function CommitView(props: CommitViewProps) {
       <button type="button" className="btn small quiet back" onClick={() => onCommit()}>
         ← History
       </button>
-      <header className="commit-head">
+      <header className="stack commit-head">
         <h3>{known?.subject ?? "…"}</h3>
         <small>
           <code>{hash.slice(0, 7)}</code>
@@ -80,7 +80,7 @@ export function CommitView(props: CommitViewProps) {
       </header>
       {files && (
         <>
-          <p className="files-summary" role="group" aria-label="Files in this commit">
+          <p className="wraps note files-summary" role="group" aria-label="Files in this commit">
             <b>{counted(files.length, "file")}</b>
             {(["added", "modified", "deleted"] as const).map((status) => {
               const count = files.filter((file) => file.status === status).length;

@@ -4,6 +4,7 @@ import type { DiffPair } from "../../../shared/code";
 import { lineDelta } from "../../text/diff";
 import { editorOptions, type FoldChoice, foldOptions } from "../../text/editor/options";
 import type { CodeExcerpt } from "../../text/sentCode";
+import { focusOn } from "../../ui/keyboard";
 import { pause } from "../../ui/pause";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
@@ -191,7 +192,7 @@ export function DiffView(props: DiffViewProps) {
     const diff = shown.current?.diff;
     if (went.current === entered || !pair || !diff || "comparing" in diff.getContainerDomNode().dataset) return;
     went.current = entered;
-    if (document.activeElement?.matches(".pick")) diff.getModifiedEditor().focus();
+    if (document.activeElement?.matches(".pick")) focusOn(diff.getModifiedEditor());
   };
   const latest = useRef({ name, fold, onToggleFold, enter });
   latest.current = { name, fold, onToggleFold, enter };

@@ -14,6 +14,7 @@ import type { FileChange } from "../../../shared/code";
 import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
 import { Caret, OutlineIcon } from "../../ui/Icons";
+import { focusOn } from "../../ui/keyboard";
 import type { Question } from "../../ui/Modal";
 import { moveFocus } from "../../ui/Popup";
 import { folderOf } from "../../ui/paths";
@@ -85,7 +86,7 @@ export function FileList({ ref, label, form, ready, children }: FileListProps) {
   useEffect(() => {
     const isAtTab = ready && document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
     const begin = (what: string) => own.current!.querySelector<HTMLElement>(`.pick${what}`);
-    if (isAtTab) (begin("[aria-current]") ?? begin("[data-file]") ?? begin(""))?.focus();
+    if (isAtTab) focusOn(begin("[aria-current]") ?? begin("[data-file]") ?? begin(""));
   }, [ready]);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
@@ -173,7 +174,7 @@ export function Files({
     <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
       <button
         type="button"
-        className="pick"
+        className="across pick"
         {...(inTree && { role: "treeitem", "aria-level": depth! + 1 })}
         aria-current={file.path === shown || undefined}
         // One stop for the Tab key; from there the arrows go on.
@@ -207,7 +208,7 @@ export function Files({
       <div key={`${path}/`} className="file-row folder">
         <button
           type="button"
-          className="pick"
+          className="across pick"
           role="treeitem"
           aria-level={depth + 1}
           aria-expanded={open}

@@ -80,7 +80,7 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
   return (
     <button
       type="button"
-      className="commit-row"
+      className="lifts commit-row"
       data-head={head || undefined}
       title={`${hash}\n${fullMoment(at)}`}
       onClick={onOpen}

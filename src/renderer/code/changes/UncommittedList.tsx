@@ -2,6 +2,7 @@ import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
 import type { Act } from "./act";
@@ -71,7 +72,7 @@ function useNeighbour() {
   };
   useLayoutEffect(() => {
     if (!heir.current || list.current?.contains(document.activeElement)) return;
-    list.current?.querySelector<HTMLElement>(`[data-key="${CSS.escape(heir.current)}"]`)?.focus();
+    takeOver(list.current?.querySelector<HTMLElement>(`[data-key="${CSS.escape(heir.current)}"]`));
     heir.current = undefined;
   });
   return { list, leave };
@@ -156,7 +157,7 @@ export function UncommittedList(props: UncommittedListProps) {
     <>
       {status && total > 0 && (
         <>
-          <p className="files-summary" role="group" aria-label="Uncommitted files">
+          <p className="wraps note files-summary" role="group" aria-label="Uncommitted files">
             <b>{counted(total, "file")}</b>
             <span>{staged} staged</span>
             <span>{status.changed.length} changed</span>

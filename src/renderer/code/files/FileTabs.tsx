@@ -32,7 +32,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
       {tabs.open.map((path) => (
         <div
           key={path}
-          className="file-tab"
+          className="across ring-in file-tab"
           role="tab"
           aria-selected={path === tabs.active}
           tabIndex={path === tabs.active ? 0 : -1}

@@ -93,7 +93,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
             <button
               key={dir ? `${path}/` : path}
               type="button"
-              className="pick"
+              className="across pick"
               role="treeitem"
               aria-level={depth + 1}
               aria-expanded={dir ? unfolded : undefined}

@@ -5,6 +5,7 @@ import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
+import { focusOn, offer } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -105,7 +106,8 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       });
       shown.revealLineInCenter(range.from);
     } else if (doc.view) shown.restoreViewState(doc.view);
-    shown.focus();
+    // It has come into sight by then.
+    queueMicrotask(() => offer(shown));
   };
 
   /** Somebody else may have written the file meanwhile. */
@@ -150,7 +152,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
 
   const choose = (path: string) => {
     asked.current++;
-    if (path === sessionOf(agentId).tabs.active) return code.current?.focus();
+    if (path === sessionOf(agentId).tabs.active) return focusOn(code.current);
     leave();
     setQuestion(undefined);
     setTabs(agentId, { ...sessionOf(agentId).tabs, active: path });
@@ -173,7 +175,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     const { active: next } = sessionOf(agentId).tabs;
     if (next !== before) show(next);
     // The editor has nothing to type into: from here the person gets to the next file.
-    if (!docOf(agentId, next)) find.current?.focus();
+    if (!docOf(agentId, next)) focusOn(find.current);
   };
 
   const save = (path = sessionOf(agentId).tabs.active, over = false) =>
@@ -272,7 +274,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       <div className="files-editor">
         {session.tabs.open.length > 0 && <FileTabs session={session} onChoose={choose} onClose={close} />}
         {active && (
-          <header className="crumb">
+          <header className="across crumb">
             <span className="cut path" title={active} data-reveal={active}>
               <bdi>{active}</bdi>
             </span>
@@ -307,16 +309,16 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             onDiscard={() => close(question.path, true)}
             onSaveOver={() => {
               void save(question.path, true);
-              code.current?.focus();
+              focusOn(code.current);
             }}
             onTake={(text) => {
               takeFromDisk(agentId, question.path, text);
               setQuestion(undefined);
-              code.current?.focus();
+              focusOn(code.current);
             }}
             onKeep={() => {
               setQuestion(undefined);
-              code.current?.focus();
+              focusOn(code.current);
             }}
           />
         )}

@@ -21,7 +21,7 @@ export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: Q
   const name = <b>{baseName(question.path)}</b>;
   const onDisk = question.kind === "moved" ? question.onDisk : undefined;
   return (
-    <div className="file-question" role="alert">
+    <div className="across file-question" role="alert">
       {question.kind === "discard" && (
         <>
           <p>Discard unsaved changes to {name}?</p>

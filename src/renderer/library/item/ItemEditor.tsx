@@ -2,6 +2,7 @@ import { type KeyboardEvent, useContext, useState } from "react";
 import type { ItemWords } from "../../../shared/library/items";
 import { AskContext } from "../../ui/AskContext";
 import { Keys } from "../../ui/Controls";
+import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
 import { loadItems, useLibrary } from "../known";
@@ -78,7 +79,7 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
   };
 
   return (
-    <div className="item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
+    <div ref={withKeyboard} className="stack item-editor" role="group" aria-label="Edit item" onKeyDown={onKeyDown}>
       <header>
         <h3>{id ? `Edit ${name || id}` : `New ${kind}`}</h3>
         <span className="tag">{kind}</span>
@@ -94,7 +95,6 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
         <input
           className="field"
           aria-label="Item name"
-          autoFocus
           maxLength={100}
           value={name}
           onChange={(event) => write({ name: event.target.value })}

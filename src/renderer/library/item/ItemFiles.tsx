@@ -68,7 +68,7 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
         );
       })}
       {dir && withFolder && (
-        <p className="kept">
+        <p className="across kept">
           Kept at{" "}
           <code className="cut" title={dir}>
             {dir}

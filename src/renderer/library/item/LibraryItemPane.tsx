@@ -5,6 +5,7 @@ import { counted } from "../../../shared/words";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
 import { SmallButton, Tabs } from "../../ui/Controls";
+import { comesBack } from "../../ui/keyboard";
 import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
 import "./item.css";
@@ -31,7 +32,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
   const { kind, name, description, source, logo } = item;
   const [tab, setTab] = useState("details");
   return (
-    <div className="item-page" role="group" aria-label={`${name} in detail`}>
+    <div className="stack item-page" role="group" aria-label={`${name} in detail`}>
       <header>
         <nav className="path faint cut" aria-label="Where it is">
           {PLACE[kind]} › {source} › {name}
@@ -46,7 +47,11 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         <h3>{name}</h3>
         <span className="tag">{kind}</span>
         <span className="end">
-          {onEdit && <SmallButton onClick={onEdit}>Edit</SmallButton>}
+          {onEdit && (
+            <SmallButton ref={comesBack} onClick={onEdit}>
+              Edit
+            </SmallButton>
+          )}
           {kind !== "skill" && (
             <button type="button" className="btn small danger soft" onClick={onRemove}>
               Remove
@@ -68,7 +73,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
       {tab === "text" ? (
         <ItemText item={item} />
       ) : (
-        <div className="details">
+        <div className="stack details">
           {stats}
           {where ?? <About {...props} />}
           <ItemFiles item={item} withFolder={!where} />
@@ -119,8 +124,8 @@ function ItemText({ item: { id, kind, body, tokens } }: { item: ListedItem }) {
   }, []);
 
   return (
-    <div className="item-text">
-      <div className="text-bar" title="Read only. Edit to change it.">
+    <div className="stack item-text">
+      <div className="across text-bar" title="Read only. Edit to change it.">
         <PixelIcon name="book" />
         <b className="cut">{kind === "skill" ? `${id}/SKILL.md` : `${id}.md`}</b>
         <span className="faint">

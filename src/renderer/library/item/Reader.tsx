@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from "react";
+import { useMemo } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
@@ -24,18 +24,8 @@ export function Reader() {
   const skill = useLibrary(({ found }) => found.find(({ dir }) => dir === open));
   const hasAny = useLibrary(({ items, found }) => items.length > 0 || found.length > 0);
   const busy = useLibrary((known) => known.busy);
-  const region = useRef<HTMLDivElement>(null);
-
-  // The editor goes from under the keyboard: what it wrote takes it.
-  const writes = draft !== undefined;
-  const wrote = useRef(writes);
-  useEffect(() => {
-    if (wrote.current && !writes) region.current!.focus({ preventScroll: true });
-    wrote.current = writes;
-  }, [writes]);
-
   return (
-    <div ref={region} className="room-main reader" tabIndex={-1}>
+    <div className="stack room-main reader">
       {draft ? (
         <ItemEditor draft={draft} />
       ) : item ? (

@@ -4,6 +4,7 @@ import type { EntryDescription, ProbeResult } from "../../../shared/mcp/connecti
 import { POLICIES, type Policy } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { showUnseen } from "../../../shared/unseen";
+import { withKeyboard } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { statusOf } from "./serverList";
 import "./mcp.css";
@@ -75,22 +76,19 @@ export function ConfirmRun({ name, file, about, onRun, onCancel }: ConfirmRunPro
   const box = useRef<HTMLDivElement>(null);
   useEsc(box, onCancel, true);
   // It is read from its beginning, however long it is: a focused button at its end would scroll that away.
-  useEffect(() => {
-    box.current?.focus({ preventScroll: true });
-    box.current?.scrollIntoView({ block: "nearest" });
-  }, []);
+  useEffect(() => withKeyboard(box.current), []);
   const values = [
     ...env.map((each) => ({ ...each, of: "env" })),
     ...headers.map((each) => ({ ...each, of: "header" })),
   ];
   return (
-    <div ref={box} className="box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
+    <div ref={box} className="stack box confirm-run" role="alertdialog" aria-label={`Run ${name}?`} tabIndex={-1}>
       <strong>Run {showUnseen(name)} from this project?</strong>
       <p>
         It comes with the project, in <code>{showUnseen(file)}</code>, not from you. Starting it runs this on this
         computer:
       </p>
-      <div className="run-pieces">
+      <div className="wraps run-pieces">
         {(url === undefined ? [command ?? "(no command)", ...args] : [url]).map((text, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the pieces stand as they are
           <Piece key={at} text={text} />

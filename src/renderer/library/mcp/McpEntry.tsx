@@ -5,6 +5,7 @@ import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
 import { Labelled, Segments } from "../../ui/Controls";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
 import { ConfirmRun, ProbeLine } from "./McpBits";
@@ -111,14 +112,14 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   };
 
   return (
-    <section className="mcp-entry">
+    <section className="stack mcp-entry">
       {server && <h4>The entry</h4>}
       <Labelled label="Name">
         <input
+          ref={!server ? withKeyboard : undefined}
           className="field"
           placeholder={server ? undefined : "for example supabase"}
           value={name}
-          autoFocus={!server}
           disabled={!editable}
           onChange={(event) => edit({ name: event.target.value })}
         />
@@ -209,12 +210,12 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
                 <button type="button" className="btn danger" disabled={busy !== undefined} onClick={remove}>
                   Yes, remove it
                 </button>
-                <button type="button" className="btn" autoFocus onClick={() => setRemoving(false)}>
+                <button ref={withKeyboard} type="button" className="btn" onClick={() => setRemoving(false)}>
                   Cancel
                 </button>
               </>
             ) : (
-              <button type="button" className="btn danger soft" onClick={() => setRemoving(true)}>
+              <button ref={comesBack} type="button" className="btn danger soft" onClick={() => setRemoving(true)}>
                 Remove…
               </button>
             )}

@@ -74,14 +74,14 @@ export function McpTab() {
           />
         )}
       </Side>
-      <div key={open} className="room-main reader">
+      <div key={open} className="stack room-main reader">
         {open === NEW ? (
-          <div className="item-page">
+          <div className="stack item-page">
             <header>
               <h3>New server</h3>
               <p>Write its entry, test it, then save it into the file.</p>
             </header>
-            <div className="details">
+            <div className="stack details">
               <McpEntry
                 onSaved={(id) => {
                   setTab("details");
@@ -167,7 +167,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
 
   return (
     <div className="room-side shelf mcp-side">
-      <div className="shelf-bar" role="group" aria-label="MCP servers">
+      <div className="across shelf-bar" role="group" aria-label="MCP servers">
         <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
         <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         <QuietButton

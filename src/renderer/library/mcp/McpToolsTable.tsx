@@ -41,7 +41,7 @@ export function McpToolsTable({ server, tools, usage, connected }: McpToolsTable
       <table className="data mcp-tools" aria-label={`Tools of ${server}`}>
         <tbody>
           {tools.length === 0 && (
-            <tr>
+            <tr className="lifts">
               <td>
                 <i>This server lists no tools.</i>
               </td>
@@ -51,7 +51,7 @@ export function McpToolsTable({ server, tools, usage, connected }: McpToolsTable
             const { name, description } = tool;
             const calls = ownOf(usage.tools, prefix + mcpKey(name))?.n;
             return (
-              <tr key={name} aria-selected={name === open} onClick={() => setOpen(name)}>
+              <tr className="lifts" key={name} aria-selected={name === open} onClick={() => setOpen(name)}>
                 <th scope="row">
                   <button type="button" aria-label={`Show ${name}`} aria-pressed={name === open}>
                     {name}
@@ -66,7 +66,7 @@ export function McpToolsTable({ server, tools, usage, connected }: McpToolsTable
         </tbody>
       </table>
       {opened && (
-        <div className="box tool-detail" role="group" aria-label={`${opened.name} in detail`}>
+        <div className="stack box tool-detail" role="group" aria-label={`${opened.name} in detail`}>
           <strong>{opened.name}</strong>
           <ToolWords tool={opened} subject="The server" />
         </div>
@@ -97,7 +97,7 @@ export function ToolWords({ tool: { description, params, destructive, readOnly }
     <>
       <p className="description">{description || "No description."}</p>
       {params.length > 0 ? (
-        <p className="params">
+        <p className="wraps params">
           {params.map(({ name, type, required }) => (
             <span key={name} className="tag">
               {name}

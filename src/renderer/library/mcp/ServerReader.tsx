@@ -36,7 +36,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
   const tools = probe?.status === "connected" ? probe.tools : [];
   const connect = probe ? "Reconnect" : "Connect";
   return (
-    <div className="item-page" role="group" aria-label={`${name} in detail`}>
+    <div className="stack item-page" role="group" aria-label={`${name} in detail`}>
       <header>
         <nav className="path faint cut" aria-label="Where it is">
           MCP servers › {group} › {name}
@@ -72,7 +72,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
         ]}
         onChange={onTab}
       />
-      <div className="details">
+      <div className="stack details">
         {tab === "details" && (
           <>
             <Lives row={row} />

@@ -47,7 +47,7 @@ export function ToolsTab() {
   return (
     <>
       <div className="room-side shelf mcp-side">
-        <div className="shelf-bar" role="group" aria-label="Tools">
+        <div className="across shelf-bar" role="group" aria-label="Tools">
           <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
           <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         </div>
@@ -86,7 +86,7 @@ export function ToolsTab() {
           </List>
         )}
       </div>
-      <div className="room-main reader">
+      <div className="stack room-main reader">
         {opened ? (
           <ToolReader key={opened.key} tool={opened} />
         ) : (
@@ -114,7 +114,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
   const calls = useMcp(({ usage }) => ownOf(usage.tools, key));
   const ofAgy = "agy decides: the app can only say no to its tools";
   return (
-    <div className="item-page" role="group" aria-label={`${name} in detail`}>
+    <div className="stack item-page" role="group" aria-label={`${name} in detail`}>
       <header>
         <nav className="path faint cut" aria-label="Where it is">
           Tools › {group} › {name}
@@ -123,7 +123,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
         <span className="tag">{owner === "mcp" ? "MCP tool" : "built in"}</span>
         <p>{fact}</p>
       </header>
-      <div className="details">
+      <div className="stack details">
         {found && (
           <section>
             <h4>What the server says it is</h4>

@@ -2,6 +2,7 @@ import { type ChangeEvent, memo, useEffect, useRef } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import { MODES, type PlaybookRule, type RuleMode, STRENGTHS } from "../../../shared/library/playbook";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import { focusOn } from "../../ui/keyboard";
 import { MenuButton } from "../../ui/Popup";
 import { show, useShowing } from "../showing";
 import { KIND_ICON } from "../skills/SkillShelf";
@@ -30,7 +31,7 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
   const wanted = useShowing((showing) => showing.point === id);
   useEffect(() => {
     if (!wanted) return;
-    row.current!.querySelector<HTMLElement>("textarea, button")!.focus();
+    focusOn(row.current!.querySelector<HTMLElement>("textarea, button"));
     show({ point: undefined });
   }, [wanted]);
   return (
@@ -41,7 +42,7 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
         {mode === "on-demand" && <When id={id} when={when} onChange={(text) => onChange(id, { when: text })} />}
       </div>
       {mode !== "off" && (
-        <span className={`gauge ${strength}`} role="radiogroup" aria-label={`Firmness of ${id}`}>
+        <span className={`across gauge ${strength}`} role="radiogroup" aria-label={`Firmness of ${id}`}>
           {STRENGTHS.map((each, at) => (
             <input
               key={each}

@@ -95,9 +95,9 @@ export function OpeningText({ folder, rules, byId, preview }: OpeningTextProps) 
     rules.flatMap(({ when, mode }) => (mode === "on-demand" ? when : [])),
   );
   return (
-    <section className="opening" aria-label="What an agent is told">
+    <section className="stack opening" aria-label="What an agent is told">
       <h4>What every agent starts with</h4>
-      <label className="program-choice">
+      <label className="across program-choice">
         Agent of
         <select
           className="field"
@@ -112,7 +112,7 @@ export function OpeningText({ folder, rules, byId, preview }: OpeningTextProps) 
           ))}
         </select>
       </label>
-      <pre role="group" aria-label="Opening text">
+      <pre className="printed" role="group" aria-label="Opening text">
         {core
           ? runs.map(({ text, kind }, at) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a piece has nothing but its place

@@ -90,7 +90,7 @@ function LowShelf({ items, rules }: { items: readonly ListedItem[]; rules: reado
           <p>
             <strong>{label}</strong> <small>{words}</small>
           </p>
-          <div className="books">
+          <div className="across books">
             {shelved[tier].map((item) => (
               <button
                 key={item.id}

@@ -17,11 +17,11 @@ interface ActionRowProps {
 }
 
 export const ActionRow = ({ icon, label, hint, tone, disabled, onClick }: ActionRowProps) => (
-  <button type="button" className={`action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
+  <button type="button" className={`across action-row ${tone ?? ""}`} disabled={disabled} onClick={onClick}>
     <span className="icon">
       <OutlineIcon name={icon} size={16} />
     </span>
-    <span className="words">
+    <span className="stack words">
       <strong>{label}</strong>
       {hint && <small>{hint}</small>}
     </span>
@@ -91,7 +91,7 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
     });
 
   return (
-    <div className={`remove-from ${inline ? "inline" : ""}`}>
+    <div className={inline ? "wraps" : ""}>
       {options.map(({ key, icon = "trash", label, hint, tone }) =>
         inline ? (
           <SmallButton key={key} disabled={busy} onClick={() => ask(key)}>
@@ -103,7 +103,7 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
       )}
       {failure && !question && <Wrong>{failure}</Wrong>}
       {question && (
-        <div ref={box} className="box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
+        <div ref={box} className="stack box removal" role="alertdialog" aria-label={`Remove ${name}?`}>
           <strong>Remove {name} from these?</strong>
           <ul className="lines">
             {question.lines.map(({ text, note }, at) => (

@@ -123,7 +123,7 @@ export function SkillBulk(props: SkillBulkProps) {
   };
 
   return (
-    <section className="bulk" aria-label="Skills in bulk">
+    <section className="stack bulk" aria-label="Skills in bulk">
       <header>
         <QuietButton onClick={onBack}>
           <OutlineIcon name="back" size={13} /> Back to skills
@@ -131,7 +131,7 @@ export function SkillBulk(props: SkillBulkProps) {
         <h3>{words.title}</h3>
         <p className="note">{words.about}</p>
       </header>
-      <div className="bulk-bar">
+      <div className="across bulk-bar">
         <Check
           aria-label="Select all"
           label={`Select all (${rows.length})`}

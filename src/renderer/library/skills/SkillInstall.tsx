@@ -5,6 +5,7 @@ import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
 import { Button, Check, MainButton, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import "./install.css";
 
@@ -66,7 +67,7 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
     setTicked(on ? [...ticked, name] : ticked.filter((other) => other !== name));
 
   return (
-    <div className="install" role="group" aria-label="Install skills">
+    <div className="box stack install" role="group" aria-label="Install skills">
       <header>
         <strong className="grow">{stage === "done" ? `Installed ${done.names.join(", ")}` : "Install skills"}</strong>
         <IconButton icon="cross" className="small" label="Close" onClick={onClose} />
@@ -77,7 +78,7 @@ export function SkillInstall({ places, onClose, onInstalled, onLinkClaude }: Ski
       )}
       {stage === "pick" && (
         <>
-          <div className="offered">
+          <div className="stack offered">
             {offered.map(({ name, description }) => (
               <Check
                 key={name}
@@ -110,22 +111,18 @@ interface RepositoryProps {
 }
 
 function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
-  const field = useRef<HTMLInputElement>(null);
-  // A field that was off has lost the keyboard.
-  useEffect(() => {
-    if (!looking) field.current!.focus();
-  }, [looking]);
   const can = value.trim() !== "" && !looking;
   return (
     <>
       <label className="labelled">
         <span className="name">A GitHub repository or a link</span>
         <input
-          ref={field}
+          ref={withKeyboard}
           className="field"
           placeholder="owner/repo"
           value={value}
-          disabled={looking}
+          readOnly={looking}
+          aria-disabled={looking}
           onChange={(event) => onChange(event.target.value)}
           onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && can && onLook()}
         />
@@ -149,7 +146,7 @@ function Log({ lines }: { lines: readonly string[] }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each line moves it
   useEffect(() => void log.current!.scrollTo(0, log.current!.scrollHeight), [lines]);
   return (
-    <pre ref={log} role="log" aria-live="polite">
+    <pre className="printed" ref={log} role="log" aria-live="polite">
       {lines.join("\n") || "Starting the skills CLI…"}
     </pre>
   );

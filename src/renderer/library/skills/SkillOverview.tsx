@@ -197,13 +197,13 @@ interface FoundReaderProps {
 
 /** A skill of this computer that the library doesn't hold. */
 export const FoundReader = ({ skill, busy, onAdd }: FoundReaderProps) => (
-  <div className="item-page" role="group" aria-label={`${skill.name} found on this computer`}>
+  <div className="stack item-page" role="group" aria-label={`${skill.name} found on this computer`}>
     <header>
       <h3>{skill.name}</h3>
       <span className="tag">found</span>
       <p>{skill.description}</p>
     </header>
-    <div className="details">
+    <div className="stack details">
       <section>
         <h4>Where it lives</h4>
         <dl className="facts">
@@ -214,7 +214,7 @@ export const FoundReader = ({ skill, busy, onAdd }: FoundReaderProps) => (
           <PlaceFacts place={skill} />
         </dl>
       </section>
-      <p className="add-found">
+      <p className="across add-found">
         <MainButton disabled={busy} onClick={onAdd}>
           Add to library
         </MainButton>

@@ -81,7 +81,7 @@ export function SkillWhere(props: SkillWhereProps) {
   return (
     <div className="patch">
       <div className="patch-panel" ref={panel}>
-        <div className="patch-copy">
+        <div className="box across patch-copy">
           <span style={{ color: colour }}>
             <PixelIcon name="book" scale={3} />
           </span>
@@ -104,13 +104,13 @@ export function SkillWhere(props: SkillWhereProps) {
             />
           ))}
         </svg>
-        <div className="patch-sockets">
+        <div className="stack patch-sockets">
           {sockets.map(({ key, plug, label, about, folder, name, word, hint, onSwitch }) => (
             <button
               key={key}
               type="button"
               role="switch"
-              className={`socket ${plug}`}
+              className={`across socket ${plug}`}
               aria-label={name}
               aria-checked={plug === "on"}
               title={hint}
@@ -118,7 +118,7 @@ export function SkillWhere(props: SkillWhereProps) {
               onClick={() => onSwitch?.(plug === "off")}
             >
               <i className="jack" />
-              <span className="words">
+              <span className="grow stack words">
                 <strong>{label}</strong>
                 <small className="cut" title={folder}>
                   {about}

@@ -19,18 +19,18 @@ export function LibrarySlips({ refresh, ...around }: RowSlips) {
   const sent = `The rulebook was sent with this message: ${names}`;
   if (list.length + refresh.length === 0) return null;
   return (
-    <div className="slips" role="group" aria-label="What the library did here">
+    <div className="wraps slips" role="group" aria-label="What the library did here">
       {refresh.length > 0 && (
         <button
           type="button"
-          className="slip sent"
+          className="note slip sent"
           aria-label={sent}
           aria-expanded={open === RULEBOOK}
           data-hint={`${sent}. The agent decides ${refresh.length === 1 ? "if it applies" : "which apply"}.`}
           onClick={() => toggle(RULEBOOK)}
         >
           <PixelIcon name="book" />
-          <b>Rulebook sent</b>
+          <b className="cut">Rulebook sent</b>
           <span className="cut">{names}</span>
           <Caret open={open === RULEBOOK} />
         </button>
@@ -39,13 +39,13 @@ export function LibrarySlips({ refresh, ...around }: RowSlips) {
         <button
           key={key}
           type="button"
-          className="slip"
+          className="note slip"
           data-tone={tone}
           aria-expanded={open === key}
           onClick={() => toggle(key)}
         >
           <PixelIcon name={icon} />
-          <b>{title}</b>
+          <b className="cut">{title}</b>
           <span className="cut">{says}</span>
         </button>
       ))}

@@ -69,7 +69,7 @@ export function LibraryReach() {
           )}
         </p>
         <span className="end">
-          <label className="program-choice">
+          <label className="across program-choice">
             Program
             <select
               className="field"
@@ -132,12 +132,12 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
     </>
   );
   return (
-    <button type="button" className="reach-row" aria-expanded={open} onClick={onToggle}>
+    <button type="button" className="lifts reach-row" aria-expanded={open} onClick={onToggle}>
       <span>
         <strong className="cut">{name}</strong>
         <small>reminded {reminded}×</small>
       </span>
-      <span className="reach-bars">
+      <span className="note reach-bars">
         {bar("related", related, "related")}
         {bar("read", read, health)}
         {bar("said no", declined, "", "The agent said it did not apply, and why")}
@@ -160,7 +160,7 @@ function Opened({ row, rule, onFix }: OpenedProps) {
   const words = { when: kind === "broad" ? "Write a narrower when" : "Write a when", ...FIX_WORDS };
   const isOut = !rule || rule.mode === "off";
   return (
-    <div className="reach-open">
+    <div className="stack reach-open">
       {isOut && <p className="faint">It is out of the playbook now, and agents aren’t reminded of it any more.</p>}
       {reasons.length > 0 && (
         <div className="box" role="group" aria-label={`What agents said about ${id}`}>

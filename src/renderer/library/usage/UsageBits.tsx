@@ -40,13 +40,13 @@ interface UsageLineProps {
 
 /** One used, or unused, thing; or who used it. */
 export const UsageLine = ({ name, hint = name, about, rank, colour, head, bar, end }: UsageLineProps) => (
-  <div className="usage-line">
+  <div className="across usage-line">
     {rank !== undefined && (
       <span className={`rank num ${rank === 1 ? "first" : ""}`}>{rank === null ? "—" : `#${rank}`}</span>
     )}
     {colour && <span className="spine" style={{ background: colour }} />}
     {head}
-    <span className="words">
+    <span className="grow stack words">
       <strong className="cut" title={hint}>
         {name}
       </strong>
@@ -81,7 +81,7 @@ interface DustProps {
 
 /** Turns off for Claude, at one press, all that nobody used. */
 export const Dust = ({ count, gain, busy, onClear }: DustProps) => (
-  <div className="box dust">
+  <div className="across box dust">
     <p>
       Turn off {count === 1 ? "it" : `all ${count}`} for Claude{gain} Each can be turned back on.
     </p>

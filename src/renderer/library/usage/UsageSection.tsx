@@ -22,7 +22,7 @@ export function UsageSection() {
   const tab = useShowing((showing) => showing.usage);
   const { View } = USAGE_TABS.find(({ value }) => value === tab)!;
   return (
-    <div className="usage-section">
+    <div className="grow stack usage-section">
       <Tabs label="Usage of" value={tab} choices={USAGE_TABS} onChange={(usage) => show({ usage })} />
       <View />
     </div>

@@ -4,6 +4,7 @@ import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { moveFocus } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
@@ -86,6 +87,7 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
   const [name, setName] = useState(version.name);
   return (
     <form
+      ref={withKeyboard}
       className="look-naming"
       onSubmit={(event) => {
         event.preventDefault();
@@ -104,7 +106,6 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
         aria-label={`Name for v${version.n}`}
         placeholder={`v${version.n}`}
         maxLength={40}
-        autoFocus
         value={name}
         onChange={({ target }) => setName(target.value)}
       />
@@ -144,7 +145,7 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         >
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
-        <button type="button" className="btn" autoFocus onClick={() => onDeleting(false)}>
+        <button ref={withKeyboard} type="button" className="btn" onClick={() => onDeleting(false)}>
           Keep it
         </button>
       </div>
@@ -155,12 +156,12 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
         <OutlineIcon name="tick" size={14} /> {inForce ? "In force" : `Switch to ${labelOf(version)}`}
       </button>
       {version && !naming && (
-        <button type="button" className="btn" onClick={onRename}>
+        <button ref={comesBack} type="button" className="btn" onClick={onRename}>
           <OutlineIcon name="pen" size={14} /> Rename
         </button>
       )}
       {version && !inForce && (
-        <button type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
+        <button ref={comesBack} type="button" className="btn danger soft" onClick={() => onDeleting(true)}>
           <OutlineIcon name="trash" size={14} /> Delete
         </button>
       )}
@@ -211,7 +212,7 @@ export function LooksPane() {
       )}
       <div className="looks">
         <div
-          className="look-list"
+          className="stack look-list"
           role="listbox"
           aria-label="Kept looks"
           tabIndex={-1}
@@ -228,14 +229,14 @@ export function LooksPane() {
             />
           ))}
         </div>
-        <div className="look-shown">
+        <div className="stack look-shown">
           <div className="look-pair">
             <figure>
-              <figcaption className="cut">In force · {active ? labelOf(active) : "system"}</figcaption>
+              <figcaption className="note cut">In force · {active ? labelOf(active) : "system"}</figcaption>
               <Thumb swatch={active?.swatch ?? SYSTEM_SWATCH} big />
             </figure>
             <figure>
-              <figcaption className="cut">Selected · {version ? labelOf(version) : "system"}</figcaption>
+              <figcaption className="note cut">Selected · {version ? labelOf(version) : "system"}</figcaption>
               <Thumb swatch={version?.swatch ?? SYSTEM_SWATCH} big />
             </figure>
           </div>
@@ -254,7 +255,7 @@ export function LooksPane() {
         </div>
       </div>
       {note && (
-        <p className="look-note" role="status">
+        <p className="across look-note" role="status">
           <span className="grow">{note.text}</span>
           <button
             type="button"

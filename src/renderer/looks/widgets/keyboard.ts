@@ -1,3 +1,4 @@
+import { focusOn } from "../../ui/keyboard";
 import { toast } from "../../ui/toasts";
 
 /** Nobody clicks so often in a second, or comes back from somewhere else so often in ten. */
@@ -20,7 +21,7 @@ export function keepKeys(): () => void {
     // Behind a wall the event's own target is only the wall.
     had = event.composedPath()[0];
   };
-  const focusAgain = () => had instanceof HTMLElement && had.focus({ preventScroll: true });
+  const focusAgain = () => had instanceof HTMLElement && focusOn(had, { preventScroll: true });
   const giveBack = () => {
     const frame = document.activeElement;
     if (!(frame instanceof HTMLIFrameElement) || !frame.matches(".wd-frame")) return;

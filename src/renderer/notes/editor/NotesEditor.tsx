@@ -4,6 +4,7 @@ import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/vi
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { continueList, typedAgain } from "../../../shared/notes/edits";
 import { noteLines } from "../../../shared/notes/lines";
+import { focusOn } from "../../ui/keyboard";
 import { drawing, type LineActions } from "./drawing";
 import "./editor.css";
 
@@ -112,7 +113,7 @@ export function NotesEditor(props: NotesEditorProps) {
       }),
     });
     editor.current = view;
-    view.focus();
+    focusOn(view);
     return () => view.destroy();
   }, []);
 

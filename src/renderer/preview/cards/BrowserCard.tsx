@@ -52,7 +52,7 @@ function Step({ step, agentId, onImage }: { step: BrowserStep } & Omit<ShotProps
   return (
     <li className={state}>
       <span className="dot" />
-      <span className="browse-what">
+      <span className="grow browse-what">
         <b>{showUnseen(verb)}</b>
         {target && (
           <>
@@ -104,7 +104,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
       <header>
         <OutlineIcon name="globe" size={18} />
         <div className="grow">
-          <b className="browse-title">
+          <b className="cut browse-title">
             {live && !unbegun ? "Browsing" : toldAs("Browsed", unbegun)} {host}
           </b>
           <small className="act-fact">{about.filter(Boolean).join(" · ")}</small>
@@ -126,7 +126,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
         ))}
       </ol>
       {live && <span className="act-bar" aria-hidden="true" />}
-      <button type="button" className="browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <button type="button" className="note browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
         <Caret open={open} /> {open ? "Hide" : "Show"} the {counted(calls.length, "command")}
       </button>
       {open && calls.map(({ id, run }) => <ToolCard key={id} run={run} working={false} onImage={onImage} />)}

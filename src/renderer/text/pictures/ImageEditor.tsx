@@ -160,7 +160,7 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
         {loaded === "failed" && <p role="alert">That picture could not be opened for editing.</p>}
       </div>
       {problem && (
-        <p className="mark-problem" role="alert">
+        <p className="viewer-problem" role="alert">
           {problem}
         </p>
       )}

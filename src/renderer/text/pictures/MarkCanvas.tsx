@@ -7,6 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { withKeyboard } from "../../ui/keyboard";
 import { counts, drawShapes, LETTERS, lineWidth, MARK_FONT, type Point, type Shape } from "./annotate";
 import type { Pen } from "./MarkTools";
 
@@ -124,7 +125,7 @@ function TextBox({ style, onDone }: { style: CSSProperties; onDone(text: string)
   };
   return (
     <input
-      autoFocus
+      ref={withKeyboard}
       aria-label="Text to add"
       spellCheck={false}
       style={style}

@@ -52,9 +52,9 @@ interface MarkToolsProps {
 export function MarkTools(props: MarkToolsProps) {
   const { zoom, onZoom, pen, onPen, history, onHistory, saving, idle, onClose, onSave } = props;
   return (
-    <div className="mark-tools" role="toolbar" aria-label="Picture tools">
+    <div className="across viewer-bar mark-tools" role="toolbar" aria-label="Picture tools">
       <fieldset disabled={idle}>
-        <div className="mark-zoom" role="group" aria-label="Zoom">
+        <div className="viewer-zoom" role="group" aria-label="Zoom">
           <button
             type="button"
             className="btn quiet"

@@ -1,6 +1,7 @@
 import type { Terminal } from "@xterm/xterm";
 import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { findMatches, type Match, stepMatch } from "./findMatches";
 
 interface FindBoxProps {
@@ -58,11 +59,10 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
   function close(): void {
     onClose();
     term.clearSelection();
-    term.focus();
   }
 
   return (
-    <div className="find-box" role="search">
+    <div ref={withKeyboard} className="find-box" role="search">
       <input
         ref={field}
         className="field"

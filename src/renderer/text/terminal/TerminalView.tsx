@@ -2,7 +2,7 @@ import { type DragEvent, type MouseEvent, useCallback, useEffect, useRef, useSta
 import { attachSelection, onAddSelection } from "../../ui/context";
 import { mentionInTerminal } from "../../ui/handOver";
 import { OutlineIcon } from "../../ui/Icons";
-import { usePlace } from "../../ui/keyboard";
+import { focusOn, usePlace } from "../../ui/keyboard";
 import { quotedPaths } from "../../ui/paths";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
@@ -116,7 +116,7 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
     { picked, isReady: widget !== undefined },
     {
       view: () => host.current,
-      focus: () => widget!.term.focus(),
+      focus: () => focusOn(widget!.term),
       write(text) {
         // In an agent's terminal a key could answer what nobody has read yet.
         if (isShell(ptyId)) widget!.term.input(text.replaceAll("\n", "\r"));
@@ -174,7 +174,7 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
       const text = quotedPaths(paths, /win/i.test(navigator.platform));
       if (text) qm.ptyWrite(ptyId, text);
     } else await mentionInTerminal(ptyId, files);
-    widget?.term.focus();
+    focusOn(widget?.term);
   };
 
   return (
@@ -196,7 +196,7 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
           title="Scroll to the latest output"
           onClick={() => {
             widget?.term.scrollToBottom();
-            widget?.term.focus();
+            focusOn(widget?.term);
           }}
         >
           <OutlineIcon name="chevron" size={14} />

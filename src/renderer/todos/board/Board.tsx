@@ -1,9 +1,9 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { Todo, TodoBoard } from "../../../shared/todos/board";
 import { INBOX, namedList } from "../../../shared/todos/lists";
 import { Keys } from "../../ui/Controls";
-import { holdKeys } from "../../ui/keyboard";
+import { holdKeys, openAndFocus } from "../../ui/keyboard";
 import { Empty } from "../../ui/Room";
 import { useChange } from "../change";
 import { FieldButton } from "../FieldButton";
@@ -37,14 +37,11 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
   const area = useRef<HTMLDivElement>(null);
 
   /** A list that the person opened comes into sight, and the keyboard goes there. */
-  const comesUp = useRef<string>(undefined);
-  useLayoutEffect(() => {
-    const list = comesUp.current && area.current?.querySelector(`section[data-list="${CSS.escape(comesUp.current)}"]`);
-    if (!list) return;
-    comesUp.current = undefined;
+  const comeTo = (name: string) => {
+    const list = area.current!.querySelector(`section[data-list="${CSS.escape(name)}"]`)!;
     list.scrollIntoView({ inline: "nearest" });
-    list.querySelector<HTMLElement>(".tasks-of button")?.focus({ preventScroll: true });
-  });
+    return list.querySelector<HTMLElement>(".tasks-of button");
+  };
 
   /** A list that the person has named, for its first task. */
   const [named, setNamed] = useState<{ id: string; list: string }>();
@@ -92,13 +89,15 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       <button
         key={name}
         type="button"
-        className="list-tile"
+        className="stack ring-in list-tile"
         aria-label={`Open ${name}`}
         data-list={name}
-        onClick={() => {
-          groups.expand(name);
-          comesUp.current = name;
-        }}
+        onClick={() =>
+          openAndFocus(
+            () => groups.expand(name),
+            () => comeTo(name),
+          )
+        }
         {...droppingOn(0, (id) => move(id, name, 0))}
       >
         <strong>{name}</strong>
@@ -122,12 +121,12 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
       </Empty>
     );
   return (
-    <div className="board-pane">
+    <div className="grow stack board-pane">
       <div ref={area} className="board" role="list" aria-label="Todo lists" {...taking} {...keys}>
         {groups.active.map(whole)}
         {tiles.flatMap(({ after, names }, i) => [
           after !== undefined && whole(after),
-          <section key={`after ${after}`} className="quiet-lists fade-below" role="listitem">
+          <section key={`after ${after}`} className="stack quiet-lists fade-below" role="listitem">
             {i === 0 && groups.quiet.length > 0 && <h3 className="caption">Nothing open · {groups.quiet.length}</h3>}
             {names.map(tile)}
             {i === tiles.length - 1 && <NewList onName={nameList} />}

@@ -4,7 +4,7 @@ import type { Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
 import { OutlineIcon } from "../../ui/Icons";
-import { openAndFocus } from "../../ui/keyboard";
+import { withKeyboard } from "../../ui/keyboard";
 import { List } from "../../ui/List";
 import { MenuButton } from "../../ui/Popup";
 import { useChange } from "../change";
@@ -33,14 +33,14 @@ export function BoardList(props: BoardListProps) {
   const { name, open, finished, total, unfolded, onFold, onPickList, onPlace, onAdd, begins, ...rows } = props;
   return (
     <section
-      className="todo-list"
+      className="stack todo-list"
       role="listitem"
       aria-label={name}
       data-list={name}
       {...droppingOn(open.length, onPlace)}
     >
       <Head name={name} open={open} total={total} picked={rows.picked} onPickList={onPickList} />
-      <div className="tasks-of fade-below">
+      <div className="stack tasks-of fade-below">
         <List label={`Tasks in ${name}`}>
           <Rows {...rows} todos={open} placed />
         </List>
@@ -69,7 +69,6 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
   const ask = useContext(AskContext);
   const change = useChange();
   const [renaming, setRenaming] = useState(false);
-  const end = useRef<HTMLSpanElement>(null);
 
   const remove = async () => {
     const sure =
@@ -87,8 +86,8 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
     <header>
       {renaming ? (
         <input
+          ref={withKeyboard}
           className="field one-line"
-          autoFocus
           aria-label={`Rename ${name}`}
           defaultValue={name}
           onFocus={({ target }) => target.select()}
@@ -98,10 +97,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
             event.preventDefault();
             event.stopPropagation();
             const to = event.currentTarget.value;
-            openAndFocus(
-              () => setRenaming(false),
-              () => end.current?.querySelector("button"),
-            );
+            setRenaming(false);
             if (event.key === "Enter") void change(({ renameList }, folder) => renameList(folder, name, to));
           }}
         />
@@ -111,7 +107,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
         </strong>
       )}
       <span className="faint">{open.length} open</span>
-      <span ref={end} className="end">
+      <span className="end">
         {open.length > 0 && <SelectAll name={name} open={open} picked={picked} onPickList={onPickList} />}
         <MenuButton
           label={`Menu for ${name}`}

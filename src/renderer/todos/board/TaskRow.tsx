@@ -61,7 +61,7 @@ function Parts({ parts, openId, onOpen }: { parts: readonly Todo[]; openId?: str
       <progress max={total} value={done} aria-label={`${done} of ${total} subtasks done`} />
       <ul className="plain">
         {parts.map((part) => (
-          <li key={part.id} data-open={part.id === openId || undefined}>
+          <li className="across" key={part.id} data-open={part.id === openId || undefined}>
             <Tick todo={part} />
             <button type="button" className="cut" aria-label={`Open ${part.title}`} onClick={() => onOpen(part.id)}>
               {part.title}
@@ -111,7 +111,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
         onClick={onClick}
       >
         <strong>{title}</strong>
-        <span className="marks">
+        <span className="wraps note marks">
           <Standing todo={todo} />
           <Who by={createdBy} />
           <span>
@@ -124,7 +124,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
           )}
         </span>
         {todo.labels && (
-          <span className="todo-labels">
+          <span className="wraps todo-labels">
             {todo.labels.map((name) => (
               <LabelChip key={name} name={name} color={colorOf(labels, name)} />
             ))}

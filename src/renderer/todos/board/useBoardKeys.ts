@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from "react";
+import { focusOn, takeOver } from "../../ui/keyboard";
 
 const LIST = "[data-list]";
 const ROW = ".list-row";
@@ -26,16 +27,15 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
 
   useLayoutEffect(() => {
     const left = at.current;
-    const active = document.activeElement;
     // Only what the board took away itself is given back.
-    if (!left || left.row.isConnected || (active !== document.body && !active?.matches("dialog"))) return;
+    if (!left || left.row.isConnected) return;
     // A list that got another name is another one, in the same place.
     const list = left.list.isConnected ? left.list : lists()[left.place];
     const rows = [...(list?.querySelectorAll<HTMLElement>(ROW) ?? [])];
     const moved = left.id && board.current?.querySelector<HTMLElement>(`[data-task="${left.id}"] > ${ROW}`);
     const next = moved || rows[Math.min(left.index, rows.length - 1)] || list?.querySelector("button");
     at.current = undefined;
-    next?.focus();
+    takeOver(next);
   });
 
   const onFocus = ({ target }: { target: EventTarget }) => {
@@ -65,7 +65,7 @@ export function useBoardKeys(board: RefObject<HTMLElement | null>, onMove: OnMov
       if (other) onMove(task, other.dataset.list!, now);
       else if (aside === undefined && place !== undefined && isRow) onMove(task, list.dataset.list!, next);
     } else if (moves || aside === undefined) return;
-    else if (other) beside(other, from)?.focus();
+    else if (other) focusOn(beside(other, from));
     event.preventDefault();
     event.stopPropagation();
   };

@@ -40,7 +40,7 @@ interface ShellProps {
 }
 
 const Shell = ({ kind, headline, side, children }: ShellProps) => (
-  <div className="todo-card" data-kind={kind}>
+  <div className="box todo-card" data-kind={kind}>
     <header>
       <OutlineIcon name={ICON[kind]} size={14} />
       <span className="grow">{headline}</span>

@@ -37,7 +37,7 @@ export function Source({ title, way, link }: SourceProps) {
           )}
         </div>
       )}
-      <span className="line">
+      <span className="across line">
         <button type="button" className="btn small primary soft" onClick={() => void openMessage(link)}>
           {way} ↗
         </button>

@@ -6,6 +6,7 @@ import { Markdown } from "../../text/markdown/Markdown";
 import { Ago } from "../../ui/Ago";
 import { AskContext } from "../../ui/AskContext";
 import { type Choice, Tabs } from "../../ui/Controls";
+import { focusOn } from "../../ui/keyboard";
 import { Detail } from "../../ui/Room";
 import { historyLines } from "../activity";
 import { useChange } from "../change";
@@ -48,7 +49,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   useEffect(() => {
     const active = document.activeElement;
     if (active === document.body || active?.matches("dialog, .board :focus-visible"))
-      panel.current!.closest("aside")!.querySelector<HTMLElement>("[role=tab][aria-selected=true]")?.focus();
+      focusOn(panel.current!.closest("aside")!.querySelector<HTMLElement>("[role=tab][aria-selected=true]"));
   }, []);
 
   const done = isDone(task);
@@ -100,7 +101,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
             // A title is one line, however long.
             onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.currentTarget.blur()}
           />
-          <div className="task-chips">
+          <div className="across task-chips">
             <Standing task={task} />
             <TaskLabels
               board={board}
@@ -113,7 +114,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
       tabs={<Tabs<Tab> label="Task sections" value={shown} choices={tabs} onChange={setTab} />}
       foot={<Ends task={task} parts={parts.length} onClose={onClose} />}
     >
-      <div ref={panel} className="task-panel" role="tabpanel" aria-label={shown}>
+      <div ref={panel} className="stack task-panel" role="tabpanel" aria-label={shown}>
         {shown === "Overview" && <Overview task={task} board={board} hasParts={parts.length > 0} />}
         {shown === "Subtasks" && <Subtasks id={id} parts={parts} onOpen={onOpen} />}
         {shown === "Activity" && (

@@ -1,7 +1,7 @@
-import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useState } from "react";
 import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
+import { withKeyboard } from "../../ui/keyboard";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 
 interface ColorPickerProps {
   /** The label's. */
@@ -13,16 +13,10 @@ interface ColorPickerProps {
 const look = (color: string) => ({ "--label": color }) as CSSProperties;
 
 export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
-  const wrap = useRef<HTMLSpanElement>(null);
   const [open, setOpen] = useState(false);
   const [typed, setTyped] = useState(color);
   useEffect(() => setTyped(color), [color]);
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    setOpen(false);
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, close);
+  const close = () => setOpen(false);
 
   const isValid = isLabelColor(typed);
   const pick = (picked: string) => {
@@ -31,7 +25,7 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
   };
   const pickTyped = () => isValid && pick(typed.toLowerCase());
   return (
-    <span ref={wrap} className="pop-anchor">
+    <span className="pop-anchor">
       <button
         type="button"
         className="swatch-btn"
@@ -42,14 +36,15 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
         onClick={() => setOpen(!open)}
       />
       {open && (
-        <Popup label={`Colours for ${name}`} className="colors">
+        <Popup label={`Colours for ${name}`} className="colors" onClose={close}>
           <div
+            ref={withKeyboard}
             className="presets"
             role="radiogroup"
             aria-label="Preset colours"
             onKeyDown={(event) => moveFocus(event, "button")}
           >
-            {LABEL_PRESETS.map((preset, i) => (
+            {LABEL_PRESETS.map((preset) => (
               <button
                 key={preset}
                 type="button"
@@ -58,12 +53,11 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
                 style={look(preset)}
                 aria-label={preset}
                 aria-checked={preset === color}
-                data-focus={preset === color || (i === 0 && !LABEL_PRESETS.includes(color)) || undefined}
                 onClick={() => pick(preset)}
               />
             ))}
           </div>
-          <div className="line">
+          <div className="across line">
             <i className="swatch-btn" style={look(isValid ? typed : color)} />
             <input
               className="field one-line"

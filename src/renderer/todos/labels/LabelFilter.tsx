@@ -1,8 +1,8 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { OutlineIcon } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 import { colorOf, LabelChip } from "./LabelChip";
 import { LabelManager } from "./LabelManager";
 
@@ -23,21 +23,15 @@ function countsOf({ todos }: TodoBoard): ReadonlyMap<string, number> {
 /** Shows one label's tasks; from here the labels are managed. */
 export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
   const { labels = [] } = board;
-  const wrap = useRef<HTMLSpanElement>(null);
   const [open, setOpen] = useState<"menu" | "manager">();
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    setOpen(undefined);
-  };
-  useDismiss(wrap, open !== undefined, close);
-  useTabOut(wrap, open === "menu", close);
+  const close = () => setOpen(undefined);
   const pick = (label?: string) => {
     close();
     onPick(label);
   };
   const counts = open ? countsOf(board) : new Map<string, number>();
   return (
-    <span ref={wrap} className="pop-anchor">
+    <span className="pop-anchor">
       <button
         type="button"
         className="filter"
@@ -50,14 +44,13 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
         <OutlineIcon name="chevron" size={12} />
       </button>
       {open === "menu" && (
-        <Popup label="Filter by label" role="menu" className="label-menu">
-          <div onKeyDown={(event) => moveFocus(event, "button")}>
+        <Popup label="Filter by label" role="menu" className="label-menu" onClose={close}>
+          <div ref={withKeyboard} onKeyDown={(event) => moveFocus(event, "button")}>
             <button
               type="button"
               role="menuitemradio"
               className="menu-item"
               aria-checked={active === undefined}
-              data-focus={active === undefined || undefined}
               onClick={() => pick()}
             >
               Any label
@@ -69,7 +62,6 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
                 role="menuitemradio"
                 className="menu-item"
                 aria-checked={name === active}
-                data-focus={name === active || undefined}
                 onClick={() => pick(name)}
               >
                 <LabelChip name={name} color={color} />
@@ -83,7 +75,9 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
           </div>
         </Popup>
       )}
-      {open === "manager" && <LabelManager labels={labels} counts={counts} onBack={() => setOpen("menu")} />}
+      {open === "manager" && (
+        <LabelManager labels={labels} counts={counts} onBack={() => setOpen("menu")} onClose={close} />
+      )}
     </span>
   );
 }

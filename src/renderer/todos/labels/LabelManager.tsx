@@ -2,6 +2,7 @@ import { useContext, useState } from "react";
 import type { TodoLabel } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
+import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { useChange } from "../change";
 import { useWhenGone } from "../useWhenGone";
@@ -11,15 +12,16 @@ interface LabelManagerProps {
   labels: readonly TodoLabel[];
   counts: ReadonlyMap<string, number>;
   onBack(): void;
+  onClose(): void;
 }
 
 /** The board's labels: new ones, their names and colours. */
-export function LabelManager({ labels, counts, onBack }: LabelManagerProps) {
+export function LabelManager({ labels, counts, onBack, onClose }: LabelManagerProps) {
   const change = useChange();
   return (
-    <Popup label="Manage labels" className="label-manager">
+    <Popup label="Manage labels" className="label-manager" onClose={onClose}>
       <header>
-        <button type="button" className="btn link" data-focus onClick={onBack}>
+        <button ref={withKeyboard} type="button" className="btn link" onClick={onBack}>
           ← Labels
         </button>
         <strong>Manage labels</strong>

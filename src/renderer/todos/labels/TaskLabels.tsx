@@ -1,7 +1,7 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
+import { withKeyboard } from "../../ui/keyboard";
 import { moveFocus, Popup } from "../../ui/Popup";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../../ui/popups";
 import { colorOf, LabelChip } from "./LabelChip";
 
 interface TaskLabelsProps {
@@ -13,14 +13,8 @@ interface TaskLabelsProps {
 
 /** A task's labels, with a menu for another one. */
 export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabelsProps) {
-  const wrap = useRef<HTMLSpanElement>(null);
   const [open, setOpen] = useState(false);
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    setOpen(false);
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, close);
+  const close = () => setOpen(false);
 
   const add = (typed: string) => {
     const name = typed.trim();
@@ -30,7 +24,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
     if (!names.includes(label)) onChange([...names, label]);
   };
   return (
-    <span className="todo-labels" role="group" aria-label="Labels">
+    <span className="wraps todo-labels" role="group" aria-label="Labels">
       {names.map((name) => (
         <LabelChip
           key={name}
@@ -39,7 +33,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
           onTakeOff={() => onChange(names.filter((other) => other !== name))}
         />
       ))}
-      <span ref={wrap} className="pop-anchor">
+      <span className="pop-anchor">
         <button
           type="button"
           className="todo-label add"
@@ -50,7 +44,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
           + label
         </button>
         {open && (
-          <Popup label="Add a label" role="menu" className="label-menu">
+          <Popup label="Add a label" role="menu" className="label-menu" onClose={close}>
             <div onKeyDown={(event) => moveFocus(event, "button, input")}>
               {labels
                 .filter(({ name }) => !names.includes(name))
@@ -60,8 +54,8 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
                   </button>
                 ))}
               <input
+                ref={withKeyboard}
                 className="field one-line"
-                data-focus
                 aria-label="New label"
                 placeholder="New label"
                 onKeyDown={(event) => {

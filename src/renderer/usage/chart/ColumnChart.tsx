@@ -178,7 +178,7 @@ export function ColumnChart(props: ColumnChartProps) {
 
 /** What the hues of a chart stand for. */
 export const ChartKey = ({ series }: { series: readonly Omit<Series, "values">[] }) => (
-  <span className="chart-key">
+  <span className="wraps chart-key">
     {series.map(({ key, name, hue }) => (
       <span key={key}>
         <i style={{ background: hue }} />

@@ -65,7 +65,7 @@ function Podium({ agents }: { agents: readonly Worker[] }) {
   return (
     <ol className="podium" aria-label="Who worked most">
       {agents.slice(0, PODIUM).map((agent) => (
-        <li key={agent.key}>
+        <li className="across" key={agent.key}>
           <Portrait id={agent.key} figure="senior" activity="idle" scale={3} still />
           <span className="words">
             <strong className="cut">{agent.name}</strong>
@@ -152,7 +152,7 @@ function Week({ report }: { report: WeekReport }) {
       <Totals total={total} before={before} running={running} />
       <div className="rewind-pair">
         <section>
-          <div className="chart-head">
+          <div className="across chart-head">
             <h3>Work by day</h3>
           </div>
           <ColumnChart
@@ -169,7 +169,7 @@ function Week({ report }: { report: WeekReport }) {
           />
         </section>
         <section>
-          <div className="chart-head">
+          <div className="across chart-head">
             <h3>When they worked</h3>
           </div>
           <WorkHours days={days.map(({ day }) => day)} hours={workByHour} />

@@ -53,7 +53,7 @@ export function WorkHours({ days, hours }: WorkHoursProps) {
       {...byHand}
     >
       {days.map((day, n) => (
-        <div key={day} className="work-day">
+        <div key={day} className="note work-day">
           <span>{new Date(day).toLocaleDateString(undefined, { weekday: "short" })}</span>
           {hours[n]!.map((ms, hour) => (
             <i
@@ -67,7 +67,7 @@ export function WorkHours({ days, hours }: WorkHoursProps) {
           ))}
         </div>
       ))}
-      <div className="work-day labels" aria-hidden="true">
+      <div className="note work-day labels" aria-hidden="true">
         <span />
         {LABELS.map((hour) => (
           <small key={hour} style={{ gridColumn: hour + 2 }}>

@@ -82,8 +82,8 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
   const status = statusOf(!!editing, draft);
   const verb = chat ? "Hide" : "Show";
   return (
-    <div className="builder">
-      <div className="builder-bar">
+    <div className="stack builder">
+      <div className="across builder-bar">
         <SmallButton onClick={onBack}>← All workflows</SmallButton>
         {!draft && (
           <>
@@ -92,7 +92,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
             <span className="faint">{status}</span>
           </>
         )}
-        <div ref={setBar} className="draft-bar" />
+        <div ref={setBar} className="grow across draft-bar" />
         <span className="faint num" title="What this conversation has cost so far">
           {formatCost(cost)} this chat
         </span>
@@ -124,7 +124,7 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
             onView={onView}
           />
         ) : (
-          <div className="no-draft">
+          <div className="grow stack no-draft">
             {saved?.workflow ? (
               <>
                 <p>

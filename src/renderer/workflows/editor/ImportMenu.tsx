@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { OtherWorkspace, WorkflowEntry } from "../../../shared/workflows/entries";
 import { Segments } from "../../ui/Controls";
+import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -88,7 +89,7 @@ export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
             ]}
             onChange={setTarget}
           />
-          <button type="button" className="btn small" data-focus="" onClick={onClose}>
+          <button ref={withKeyboard} type="button" className="btn small" onClick={onClose}>
             Close
           </button>
         </footer>

@@ -1,4 +1,5 @@
-import { type FormEvent, useRef, useState } from "react";
+import { type FormEvent, useState } from "react";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 
 const MAX_NAME = 60;
 
@@ -14,21 +15,17 @@ interface NameEditProps {
 /** A name with a way to write another. With another `key`, what was typed is dropped. */
 export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   const [text, setText] = useState<string>();
-  const edited = useRef(false);
   if (text === undefined) {
     return (
-      <span className="name-edit">
+      <span className="across name-edit">
         <h3 title={name}>{[lead, name].filter(Boolean).join(" ")}</h3>
         <button
+          ref={comesBack}
           type="button"
           className="btn small quiet"
           aria-label={`Rename ${name}`}
           disabled={disabled}
-          autoFocus={edited.current}
-          onClick={() => {
-            edited.current = true;
-            setText(name);
-          }}
+          onClick={() => setText(name)}
         >
           Rename
         </button>
@@ -51,11 +48,10 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
     }
   };
   return (
-    <form className="name-edit" onSubmit={submit}>
+    <form ref={withKeyboard} className="across name-edit" onSubmit={submit}>
       <input
         className="field"
         aria-label="Workflow name"
-        autoFocus
         maxLength={MAX_NAME}
         value={text}
         onChange={(event) => setText(event.target.value)}

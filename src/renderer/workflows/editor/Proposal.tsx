@@ -80,7 +80,7 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
       (failure) => setError(errText(failure)),
     );
   return (
-    <div className="proposal">
+    <div className="grow stack proposal">
       {createPortal(
         <>
           <NameEdit name={workflow.name} lead={lead} disabled={busy || waits} onSave={rename} />

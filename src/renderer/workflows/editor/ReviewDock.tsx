@@ -41,13 +41,13 @@ export function ReviewDock({ view, folder, rows, counts }: ReviewDockProps) {
           <History folder={folder} id={view.workflow.id} empty="Nothing saved through the builder yet." />
         </DockPanel>
       )}
-      <div className="strip" role="group" aria-label="Review of the workflow">
+      <div className="across strip" role="group" aria-label="Review of the workflow">
         <span className="faint">Review</span>
         {button("changes", "Changes", changes, true)}
         {button("asks", "Asks you", stops)}
         {button("notes", "Notes", notes, true)}
         {view.saved && button("history", "History")}
-        <span className="summary">{summary(view, changes)}</span>
+        <span className="cut summary">{summary(view, changes)}</span>
       </div>
     </div>
   );

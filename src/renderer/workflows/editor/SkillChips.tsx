@@ -2,7 +2,7 @@ import type { SkillStates } from "../../../shared/workflows/entries";
 import { SKILL_WORDS } from "../flow/stepWords";
 
 export const SkillChips = ({ ids, states }: { ids: readonly string[]; states: SkillStates }) => (
-  <p className="skill-chips" role="group" aria-label="Skills">
+  <p className="across skill-chips" role="group" aria-label="Skills">
     {ids.map((id) => {
       const { [id]: state = "ready" } = states;
       return (

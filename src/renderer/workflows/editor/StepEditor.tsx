@@ -55,7 +55,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   );
   const shared = { workflow, skills, states, change, undoing };
   return (
-    <div ref={frame} className="step-editor">
+    <div ref={frame} className="stack step-editor">
       {wide ? <Chart {...shared} marks={marks} /> : <Steps {...shared} />}
       <Wrong className="problems">{problem}</Wrong>
     </div>
@@ -213,7 +213,7 @@ function Steps({ workflow, skills, states, change, undoing }: StepsProps) {
         {steps.map(({ id }, place) => (
           <li key={id}>
             <StepInspector {...{ workflow, place, skills, states, change }} />
-            <span className="moves">
+            <span className="stack moves">
               <IconButton
                 icon="chevron"
                 className="small up"

@@ -103,8 +103,8 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
   const doers = DOERS.filter((one) => one === doer || whoCan(one, role));
   const roles = ROLES.filter((one) => one === role || whoCan(doer, one)).filter((one) => PARTS[doer]?.[one]);
   return (
-    <div className="step-inspector">
-      <div className="who-does" role="group" aria-label={`Who does step ${number}`}>
+    <div className="grow stack step-inspector">
+      <div className="across who-does" role="group" aria-label={`Who does step ${number}`}>
         {doers.map((one) => (
           <button
             key={one}
@@ -223,7 +223,7 @@ type Edited = Pick<StepInspectorProps, "workflow" | "place" | "change">;
 
 /** The agent would wait for an answer that nobody is asked for. */
 const NeverAsks = ({ workflow, place, change }: Edited) => (
-  <div className="box never-asks" role="note" aria-label={`Step ${place + 1} never asks you`}>
+  <div className="stack box never-asks" role="note" aria-label={`Step ${place + 1} never asks you`}>
     <p>
       <b>This brief asks for your approval, but the step never asks you.</b> The agent would wait for an answer nobody
       asks you for.

@@ -10,6 +10,7 @@ import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
 import { Button, MainButton, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { PathText } from "../../ui/PathText";
 import { MenuButton } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -35,7 +36,7 @@ export function WorkflowDetail(props: WorkflowDetailProps) {
   const { id, file, problems = [], workflow } = entry;
   if (workflow) return <Workflow {...props} workflow={workflow} />;
   return (
-    <div className="facts-column">
+    <div className="stack facts-column">
       <h3>
         {id}.json <span className="tag">Has problems</span>
       </h3>
@@ -80,7 +81,7 @@ function Workflow(props: WorkflowDetailProps & { workflow: WorkflowDef }) {
   const doing = (request: () => Promise<unknown>) => void act(request).catch(() => {});
   return (
     <>
-      <div className="facts-column">
+      <div className="stack facts-column">
         <header>
           <NameEdit name={workflow.name} onSave={(name) => act(() => qm.workflows.rename(folder, id, scope, name))} />
           <span className="tag">{SCOPE_LABEL[scope]}</span>
@@ -195,7 +196,7 @@ function question({ id, scope }: WorkflowEntry, name: string): string {
 }
 
 const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
-  <div className="box delete-workflow" role="alertdialog" aria-label={`Delete ${name}`}>
+  <div className="stack box delete-workflow" role="alertdialog" aria-label={`Delete ${name}`}>
     <p>{question(entry, name)}</p>
     <div className="choices">
       <button
@@ -207,7 +208,7 @@ const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
       >
         Delete
       </button>
-      <button type="button" className="btn" autoFocus onClick={onCancel}>
+      <button ref={withKeyboard} type="button" className="btn" onClick={onCancel}>
         Cancel
       </button>
     </div>

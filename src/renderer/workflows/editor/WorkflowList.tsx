@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { counted } from "../../../shared/words";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
@@ -7,6 +7,8 @@ import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
 import { Switch } from "../../ui/Controls";
+import { Caret } from "../../ui/Icons";
+import { withKeyboard } from "../../ui/keyboard";
 import { List, Row } from "../../ui/List";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { DropMenu } from "../../ui/Popup";
@@ -15,7 +17,6 @@ import { ImportMenu } from "./ImportMenu";
 import { goneSkills, keyOf, type OpenBuilder, SCOPE_LABEL } from "./scopes";
 import { WorkflowDetail } from "./WorkflowDetail";
 import "./editor.css";
-import { Caret } from "../../ui/Icons";
 
 const NEW = (
   <>
@@ -93,7 +94,7 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
           ))}
         </List>
       </div>
-      <div className="workflow-detail">
+      <div className="grow workflow-detail">
         {(error || unread) && (
           <p className="wrong" role="alert">
             {error || unread}
@@ -133,7 +134,6 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
   const [describing, setDescribing] = useState(false);
   const [text, setText] = useState("");
   const [importing, setImporting] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
   const words = text.trim();
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
@@ -147,10 +147,10 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
     return (
       <div className="top-bar describe">
         <textarea
+          ref={withKeyboard}
           className="field"
           rows={3}
           aria-label="Describe a workflow"
-          autoFocus
           placeholder="Describe a workflow to the builder, e.g. every change to billing needs a security review and a second approval"
           disabled={!folder || starting}
           value={text}
@@ -215,13 +215,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
         </button>
       )}
       <span className="pop-anchor">
-        <button
-          ref={button}
-          type="button"
-          className="btn small"
-          aria-expanded={importing}
-          onClick={() => setImporting(!importing)}
-        >
+        <button type="button" className="btn small" aria-expanded={importing} onClick={() => setImporting(!importing)}>
           Import…
         </button>
         {importing && (
@@ -231,10 +225,7 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
               setImporting(false);
               onImported(entry);
             }}
-            onClose={() => {
-              setImporting(false);
-              button.current!.focus();
-            }}
+            onClose={() => setImporting(false)}
           />
         )}
       </span>
@@ -286,7 +277,7 @@ function Entry({ entry, folder, shown, isDefault, onPick }: EntryProps) {
   ];
   const name = workflow?.name ?? `${id}.json`;
   return (
-    <div className={`workflow-row ${off ? "is-off" : ""}`}>
+    <div className={`across workflow-row ${off ? "is-off" : ""}`}>
       <Row
         name={name}
         about={about.filter(Boolean).join(" · ")}

@@ -17,6 +17,7 @@ import "@xyflow/react/dist/style.css";
 import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
 import { type StepKind, stepName, type WorkflowStep } from "../../../shared/workflows/definition";
 import type { SkillStates } from "../../../shared/workflows/entries";
+import { focusOn, takeOver } from "../../ui/keyboard";
 import { gistOf } from "../gates/GateCard";
 import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
@@ -66,7 +67,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
   const doer = whoOf(step.kind);
   const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
-    <section className={`flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
+    <section className={`box flow-card step ${selected ? "picked" : ""} ${mark ?? ""}`}>
       <Handle id="top" type="target" position={Position.Top} isConnectable={isConnectable} />
       <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={isConnectable} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
@@ -74,7 +75,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
       <header>
         <DoerIcon doer={doer} />
         <strong className="grow cut">{stepName(step)}</strong>
-        {mark && <span className="tag">{mark}</span>}
+        {mark && <span className="cut tag">{mark}</span>}
         <small aria-hidden="true">{index + 1}</small>
       </header>
       {text ? (
@@ -84,9 +85,9 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
           {KIND_LABEL[step.kind]} · {ACTOR_WORD[doer]}
         </small>
       )}
-      <div className="step-facts">
+      <div className="wraps step-facts">
         {chipsOf(step, states).map(({ text, tone, skill }) => (
-          <span key={text} className={`tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
+          <span key={text} className={`cut tag ${tone} ${skill ?? ""}`} data-hint={skill && SKILL_WORDS[skill]}>
             {text}
           </span>
         ))}
@@ -98,7 +99,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
 /** Gives the keyboard to the card at that place, or to the nearest. */
 export function focusCard(around: Element | null, place: number): void {
   const cards = around?.querySelectorAll<HTMLElement>(CARDS) ?? [];
-  cards[Math.min(Math.max(0, place), cards.length - 1)]?.focus({ preventScroll: true });
+  focusOn(cards[Math.min(Math.max(0, place), cards.length - 1)], { preventScroll: true });
 }
 
 /** Before the step at that place goes: the keyboard stays in the chart. */
@@ -161,8 +162,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
     source !== target && sourceHandle === "bottom" && targetHandle === "top";
   /** A card that changes its place in the page loses the keyboard, and the chart takes some frames for that. */
   const keep = (card: HTMLElement, frames = 10) => {
-    // The window around it may have taken the keyboard meanwhile.
-    if (document.activeElement?.matches("body, dialog")) card.focus({ preventScroll: true });
+    takeOver(card, { preventScroll: true });
     reveal(card);
     if (frames > 0) requestAnimationFrame(() => keep(card, frames - 1));
   };
@@ -192,7 +192,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
   };
 
   return (
-    <div ref={pane} className="flow-canvas" onKeyDownCapture={onKeyDown} onFocus={onFocus}>
+    <div ref={pane} className="grow flow-canvas" onKeyDownCapture={onKeyDown} onFocus={onFocus}>
       <ReactFlow
         aria-label="Steps of the workflow, as a flow"
         nodes={cards}

@@ -98,7 +98,7 @@ function RunNode({ data }: NodeProps<Card>) {
   const words = wordOf(view);
   const text = step.kind === "check" ? step.run : gistOf(step.brief);
   return (
-    <section className={`flow-card ${view.state} ${view.toRun ? "to-run" : ""}`} aria-label={name}>
+    <section className={`box flow-card ${view.state} ${view.toRun ? "to-run" : ""}`} aria-label={name}>
       <Handle id="top" type="target" position={Position.Top} isConnectable={false} />
       <Handle id="bottom" type="source" position={Position.Bottom} isConnectable={false} />
       <Handle id="loop-out" type="source" position={Position.Right} isConnectable={false} style={{ top: "35%" }} />
@@ -123,9 +123,9 @@ function RunNode({ data }: NodeProps<Card>) {
         {words}
       </span>
       {text && <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>}
-      <div className="step-facts">
+      <div className="wraps step-facts">
         {chipsOf(step).map((chip) => (
-          <span key={chip.text} className={`tag ${chip.tone}`}>
+          <span key={chip.text} className={`cut tag ${chip.tone}`}>
             {chip.text}
           </span>
         ))}
@@ -164,7 +164,7 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
             onChange={(event) => setNote(event.target.value)}
           />
           <TooLong text={note} max={NOTE_MAX} />
-          <div className="answers">
+          <div className="wraps answers">
             <button
               type="button"
               className="btn small primary"
@@ -179,7 +179,7 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
           </div>
         </>
       ) : (
-        <div className="answers">
+        <div className="wraps answers">
           {action && (
             <span title={blocked ? "Answer the open question first" : undefined}>
               <button

@@ -50,7 +50,7 @@ function FailedCheck({ id, about, agentName, panel: { run, step, tries, tail } }
         {agentName} was sent the output each time.
       </p>
       {tail && (
-        <pre className="output" role="group" aria-label="What it printed last">
+        <pre className="printed output" role="group" aria-label="What it printed last">
           {tail}
         </pre>
       )}
@@ -98,7 +98,7 @@ function Commands({ id, about, agentName, panel: { kind, run, step } }: CheckGat
         <span className="whole">{run.title}</span> · step "{step.name}"
       </p>
       {before ? (
-        <pre className="output" role="group" aria-label="What changed since the version you approved">
+        <pre className="printed output" role="group" aria-label="What changed since the version you approved">
           <span className="known">
             approved {shortHash(before.hash)}, now {shortHash(hash)}
           </span>

@@ -134,7 +134,7 @@ export function WorkflowGates({ agentId, agentName }: Here) {
   const readFirst = useReadFirst(cards.map(({ id, about }) => `${id} ${about}`).join("\n"));
   if (cards.length === 0) return null;
   return (
-    <div className="gates" {...readFirst}>
+    <div className="stack gates" {...readFirst}>
       {cards.map(({ id, about, card }) => card(id, about))}
     </div>
   );

@@ -38,7 +38,7 @@ export function LandingCard({ label, tag, tone, title, shown, quiet, busy, answe
         {asks && <CardKey />}
       </header>
       {children}
-      {answers && <div className="answers">{answers}</div>}
+      {answers && <div className="across answers">{answers}</div>}
     </section>
   );
 }

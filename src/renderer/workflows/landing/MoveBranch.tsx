@@ -95,7 +95,7 @@ export function MoveBranch({ agentId, agentName, branch, base, title, tag, onMov
       return card(null, <span className="note">Looking…</span>);
     case "working":
       return card(
-        <p className="under-way">
+        <p className="across">
           <Spinner label="Moving" />
           <span>
             Moving {branch} onto {base}… Your files are not touched until it is done; if anything goes wrong the branch

@@ -194,7 +194,7 @@ function Findings({ spec, now, agentName, what, held, ...on }: FindingsProps) {
       }
     >
       {since !== undefined && (
-        <p className="under-way" role="status">
+        <p className="across" role="status">
           <progress aria-label="The audit is under way" />
           <span className="note">{Math.max(0, Math.floor((now - since) / 1000))} s</span>
           <span className="note"> The findings appear here.</span>

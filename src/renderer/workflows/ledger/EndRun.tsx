@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { Run } from "../../../shared/workflows/run";
+import { withKeyboard } from "../../ui/keyboard";
 import { Modal } from "../../ui/Modal";
 import { qm } from "../../ui/qm";
 
@@ -43,7 +44,7 @@ export function EndRun({ run }: { run: Run }) {
             )}
             <div className="choices">
               {/* Enter must never end anything. */}
-              <button type="button" className="btn" autoFocus disabled={busy} onClick={leave}>
+              <button ref={withKeyboard} type="button" className="btn" disabled={busy} onClick={leave}>
                 Keep it
               </button>
               <button type="button" className="btn danger" disabled={busy} onClick={end}>

@@ -17,7 +17,7 @@ interface InsightsProps extends RunsProps {
 export function Insights({ runs, ctxFor, now, days, onOpenRun }: InsightsProps) {
   const workflows = troubleByWorkflow(runsWithin(runs, days, now), ctxFor, undefined, linesOf);
   return (
-    <div className="room-main insights">
+    <div className="stack room-main insights">
       {workflows.length === 0 && <p className="faint">No runs of a workflow in the last {days} days.</p>}
       {workflows.map((workflow) => (
         <Workflow key={workflow.name} {...workflow} onOpenRun={onOpenRun} />
@@ -75,7 +75,7 @@ function Card({ step, failed, skipped, ticks, reason, runId, onOpenRun }: Troubl
   return (
     <button
       type="button"
-      className={`trouble-card ${failed > 0 ? "bad" : ""}`}
+      className={`box lifts stack trouble-card ${failed > 0 ? "bad" : ""}`}
       aria-label={`${step}: ${what} times. Open the newest run`}
       onClick={() => onOpenRun(runId)}
     >
@@ -91,7 +91,7 @@ function Card({ step, failed, skipped, ticks, reason, runId, onOpenRun }: Troubl
         ))}
       </span>
       {reason && <small>{reason}</small>}
-      <span className="go">Open the newest run →</span>
+      <span className="note go">Open the newest run →</span>
     </button>
   );
 }

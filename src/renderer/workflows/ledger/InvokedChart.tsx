@@ -44,7 +44,7 @@ function ByWorkflow({ byWorkflow, total, fromCommit }: Invocations) {
           {fromCommit > 0 && ` · ${fromCommit} from a commit`}
         </span>
       </figcaption>
-      <div className="by-workflow" {...BY_KEY} role="img" aria-label={`Workflows invoked: ${told}`}>
+      <div className="stack by-workflow" {...BY_KEY} role="img" aria-label={`Workflows invoked: ${told}`}>
         {byWorkflow.map(({ name, runs }) => (
           <div key={name} tabIndex={-1} data-hint={`${name}: ${counted(runs, "run")}`}>
             <span className="cut">{name}</span>
@@ -95,7 +95,7 @@ function ByDay({ outcomes, days, now }: Omit<InvokedChartProps, "inv">) {
           </div>
         ))}
       </div>
-      <div className="day-labels" aria-hidden="true">
+      <div className="note day-labels" aria-hidden="true">
         {days <= 7 ? (
           // biome-ignore lint/suspicious/noArrayIndexKey: a label is its day's
           outcomes.map((_, at) => <span key={at}>{dayOf(at)}</span>)

@@ -40,14 +40,14 @@ export const RunRow = memo(function RunRow(props: RunRowProps) {
         <i className="dot" />
       </td>
       <td>
-        <button type="button" className="run-name" aria-expanded={open} aria-label={`${agent}: ${run.title}`}>
+        <button type="button" className="stack run-name" aria-expanded={open} aria-label={`${agent}: ${run.title}`}>
           <strong className="cut">
             {agent} · {run.title}
           </strong>
           <small className="cut">{metaOf(run)}</small>
         </button>
         {todos.shown.length > 0 && (
-          <span className="run-todos">
+          <span className="wraps run-todos">
             {todos.shown.map((id) => (
               <TodoTag key={id} id={id} />
             ))}

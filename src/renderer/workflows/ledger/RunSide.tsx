@@ -74,7 +74,7 @@ export function RunSide({ run, spend, ctx, now, onClose }: RunSideProps) {
         ))}
       </div>
       {todoChips(run.todos, narrow).more > 0 && (
-        <div className="run-todos" role="group" aria-label="Todos">
+        <div className="wraps run-todos" role="group" aria-label="Todos">
           {run.todos.map((id) => (
             <TodoTag key={id} id={id} />
           ))}
@@ -144,7 +144,7 @@ interface StepsProps {
 const Steps = ({ lines, pick, onPick }: StepsProps) => (
   <div>
     <StepStrip lines={lines} pick={pick} onPick={onPick} />
-    <div className="strip-words">
+    <div className="note strip-words">
       <span className="cut">{lines[0]!.name}</span>
       <span>{pick ? `Showing ${pick}` : "Click a step to see only its events"}</span>
       <span className="cut">{lines.at(-1)!.name}</span>

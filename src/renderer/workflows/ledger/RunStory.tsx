@@ -60,7 +60,7 @@ function Line({ text, step, sub, fail }: StoryLine) {
             {!isHeld(fail) && <span className={`tag label-${fail.label}`}>{fail.label}</span>}{" "}
             {whyFailed(fail.error) ?? "it failed"}
           </summary>
-          <pre>
+          <pre className="printed">
             {fail.command}
             {"\n\n"}
             {fail.error}

@@ -90,7 +90,7 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
         </>
       }
     >
-      <div className="workflows-body">
+      <div className="grow stack workflows-body">
         {windingDown && (
           <p className="winding-down" role="status">
             <strong>Winding down.</strong> Workflows are off. {open} {open === 1 ? "run is" : "runs are"} still open; no
@@ -106,7 +106,7 @@ export function WorkflowsModal({ focusRun, builder, windingDown, open, onClose }
             off in Settings, under Features.
           </Empty>
         ) : !ready ? (
-          <p className="counting">
+          <p className="across counting">
             <Spinner label="Going through the runs" /> Going through {grouped(runs.length)} runs…
           </p>
         ) : tab === "runs" ? (

@@ -36,7 +36,7 @@ export function WorkflowTab({ agentId, agentName, folder }: WorkflowTabProps) {
   const runs = useRunsOf(agentId);
   const latest = runs.at(-1);
   return (
-    <div className="workflow-tab">
+    <div className="stack workflow-tab">
       <RestartBanner folder={folder} />
       {latest ? (
         <div className={`columns ${latest.items.length > 0 ? "stacked" : ""}`}>
@@ -70,7 +70,7 @@ function Week({ agentName, runs, latest }: { agentName: string; runs: readonly R
   const { items, additions, title } = latest;
   return (
     <div className="week">
-      <h4>Latest run · {title}</h4>
+      <h4 className="caption">Latest run · {title}</h4>
       {items.length > 0 && (
         <ol className="items" aria-label="Items of this run">
           <li>{title}</li>
@@ -93,7 +93,7 @@ function Week({ agentName, runs, latest }: { agentName: string; runs: readonly R
       )}
       {look.shown.length > 0 && (
         <>
-          <h4>Needs a look · {look.shown.length + look.more}</h4>
+          <h4 className="caption">Needs a look · {look.shown.length + look.more}</h4>
           {look.shown.map(({ id, title, kind, label }) => (
             <button
               key={id}
@@ -117,7 +117,7 @@ function Week({ agentName, runs, latest }: { agentName: string; runs: readonly R
         {verdictLine(headline(week, ctxFor, tilesOf))} {formatCost(usd)}.{" "}
         <LinkButton onClick={() => open("workflows")}>All of {agentName}'s runs in Workflows ↗</LinkButton>
       </p>
-      <h4>This week · {counted(week.length, "run")}</h4>
+      <h4 className="caption">This week · {counted(week.length, "run")}</h4>
       <ol className="days" aria-label="This week">
         {days.map(({ label, today, runs }) => (
           <li key={label} aria-label={label} aria-current={today ? "date" : undefined}>
@@ -146,7 +146,7 @@ function Latest({ agentId, agentName, run }: { agentId: string; agentName: strin
   return (
     <div className="latest">
       {run.workflow && (
-        <div className="shown-as">
+        <div className="across">
           <div className="seg small" role="group" aria-label="How the run is shown">
             <button type="button" aria-pressed={view === "flow"} onClick={() => setView("flow")}>
               Flow

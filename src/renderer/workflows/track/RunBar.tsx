@@ -11,6 +11,7 @@ import type { LandingPill, Track } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
 import { Button, Wrong } from "../../ui/Controls";
 import { findAll } from "../../ui/focus";
+import { focusOn } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { run as tryTo } from "../../ui/toasts";
@@ -33,7 +34,7 @@ function showGate(bar: Element): boolean {
   gate.querySelector<HTMLElement>("[aria-label='Open the card']")?.click();
   gate.scrollIntoView({ block: "center" });
   // None of its answers: the next key must not press one.
-  gate.focus({ preventScroll: true });
+  focusOn(gate, { preventScroll: true });
   return true;
 }
 
@@ -145,7 +146,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
       <div ref={card} className="run-card" role="alertdialog" aria-label="End this run" {...readFirst}>
         <strong>{step.name}</strong>
         <p>End this run? What is left ({left.join(", ")}) is set aside. This cannot be undone.</p>
-        <div className="answers">
+        <div className="wraps answers">
           {button("End run", "danger", () => qm.workflows.endRun(run.id))}
           <Button disabled={busy} onClick={() => setEnding(false)}>
             Keep it
@@ -168,7 +169,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
           Its brief asks for your approval, but the step never asks you: press Mark done when you are satisfied.
         </p>
       )}
-      <div className="answers">
+      <div className="wraps answers">
         {turn === "run" && button("Run", "primary", () => qm.workflows.startStep(run.id, step.id))}
         {turn === "answer" && (
           <>

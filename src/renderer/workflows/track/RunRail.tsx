@@ -23,7 +23,7 @@ export function RunRail({ track, agentId, agentName, landing }: RunRailProps) {
         {stations.map((station, at) => (
           <li key={station.id} className={isBehind(stations[at - 1]) ? "lit" : undefined}>
             {at === track.at && (
-              <span className="stands">
+              <span className="across stands">
                 <Figure agentId={agentId} scale={3} />
                 {said && (
                   <span className="bubble" role="status">

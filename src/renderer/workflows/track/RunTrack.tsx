@@ -142,9 +142,9 @@ export function RunTrack({ track, agentId, agentName, landing, picked, onNow, on
   const words = stations.map(({ name, state, tries }) => `${name} ${state} ${tries}`).join("\n");
   useRoom(row, `${words}\n${saidOf(track, landing)} ${track.again}`);
   return (
-    <section ref={row} className="run-bar" aria-label={`${title}: where ${agentName} is`}>
+    <section ref={row} className="across run-bar" aria-label={`${title}: where ${agentName} is`}>
       <Figure agentId={agentId} scale={2} />
-      <div className="words">
+      <div className="stack words">
         <strong className="cut" title={title}>
           {title}
         </strong>
@@ -220,7 +220,7 @@ function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "lan
     );
   };
   return (
-    <div className="run-end" {...guard}>
+    <div className="across run-end" {...guard}>
       {end()}
     </div>
   );

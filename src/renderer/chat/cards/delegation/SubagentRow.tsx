@@ -6,7 +6,7 @@ import { LateMarkdown } from "../../../text/markdown/LateMarkdown";
 import { QuietButton } from "../../../ui/Controls";
 import "./delegation.css";
 
-export const StateDot = ({ state }: { state: SubagentState }) => <span className={`sub-dot ${state}`} />;
+export const StateDot = ({ state }: { state: SubagentState }) => <span className={`dot sub-dot ${state}`} />;
 
 /** A piece for each, in its state's colour. */
 export const StateBar = ({ states }: { states: readonly SubagentState[] }) => (
@@ -100,16 +100,16 @@ export function SubagentRowView(props: SubagentRowProps) {
   const worked = info && workedFor(info, now);
   return (
     <div className={`sub ${state}`} data-needs-you={ask && ""} style={{ marginLeft: level * 18 }}>
-      <div className="sub-line">
+      <div className="across sub-line">
         <button
           type="button"
-          className="sub-main"
+          className="grow lifts across sub-main"
           title={onOpen && "Open its conversation in the panel beside the chat"}
           aria-expanded={onOpen ? undefined : open}
           onClick={onOpen ?? toggle}
         >
           <StateDot state={state} />
-          <span className="sub-what">
+          <span className="grow sub-what">
             <span className="cut">
               <b>{info?.type ?? props.type}</b> {props.description}
             </span>

@@ -84,8 +84,8 @@ export function BroadcastRows({ rows, onWake }: BroadcastRowsProps) {
   return (
     <ul className="told">
       {rows.map((row) => (
-        <li key={row.id ?? row.name} data-status={row.status}>
-          <span className="told-dot" />
+        <li className="across" key={row.id ?? row.name} data-status={row.status}>
+          <span className="dot told-dot" />
           <b>{row.name}</b>
           <span>{WORD[row.status]}</span>
           <small className="grow cut">{row.reason}</small>

@@ -74,7 +74,7 @@ function PreviewView({ preview }: { preview: Preview }) {
   }
   const { items, total } = preview;
   return (
-    <ul className="mcp-list">
+    <ul className="wraps mcp-list">
       {items.map((item, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: an answer's items never move
         <li key={i}>{item}</li>
@@ -166,18 +166,18 @@ export function McpCard({ run, server, tool, state, onImage }: McpCardProps) {
     >
       <div className="tc-head">
         <span className="dot" aria-hidden="true" />
-        <span className="tag mcp-server" title={`MCP server: ${server}`}>
+        <span className="cut tag mcp-server" title={`MCP server: ${server}`}>
           {serverName(server)}
         </span>
-        <span className="tc-line">
+        <span className="cut tc-line">
           <b>{toldAs(verb, how)}</b>{" "}
           {link ? <WebLink url={link}>{target}</WebLink> : <span className="tc-quiet">{target}</span>}
         </span>
-        <span className="tc-state">{stands}</span>
+        <span className="act-fact tc-state">{stands}</span>
       </div>
       {preview && <PreviewView preview={preview} />}
       {(failed || how === "denied") && !open && output(run)}
-      <p className="mcp-meta">
+      <p className="note mcp-meta">
         <button type="button" className="tc-more" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? "Hide details" : "Details"}
         </button>

@@ -34,7 +34,7 @@ export function ToolLookupLine({ run, state }: { run: ToolRun; state: CallState 
   const { id, input, result } = run;
   const lookup = useMemo(() => toolLookup(input, result?.text), [input, result]);
   return (
-    <div className={`tc mcp-lookup ${state}`} data-row={id}>
+    <div className={`across tc mcp-lookup ${state}`} data-row={id}>
       <span className="dot" aria-hidden="true" />
       {lookup.kind === "load" ? (
         <Loaded tools={lookup.tools} running={state === "running"} />

@@ -100,14 +100,14 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
           onClick={() => setOpen(!open)}
         >
           <Caret open={open} className="tc-caret" />
-          <span className="tc-line" title={showUnseen(command)}>
+          <span className="cut tc-line" title={showUnseen(command)}>
             <code>
               <span aria-hidden="true">$ </span>
               {showUnseen(shortCommand(command) || bashTitle(input))}
             </code>
             <span className="tc-quiet"> {showUnseen(description)}</span>
           </span>
-          <span className={`tc-state ${tests && !tests.bad ? "passed" : ""}`}>{told}</span>
+          <span className={`act-fact tc-state ${tests && !tests.bad ? "passed" : ""}`}>{told}</span>
         </button>
       }
     >
@@ -133,15 +133,15 @@ function BuiltIn({ run, working, onImage }: ToolCardProps) {
       onImage={onImage}
       head={
         <div className="tc-head">
-          {sheet && <span className="tc-name">{sheet.name}</span>}
-          <span className="tc-line">{head}</span>
+          {sheet && <span className="cut tc-name">{sheet.name}</span>}
+          <span className="cut tc-line">{head}</span>
           {sheet && state !== "failed" && unmade(run) !== "unfinished" ? (
-            <span className="tc-state">
+            <span className="act-fact tc-state">
               <ins>+{sheet.delta.added}</ins> <del>−{sheet.delta.removed}</del>
               {time && ` · ${time}`}
             </span>
           ) : (
-            <span className="tc-state" title={state === "failed" ? run.result?.text.slice(0, 400) : undefined}>
+            <span className="act-fact tc-state" title={state === "failed" ? run.result?.text.slice(0, 400) : undefined}>
               {stateText(run, state, denied)}
             </span>
           )}

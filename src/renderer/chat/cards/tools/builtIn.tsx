@@ -198,7 +198,7 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => Telling>> = {
     body: (
       <>
         {textOf(input, "plan") && (
-          <div className="tc-plan">
+          <div className="box tc-plan">
             <Markdown text={textOf(input, "plan")} />
           </div>
         )}

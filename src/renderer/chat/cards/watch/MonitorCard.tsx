@@ -85,7 +85,7 @@ export function MonitorCard({ run }: { run: ToolRun }) {
           )}
         </Shortened>
       )}
-      <p className="watch-time">
+      <p className="across watch-time">
         {isLive(view) && view.totalMs > 0 && <TimeBar fill={fill} />}
         <span>{timeLine(run, view)}</span>
       </p>

@@ -26,7 +26,7 @@ export function ScheduleCard({ run }: { run: ToolRun }) {
       bad={state === "failed"}
       title={title}
     >
-      <p className="watch-time">
+      <p className="across watch-time">
         {state === "failed" ? run.result!.text.slice(0, MOST_ERROR) : <b>{when}</b>}
         {left && (
           <>
@@ -63,9 +63,9 @@ export function UnscheduleLine({ run }: { run: ToolRun }) {
   return (
     <div className={`tc ${result?.isError ? "failed" : ""}`} data-row={run.id}>
       <div className="tc-head">
-        <span className="tc-line tc-quiet">{!result ? goes : result.isError ? failed : done}</span>
+        <span className="cut tc-line tc-quiet">{!result ? goes : result.isError ? failed : done}</span>
         {result?.isError && (
-          <span className="tc-state" title={result.text}>
+          <span className="act-fact tc-state" title={result.text}>
             ✗ failed
           </span>
         )}

@@ -1,10 +1,9 @@
-import { useContext, useMemo, useRef, useState } from "react";
+import { useContext, useMemo, useState } from "react";
 import { errText } from "../../../../bridge/errors";
 import { counted } from "../../../../shared/words";
 import { AskContext } from "../../../ui/AskContext";
 import { SmallButton } from "../../../ui/Controls";
 import { Popup } from "../../../ui/Popup";
-import { takeBackKeyboard, useDismiss, useTabOut } from "../../../ui/popups";
 import { qm } from "../../../ui/qm";
 import type { ChatRow } from "../../row";
 import { useSeen } from "../../useClock";
@@ -27,7 +26,6 @@ interface WatchLineProps {
 /** What the agent still watches and waits for, in the row above its message box. */
 export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const runs = useMemo(() => rows.flatMap((row) => (row.kind === "tool" && isWatch(row.run) ? row.run : [])), [rows]);
-  const wrap = useRef<HTMLDivElement>(null);
   const ask = useContext(AskContext);
   const [opened, setOpen] = useState(false);
   const [said, say] = useState("");
@@ -38,12 +36,6 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const open = opened && items.length > 0;
   // Once nothing is left, the next one doesn't open the list by itself.
   if (opened && !open) setOpen(false);
-  const close = () => {
-    takeBackKeyboard(wrap.current);
-    setOpen(false);
-  };
-  useDismiss(wrap, open, close);
-  useTabOut(wrap, open, close);
   if (!items.length) return null;
 
   const cancel = async ({ title, stop }: ArmedItem) => {
@@ -56,30 +48,30 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
   const button = (text: string, name = text) => (
     <button
       type="button"
-      className="procs-btn"
+      className="lifts procs-btn"
       aria-label={name}
       aria-haspopup="dialog"
       aria-expanded={open}
       onClick={() => setOpen(!open)}
     >
-      <span className="procs-dot works" />
+      <span className="dot procs-dot works" />
       {text}
     </button>
   );
   return (
-    <div className="procs pop-anchor" ref={wrap}>
+    <div className="procs pop-anchor">
       {monitors > 0 && button(counted(monitors, "monitor"), `${counted(monitors, "monitor")} watching`)}
       {scheduled > 0 && button(`${scheduled} scheduled`)}
       {open && (
-        <Popup label="Watching and waiting" className="above watch-pop">
+        <Popup label="Watching and waiting" className="above watch-pop" onClose={() => setOpen(false)}>
           {GROUPS.map(([kind, label]) => {
             const group = items.filter((item) => item.kind === kind);
             return (
               group.length > 0 && (
                 <section key={kind} aria-label={label}>
-                  <h3>{label}</h3>
+                  <h3 className="caption">{label}</h3>
                   {group.map((item) => (
-                    <div key={item.key} className="watch-item">
+                    <div key={item.key} className="across watch-item">
                       <button
                         type="button"
                         className="grow"
