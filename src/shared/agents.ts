@@ -117,27 +117,24 @@ export interface AgentRecord {
   /** Lines of plans among those that its program counts: they are no work yet. */
   planLines?: ChangedLines;
   workedMs?: number;
-  /** When its program was started; absent once what that one left in its queue waits in `said`. */
+  /** When its last program was started; absent once the messages that it left undelivered stand in `said`. */
   queueSince?: number;
-  /** How long that conversation was then: the clock may have been set back since. */
+  /** The conversation's length at that time: the clock may have been set back since. */
   queueFrom?: { sessionId: string; bytes: number };
-  /** Conversations that the program has left since ("/clear"), oldest first: its queue went along into the next one. */
+  /** Conversations that this program has left since ("/clear"), oldest first: its queue went along into the next one. */
   queueWasIn?: string[];
-  /**
-   * Shell commands from that program's own terminal, as far as the screen showed them: only its conversation tells which
-   * were queued.
-   */
+  /** Shell commands that the person typed in the terminal, as the screen showed them: some of them may be queued. */
   shellTyped?: { begins: string; at: number }[];
-  /** It is at what somebody asked for, or asks about it: what its program's end leaves undone. */
+  /** The agent works or asks a question: its program's end would leave that undone. */
   atWork?: true;
-  /** A usage limit cut its turn off, and its program goes on with that by itself: which its end would prevent. */
+  /** A usage limit cut its turn off, and its program is to go on by itself, which the program's end would prevent. */
   goesOnLater?: true;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
   timetable?: true;
-  /** What was said to it and still matters: to its program, or to the next one. */
+  /** The messages of its journal that must outlive the app. */
   said?: readonly KeptSaid[];
-  /** What it is to be told as soon as it is free. */
-  owed?: Owed[];
+  /** The letters in its mailbox that must outlive the app. */
+  owed?: KeptLetter[];
   /** The head of its branch that its last push was let through with, until that is out. */
   letThrough?: string;
   /** The codes of the decisions that its person was last asked to answer by a message. */
@@ -149,7 +146,7 @@ export interface AgentRecord {
 }
 
 /** The person's words go first. */
-export interface Owed {
+export interface KeptLetter {
   from: "person" | "office";
   text: string;
   /** The workflow run that it is about: once that is called off, nobody needs to hear it. */

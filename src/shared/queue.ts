@@ -1,22 +1,22 @@
 import type { QueueItem } from "./chat";
 import { asMessage, partsOf, signed } from "./pasted";
 
-/** What an agent is told whose turn was cut off, to go on with it. */
+/** Tells an agent to go on with a turn that was cut off. */
 export const GO_ON = "continue";
 
-/** For the program itself, or a shell. A message that begins with a path is for the agent. */
+/** Whether a text is for the program itself, or for a shell. A message that begins with a path is for the agent. */
 export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.test(text);
 
-/** Several as one text: a command would take what stands behind it for its own words, or have it run as well. */
+/** Joins messages to one text, with the commands last: a command takes the text behind it for its own words. */
 export function together(texts: readonly string[]): string {
   const inOrder = [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)];
   return asMessage(partsOf(inOrder.map(signed).join("\n")));
 }
 
-/** Further apart two lines never change places: then the clock was set. */
+/** Lines that are further apart in time didn't change places: the clock was set. */
 const SWAPPED_MS = 10_000;
 
-/** A program that is still starting may write down what happened to its queue in another order. */
+/** Puts changes of a program's queue in order: a program that is still starting may write them in another one. */
 export function asHappened<T extends { at: number }>(changes: readonly T[]): T[] {
   const ordered: T[] = [];
   for (const change of changes) {
@@ -28,15 +28,15 @@ export function asHappened<T extends { at: number }>(changes: readonly T[]): T[]
 
 const equal = (one: string, other: string) => one === other;
 
-/** Follows an agent program's own queue by one of its changes; gives what left it to become a turn. */
+/** Makes one change to the copy of a program's queue; gives the messages that left it to become a turn. */
 export function changeQueue(queue: string[], { op, text }: QueueItem, isSame = equal): string[] {
   if (op === "dequeue") return queue.splice(0, 1);
   if (op === "enqueue") queue.push(text);
-  // A line for each: shell commands stay when messages are taken back.
+  // Messages that are taken back have a line each: shell commands stay in the queue.
   else if (op === "popAll" && !text && !queue.includes("")) queue.length = 0;
   else {
     const known = queue.findIndex((one) => isSame(one, text));
-    // It may have been queued without its words.
+    // The message may have been queued without its words.
     const at = known < 0 ? queue.indexOf("") : known;
     if (at >= 0) queue.splice(at, 1);
   }

@@ -6,7 +6,7 @@ import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
 import { claudeProgram } from "../../src/main/providers/claude";
 import type { HireOptions } from "../../src/shared/agents";
-import { waiting } from "../../src/shared/said";
+import { undeliveredIn } from "../../src/shared/said";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -65,7 +65,7 @@ describe("what waits in a program's queue when that ends", () => {
   test("waits while the agent sleeps, and can be taken back", async () => {
     const { id, program } = await withQueue();
     program.exit(1);
-    await office.until(() => waiting(office.agents.byId(id)?.said).length === 2);
+    await office.until(() => undeliveredIn(office.agents.byId(id)?.said).length === 2);
     expect(office.of("chat-reset").at(-1)?.[0]).toBe(id);
     expect([await office.ask("chat:unqueue", id), await office.ask("chat:unqueue", id)]).toEqual([
       ["then\nthis", "!ls"],
@@ -384,7 +384,7 @@ describe("what the person says", () => {
     program.exit(1);
     await office.until(
       () =>
-        waiting(office.agents.byId(id)?.said)
+        undeliveredIn(office.agents.byId(id)?.said)
           .map(({ text }) => text)
           .join() === "hello",
     );

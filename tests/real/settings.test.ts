@@ -5,7 +5,7 @@ import { dirname, join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { newRepo } from "../../src/main/git/fixture";
 import { menuKey } from "../../src/shared/prompts";
-import { waiting } from "../../src/shared/said";
+import { undeliveredIn } from "../../src/shared/said";
 import { type Model, startModel } from "../support/model";
 import { type Office, openOffice } from "../support/office";
 import { claudeHome, installClaude } from "./program";
@@ -205,7 +205,7 @@ test("a shell command that waited comes back to the person when its program brea
   await send('call Bash {"command":"sleep 60","description":"Wait"}');
   await office.until(() => activity() === "running");
   await send("!sleep 30");
-  for (const isSaid of [() => true, () => !waiting(office.agents.byId(id)!.said).length]) {
+  for (const isSaid of [() => true, () => !undeliveredIn(office.agents.byId(id)!.said).length]) {
     await office.until(isSaid);
     process.kill(office.agents.pidOf(id)!, "SIGKILL");
     await office.until(() => !office.agents.pidOf(id));
@@ -528,7 +528,7 @@ test("a turn that a usage limit cut off goes on later, also when the program end
   await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
   expect(office.agents.awake()[0]?.idle).toBe(false);
   await sleep();
-  await office.until(() => waiting(office.agents.byId(id)?.said)[0]?.text === "continue");
+  await office.until(() => undeliveredIn(office.agents.byId(id)?.said)[0]?.text === "continue");
   await office.ask("wake-agent", id);
   await hears("continue");
 });

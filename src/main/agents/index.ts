@@ -40,7 +40,7 @@ import { createMailbox, type Mailbox } from "./talk/mailbox";
 import type { CommandTaker } from "./talk/palette";
 import { createPastes } from "./talk/pastes";
 import { createRewind } from "./talk/rewind";
-import { createUnheard } from "./talk/unheard";
+import { createUndelivered } from "./talk/undelivered";
 
 export type { AgentsDeps, TurnNow };
 
@@ -117,12 +117,12 @@ export function createAgents(given: AgentsDeps): Agents {
   };
   const pastes = createPastes();
   const mailbox = createMailbox({
-    apart: pastes.apart,
+    markTyped: pastes.markTyped,
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
     deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
     calledOff: (run) => services.ask.calledOff(run),
-    owed: (id) => roster.byId(id)?.record.owed ?? [],
-    keep: (id, owed) =>
+    keptLetters: (id) => roster.byId(id)?.record.owed ?? [],
+    keepLetters: (id, owed) =>
       withAgent(id, ({ record }) => {
         if (owed.length > 0) record.owed = [...owed];
         else if (record.owed) delete record.owed;
@@ -167,12 +167,12 @@ export function createAgents(given: AgentsDeps): Agents {
     roster,
   );
   const modes = createModes(deps, roster);
-  const watch = createWatch({ ...deps, modes, onReady: (agent) => chat.sayAgain(agent) }, roster, attention);
+  const watch = createWatch({ ...deps, modes, onReady: (agent) => chat.programIsUp(agent) }, roster, attention);
   const turns = createTurns(deps, roster, attention);
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
   const host = createTerminalHost();
-  const unheard = createUnheard(deps, roster);
-  const launcher = createLauncher(deps, roster, host, unheard, {
+  const undelivered = createUndelivered(deps, roster);
+  const launcher = createLauncher(deps, roster, host, undelivered, {
     onOutput(agent, text) {
       agent.output.add(text);
       // Whoever types waits for it. A view that shows later asks for what it missed.
@@ -204,7 +204,7 @@ export function createAgents(given: AgentsDeps): Agents {
   });
   const control = createControl({ ...deps, turns, modes }, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
-  const chat = createChat({ ...deps, control, pastes }, roster, unheard);
+  const chat = createChat({ ...deps, control, pastes }, roster, undelivered);
   const { remove, goOn: finishRemovals } = createRemove(deps, roster, launcher);
   const names = createNames(
     () => roster.all().map(({ record }) => record),
@@ -212,7 +212,7 @@ export function createAgents(given: AgentsDeps): Agents {
     ({ id }) => remove(id, "keep-worktree"),
   );
   const hiring = createHiring(deps, roster, launcher, names);
-  const renew = createRenew(deps, roster, launcher, unheard);
+  const renew = createRenew(deps, roster, launcher, undelivered);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
 
@@ -244,11 +244,12 @@ export function createAgents(given: AgentsDeps): Agents {
     onCompact: (id) => services.tell("compacted", id),
     isAllowed: (id, tool) => roster.byId(id)?.stint?.allowed.has(tool) ?? false,
     blockEdit: (id, file, folder) => services.ask.blockEdit(id, file, folder),
-    writesUnasked: (id, file, folder) => services.ask.writesUnasked(id, file, folder),
-    isPast: async (id, whats, mode) => (await withAgent(id, (agent) => modes.isPast(agent, whats, mode))) ?? false,
-    unasked: (id, command, folder) => services.ask.unasked(id, command, folder),
+    mayWriteUnasked: (id, file, folder) => services.ask.mayWriteUnasked(id, file, folder),
+    mustAskPerson: async (id, whats, mode) =>
+      (await withAgent(id, (agent) => modes.mustAskPerson(agent, whats, mode))) ?? false,
+    approvedCommand: (id, command, folder) => services.ask.approvedCommand(id, command, folder),
     reminderFor(id, prompt, origin) {
-      mailbox.heard(id, prompt);
+      mailbox.promptReported(id, prompt);
       if (prompt) roster.byId(id)?.stint?.journal.tell({ fate: "heard", texts: [prompt], at: steadyNow() });
       return services.promptContext(id, prompt, origin);
     },
@@ -265,7 +266,7 @@ export function createAgents(given: AgentsDeps): Agents {
         roster,
         attention,
         hiring,
-        moving: createMoving(deps, roster, launcher, control, unheard),
+        moving: createMoving(deps, roster, launcher, control, undelivered),
         remove,
         chat,
         control,
@@ -274,7 +275,7 @@ export function createAgents(given: AgentsDeps): Agents {
         watch,
         lifecycle,
         rewind: createRewind(deps, roster, turns),
-        terminals: createAgentTerminals(roster, unheard),
+        terminals: createAgentTerminals(roster, undelivered),
         processes,
         pastes,
       },

@@ -200,7 +200,7 @@ export function createModes(
      * In the mode that its program reports, it would do that without the person, who wants to be asked. Told only once no
      * keys lead to another mode: a question that came up now would take them for its answer.
      */
-    async isPast(agent: Agent, whats: readonly Doing[], mode?: string) {
+    async mustAskPerson(agent: Agent, whats: readonly Doing[], mode?: string) {
       const { stint } = agent;
       for (const end = steadyNow() + HOLD_MS; stint?.mode.leadsTo && steadyNow() < end; ) await pause(LOOK_MS);
       const to = stint?.mode.leadsTo;

@@ -23,9 +23,9 @@ import type { Processes } from "./program/processes";
 import type { AgentTerminals } from "./program/terminal";
 import type { Chat } from "./talk/chat";
 import type { Control } from "./talk/control";
-import { giveBackTo } from "./talk/giveBack";
 import type { Pastes } from "./talk/pastes";
 import type { Rewind } from "./talk/rewind";
+import { toMessageBox } from "./talk/toMessageBox";
 
 interface AgentServices {
   attention: Attention;
@@ -77,7 +77,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     if (typeof folder !== "string" || !isFolder(folder)) throw new Refusal("That folder is not there any more.");
     return folder;
   };
-  const giveBack = (asker: Asker, { record }: Agent) => giveBackTo({ push, unsent }, asker, record);
+  const giveBack = (asker: Asker, { record }: Agent) => toMessageBox({ push, unsent }, asker, record);
 
   return {
     "list-agents": () => lifecycle.listed(),

@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { createServices, type OwnServices } from "./services";
 
 const agent = { id: "ann" } as AgentRecord;
-const origin = { fromProgram: async () => true, isOwn: async () => false };
+const origin = { fromProgram: async () => true, isFromTimer: async () => false };
 const broken = () => {
   throw new Error("broken");
 };

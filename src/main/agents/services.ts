@@ -80,9 +80,9 @@ interface AgentQuestions {
   /** A sentence that refuses an edit of that file, or null. */
   blockEdit(id: string, file: string, folder: string): string | null;
   /** Nobody has to be asked whether the agent may write that file. */
-  writesUnasked(id: string, file: string, folder: string): boolean;
+  mayWriteUnasked(id: string, file: string, folder: string): boolean;
   /** How a shell command runs that does nothing to ask the person about; null for any other. */
-  unasked(id: string, command: string, folder: string): string | null;
+  approvedCommand(id: string, command: string, folder: string): string | null;
   /** Settles once all that its branch tells of its work is noted: the branch may go next. */
   noteWork(agent: AgentRecord): Promise<void>;
   /** Files of its folder in which the person left text unsaved. */
@@ -123,8 +123,8 @@ export function createServices(): OwnServices {
     taskWaits: () => [],
     decided: () => null,
     blockEdit: () => null,
-    writesUnasked: () => false,
-    unasked: () => null,
+    mayWriteUnasked: () => false,
+    approvedCommand: () => null,
     noteWork: async () => {},
     unsavedFiles: () => [],
     officeUrl: () => "",

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
-import { waiting } from "../../shared/said";
+import { undeliveredIn } from "../../shared/said";
 import { dropCopy, saveAttachment } from "./attachments";
 import type { ChatFollower } from "./follower";
 import type { ProjectMemory } from "./memory";
@@ -30,7 +30,7 @@ export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequests
     "chat:get": (_, id) => {
       // A program that doesn't run has no queue.
       const { said, queueSince = Date.now() } = byId(id) ?? {};
-      return { ...chats.visit(id), unheard: waiting(said).map(({ text }) => text), queueSince };
+      return { ...chats.visit(id), unheard: undeliveredIn(said).map(({ text }) => text), queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),
 

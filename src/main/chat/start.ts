@@ -1,10 +1,10 @@
 import { join } from "node:path";
-import { waiting } from "../../shared/said";
+import { undeliveredIn } from "../../shared/said";
 import { unspaced } from "../../shared/words";
 import type { Records } from "../agents/crew/records";
 import type { Services } from "../agents/services";
-import { isIn } from "../agents/talk/saidIn";
-import { talksOf, withoutTakenBack } from "../agents/talk/unheard";
+import { conversationHas } from "../agents/talk/inConversation";
+import { conversationsOf, withoutTakenBack } from "../agents/talk/undelivered";
 import type { Frame } from "../app/start";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
@@ -26,7 +26,7 @@ export function startChats(app: Frame & { records: Records; services: Services }
   services.addToPrompt((id, prompt) => unreadIn(prompt, records.byId(id)?.cwd ?? home));
   const memory = projectMemory(home, () => push("memory"));
   /** As the last program left them: the agents forget those before a "/clear". */
-  const talks = new Map(records.all().map((record) => [record.id, talksOf(record)]));
+  const talks = new Map(records.all().map((record) => [record.id, conversationsOf(record)]));
   const unsent = createUnsent({
     file: join(home, "unsent.json"),
     isOpen: (window) => windows.withId(window) !== undefined,
@@ -35,10 +35,10 @@ export function startChats(app: Frame & { records: Records; services: Services }
       const agent = records.byId(id);
       if (!agent) return false;
       // Its next program is told that anyway.
-      if (waiting(agent.said).some((one) => unspaced(one.text) === unspaced(text))) return true;
+      if (undeliveredIn(agent.said).some((one) => unspaced(one.text) === unspaced(text))) return true;
       const { transcript } = providerOf(agent);
       const items = (talks.get(id) ?? []).map((sessionId) => transcript.readAll({ ...agent, sessionId }));
-      return isIn(withoutTakenBack((await Promise.all(items)).flat()), text, at);
+      return conversationHas(withoutTakenBack((await Promise.all(items)).flat()), text, at);
     },
   });
   services.on("removed", unsent.forget);

@@ -59,7 +59,7 @@ export async function startPreviews(app: With<"agents" | "records" | "services">
   // browser of its own.
   services.addToLaunch(({ id }) => ({ env: { ...browserEnv(endpoint.urlFor(id), id), ...tools.env() } }));
   services.answer({
-    unasked(id, command, folder) {
+    approvedCommand(id, command, folder) {
       const agent = prefs.get().agentBrowser ? records.byId(id) : undefined;
       return agent && !agent.builder ? unaskedForm(command, { folder, own: agent.cwd, neutral }) : null;
     },

@@ -33,7 +33,7 @@ export interface AgentProvider extends ProgramTraits {
   transcript: TranscriptReader;
   screen: ScreenReader;
   keys: ProgramKeys;
-  /** Its program reports each request by itself: the totals of its status readings would count it twice. */
+  /** The program reports each request by itself: the totals of its status readings would count requests twice. */
   countsRequests: boolean;
   /** How an agent is launched that only reads: its permission mode, and the tools it is denied. */
   reading: { mode: string; deny: string[] };
@@ -51,7 +51,7 @@ export interface AgentProvider extends ProgramTraits {
 export interface ToolManager {
   list: { servers: string[]; plugins: string[] };
   parse(servers: string, plugins: string): ProgramTools;
-  /** Refuses what is no such change. */
+  /** The arguments for one change; refuses any other action. */
   manage(action: Record<string, unknown>): string[];
 }
 
@@ -85,7 +85,7 @@ export interface AccountSupport {
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
   /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
   firstFiles(): Record<string, string>;
-  /** The folder lost them: a program that still ran there made it anew. */
+  /** The folder lost those first files: a program that still ran there made it anew. */
   lacksAnswers(folder: string): boolean;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
@@ -126,8 +126,8 @@ export interface TranscriptFollower {
 /** With `replace` the items are the whole list, else they follow those given before. */
 export type OnItems = (items: ChatItem[], replace: boolean) => void;
 
-/** When a program's run began, and where in the conversation when that is known. */
-export interface QueueStart {
+/** A moment of a conversation, with the length of its file then where that is known. */
+export interface ConversationPoint {
   at: number;
   bytes?: number;
 }
@@ -139,31 +139,30 @@ export interface TranscriptReader {
   readAll(agent: AgentRecord): Promise<ChatItem[]>;
   subagents(agent: AgentRecord): Promise<SubagentInfo[]>;
   subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
-  /** The project's conversations of the program's own login, and of those that keep theirs in these config folders. */
-  /** The newest 40, or all of them. */
+  /** The project's newest 40 conversations, or all, of the program's own login and of those in `configDirs`. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
-  /** The branch on which the newest of it was said; undefined where nobody noted one. */
+  /** The branch that the newest message was said on; undefined where the conversation names none. */
   branchOf(agent: AgentRecord): string | undefined;
-  /** The permission mode in which it was left, likewise. */
+  /** The conversation's last permission mode; undefined where it names none. */
   modeOf(agent: AgentRecord): string | undefined;
-  /** The session a rewind forked to since then; `taken` are the sessions that other agents hold. */
-  forkedSession(agent: AgentRecord, sinceMs: number, taken: ReadonlySet<string>): Promise<string | null>;
-  /** The next resume goes on from before that message of the person's; false where that can't be done. */
-  goBackBefore(agent: AgentRecord, id: string): Promise<boolean>;
-  /** The next resume builds the program's instructions afresh. */
+  /** The session that a rewind has forked to since then; `taken` are the sessions of other agents. */
+  forkedSession(agent: AgentRecord, sinceMs: number, sessionsOfOthers: ReadonlySet<string>): Promise<string | null>;
+  /** Has the next program resume the conversation from before that message; false where that can't be done. */
+  resumeBefore(agent: AgentRecord, id: string): Promise<boolean>;
+  /** Has the next program take new instructions in place of those that the conversation began with. */
   forgetInstructions(agent: AgentRecord): Promise<unknown>;
-  /**
-   * What the person said since then and the program had still in its queue when it ended; `talks` are the conversations
-   * that it had, oldest first.
-   */
-  leftInQueue(agent: AgentRecord, talks: readonly (QueueStart & { sessionId: string })[]): Promise<string[]>;
-  /** What was taken out of that queue since then without being heard. */
-  takenBack(agent: AgentRecord, since: QueueStart): Promise<string[]>;
-  /** What it was told since then, as a prompt or into its queue; an empty text is one that stands there without words. */
-  toldSince(agent: AgentRecord, since: QueueStart): Promise<string[]>;
-  /** Its file, or where that is expected to begin. */
+  /** The messages in the program's queue when it ended; `conversations` are those that it had, oldest first. */
+  leftInQueue(
+    agent: AgentRecord,
+    conversations: readonly (ConversationPoint & { sessionId: string })[],
+  ): Promise<string[]>;
+  /** The messages that were taken back out of the queue since then. */
+  takenOutOfQueue(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
+  /** The messages that began a turn or were queued since then; an empty text is one without its words. */
+  messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
+  /** The conversation's file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
@@ -171,7 +170,7 @@ export interface TranscriptReader {
   noteFile(agent: AgentRecord, sessionId: string, file: string): void;
 }
 
-/** What a driver works on: the screen now, the keyboard, and time. */
+/** Gives a driver the screen as it is now, the keyboard, and time. */
 export interface ScreenIo {
   screen(): Screen;
   write(keys: string): void;
@@ -179,7 +178,7 @@ export interface ScreenIo {
   bound(): Promise<BoundKeys>;
 }
 
-/** What the person may have given to other keys, as they are now. */
+/** The keys of actions for which the person may have chosen others. */
 export interface BoundKeys {
   /** Submits the input box: mostly Enter. */
   submit: string;
@@ -213,14 +212,14 @@ export interface ScreenMenu extends TerminalMenu {
 }
 
 export interface RewindList {
-  /** Those in view. */
+  /** The messages in view. */
   entries: { text: string; current: boolean }[];
-  /** How many more stand above them. */
+  /** How many more messages stand above those. */
   above: number;
   highlighted: number;
 }
 
-/** A message to go back to. Others may look the same in the program's list: its place in the conversation tells. */
+/** The message to go back to. Others may look the same in the program's list: the conversation tells which is meant. */
 export interface RewindTarget {
   id: string;
   /** The conversation as the agent's program holds it. */
@@ -240,7 +239,7 @@ export interface ScreenReader {
   looksWorking(screen: Screen): boolean;
   /** What the model's service answered, while the program tries again. */
   retrying(screen: Screen): string | undefined;
-  /** Something is open that would take or swallow what is typed. */
+  /** A menu or a panel is open, which would take or swallow typed text. */
   anyMenu(screen: Screen): boolean;
   /** A prompt is still there and takes no keys, until what is being written below it is sent or cleared. */
   promptWaits(screen: Screen): boolean;
@@ -257,10 +256,10 @@ export interface ScreenReader {
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;
-  /** A usage limit cut its turn off, and it is set to go on when that ends; undefined while the screen doesn't tell. */
+  /** A usage limit cut the turn off, and the program will go on after it; undefined while the screen doesn't tell. */
   goesOnLater(screen: Screen): boolean | undefined;
   rewindList(screen: Screen): RewindList | null;
-  /** What leads back in the conversation is open: that list, or what the program asks behind it. */
+  /** The rewind list is open, or the confirmation that follows it. */
   inRewind(screen: Screen): boolean;
   /** A sentence that says what went wrong, or null. */
   openRewindList(io: ScreenIo): Promise<string | null>;
@@ -276,13 +275,13 @@ export interface ScreenReader {
   stopAgents(io: ScreenIo): Promise<void>;
   /** What is typed in the input box, all its lines; a hint that the program shows in an empty one is not. */
   typedText(screen: Screen): string;
-  /** The same as it was written, where the box breaks long lines, or folds what was pasted: `pasted`, the newest last. */
+  /** The same with its own line breaks, and with the pasted texts that the box folds: `pasted`, the newest last. */
   draftText(screen: Screen, pasted: readonly string[]): string;
-  /** The same for sure, also where the screen alone doesn't tell a hint from a text. */
+  /** The same, where the screen alone doesn't tell the program's hint from a typed text. */
   readBox(io: ScreenIo): Promise<string>;
-  /** Empties the input box; false when something stays that nothing may be typed behind. */
+  /** Empties the input box; false when a text stays there. */
   clearBox(io: ScreenIo): Promise<boolean>;
-  /** What begins with the mark of a shell command stands there, and would be said as words. */
+  /** The input box holds a shell command with its "!", which would be said as words. */
   saysShellMark(screen: Screen): boolean;
   /** The input box holds that text, as far as it shows it: a long one may be folded. */
   holdsText(screen: Screen, text: string): boolean;
@@ -297,14 +296,14 @@ export interface ProgramKeys {
   /** By the person's own settings in that config folder. */
   bound(configDir?: string): Promise<BoundKeys>;
   submitDelayMs: number;
-  /** Takes one line of the input box, as `clearBox` does until it is empty. */
+  /** Deletes one line of the input box. */
   clearInput: string;
   /** The next key that gives queued messages back to the input box; null when there is none to press. */
   unqueueStep(screen: Screen, started: boolean): string | null;
   cancel: string;
-  /** What follows the key that stops a turn, where that didn't: the same once more, or others. */
+  /** The keys that follow if the first one didn't stop the turn; without `keys` the first one again. */
   stopAgain: [delayMs: number, keys?: string][];
-  /** Whether an interrupt took: no further key is pressed then. `before` is the screen when the first was pressed. */
+  /** Whether the interrupt worked. `before` is the screen when its first key was pressed. */
   interrupted(before: Screen, now: Screen): boolean;
 }
 
@@ -317,7 +316,7 @@ export interface PermissionRules {
 export interface PrepareInput {
   /** The agent's own launch folder. */
   dir: string;
-  /** Where it works, and the config folder of its login when it isn't the program's own. */
+  /** Where the agent works, and the config folder of its login when it isn't the program's own. */
   cwd: string;
   configDir?: string;
   /** The first checkout of its repository. */
@@ -330,7 +329,7 @@ export interface PrepareInput {
   agentToken: string;
   platform: string;
   rules: PermissionRules;
-  /** Folders outside its own that the agent may read. */
+  /** Folders that the agent may read besides its own. */
   folders: string[];
 }
 
@@ -343,7 +342,7 @@ export interface LaunchFiles {
 export interface LaunchInput {
   agent: AgentRecord;
   files: LaunchFiles;
-  /** Forced by the app's environment; the agent's own choice goes before it. */
+  /** From the app's environment; holds if the agent has no choice of its own. */
   permissionMode?: string;
   options: HireOptions;
   houseRules: string;
@@ -362,7 +361,7 @@ export interface RequestRecord {
   output: number;
 }
 
-/** What one request cost. Its id is another one than where the tokens are counted. */
+/** What one request cost. Its id differs from that of the request's `RequestRecord`. */
 export interface RequestPrice {
   id: string;
   at: number;
@@ -371,15 +370,15 @@ export interface RequestPrice {
   conversation: string;
 }
 
-/** Who says a prompt. */
+/** Tells who a prompt is from. */
 export interface PromptOrigin {
-  /** It was said to the agent's own program: no command of the agent's sent it, and no time that the agent had set. */
+  /** The prompt was typed into the agent's program: no command and no timer of the agent's sent it. */
   fromProgram(): Promise<boolean>;
-  /** The program says it by itself: the agent had set a time for it, or a usage limit is over. */
-  isOwn(): Promise<boolean>;
+  /** The program sent the prompt by itself: a timer of the agent's has run out, or a usage limit is over. */
+  isFromTimer(): Promise<boolean>;
 }
 
-/** What an event source tells the app, and asks of it. */
+/** Through these an event source reports to the app, and asks it. */
 export interface EventOptions {
   agentForToken(token: string): string | null;
   onEvent(event: AgentEvent): void;
@@ -388,12 +387,12 @@ export interface EventOptions {
   onPermission(card: PermissionCard): void;
   onPermissionSettled(id: string): void;
   onStatus(reading: StatusReading, agentId: string): void;
-  /** It wrote its plan: the lines are counted in its status, too. */
+  /** The agent wrote its plan, whose lines are counted in the status as well. */
   onPlanWritten(agentId: string, lines: ChangedLines): void;
   /** Where the program writes the conversation, as hooks and status lines report it. */
   onTranscript(agentId: string, sessionId: string, file: string): void;
   onUsage(agentId: string, records: RequestRecord[], cursor?: number): void;
-  /** Each may be told again. */
+  /** The same price may be reported again. */
   onPrices(agentId: string, prices: RequestPrice[]): void;
   onReadings(agentId: string, readings: Reading[]): void;
   onToolInput(agentId: string, json: string): void;
@@ -403,12 +402,12 @@ export interface EventOptions {
   isAllowed(agentId: string, tool: string): boolean;
   /** A sentence that refuses the edit, or null. */
   blockEdit(agentId: string, file: string, folder: string): string | null;
-  /** The agent may write that file without asking, whatever its mode. */
-  writesUnasked(agentId: string, file: string, folder: string): boolean;
-  /** In that mode its program would do that by itself, though the person wants to hear of it first. */
-  isPast(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
-  /** How a shell command runs that needs no asking; null for any other. */
-  unasked(agentId: string, command: string, folder: string): string | null;
+  /** The agent may write that file unasked in any mode. */
+  mayWriteUnasked(agentId: string, file: string, folder: string): boolean;
+  /** The program would do this unasked in its present mode, but the person wants to be asked. */
+  mustAskPerson(agentId: string, whats: readonly Doing[], mode: string | undefined): Promise<boolean>;
+  /** The command as it is to run, if it needs no asking; null for any other. */
+  approvedCommand(agentId: string, command: string, folder: string): string | null;
   onCompact(agentId: string): void;
   reminderFor(agentId: string, prompt: string, origin: PromptOrigin): Promise<string | null> | string | null;
   callerIsProgram(agentId: string, port: number): Promise<boolean>;
@@ -418,12 +417,12 @@ export interface EventHandle {
   /** Where an agent that is about to be started reports to; empty for a source that serves no address. */
   url(): string;
   decide(requestId: string, decision: PermissionDecision): void;
-  /** The program's own prompt was answered in the terminal. */
+  /** The permission request was answered in the terminal. */
   dismiss(agentId: string): void;
   hasPending(agentId: string): boolean;
-  /** It has just been told to go on with a call, and may ask about that in a moment. */
+  /** The program has just been let go on with a tool call, and may ask the person about it in a moment. */
   mayAsk(agentId: string): boolean;
-  /** A program is about to be started with that token: its conversation stands for what it doesn't report. */
-  begins(agentId: string, token: string, conversation: () => string): void;
+  /** A program is about to be started with that token. The app reads in its conversation what it doesn't report. */
+  programStarts(agentId: string, token: string, conversation: () => string): void;
   close(): void;
 }

@@ -25,11 +25,11 @@ export function joinAgents({ services, byId, mode, agents, tracking, triageReque
     return office && !agent.parent ? { opening: trackingHint(mode()) } : undefined;
   });
 
-  services.addToPrompt(async (agentId, prompt, { isOwn }) => {
+  services.addToPrompt(async (agentId, prompt, { isFromTimer }) => {
     tracking.told(agentId);
     const agent = byId(agentId);
     if (!agent || isHidden(agent)) return undefined;
-    if (mode() === "full") triageRequest(agentId, prompt, isOwn).catch((error) => console.error("todos:", error));
+    if (mode() === "full") triageRequest(agentId, prompt, isFromTimer).catch((error) => console.error("todos:", error));
     return [reminderLine(prompt), similarLine(await agents.similarDone(agentId, prompt))].filter(Boolean).join("\n");
   });
 

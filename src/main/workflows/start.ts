@@ -113,7 +113,7 @@ export function startWorkflows(app: Needs) {
     commitsOf: (id) => workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap(shasOf)),
     taskWaits: taskWaits.of,
     blockEdit: workflows.gates.editBlock,
-    writesUnasked: workflows.gates.isOwnPlan,
+    mayWriteUnasked: workflows.gates.isOwnPlan,
     decided: gates.decided,
   });
   services.on("removed", workflows.tasks.agentGone);

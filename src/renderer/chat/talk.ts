@@ -98,8 +98,8 @@ export function shownItems({ items, gone, cut }: Pick<TalkState, "items" | "gone
 }
 
 /**
- * The turn that was stopped is over, and a message has begun the next one. Of a turn that had not answered yet the program
- * notes no stop.
+ * The turn that was stopped is over, and a message has begun the next one. Of a turn that had not answered yet the
+ * program notes no stop.
  */
 function wentOn(items: readonly ChatItem[], stoppedAt: number): boolean {
   const said = items.findLastIndex(({ kind }) => kind === "user");

@@ -17,7 +17,7 @@ import { byHand } from "../modes";
 import type { Stint } from "../program/stint";
 import type { Control } from "../talk/control";
 import { ProgramGone } from "../talk/keyboard";
-import { closeAside } from "../talk/typing";
+import { closeSideQuestion } from "../talk/typing";
 import type { Attention } from "./attention";
 import type { Permissions } from "./permissions";
 
@@ -161,26 +161,26 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const { stint, record } = agent;
       const provider = providerOf(record);
       const overlay = provider.screen.btwOverlay(screen);
-      const close = () => void stint.keyboard.take((io) => closeAside(stint, io, provider)).catch(() => {});
-      if (overlay && stint.btw.closeWhenSeen) {
-        stint.btw.closeWhenSeen = false;
+      const close = () => void stint.keyboard.take((io) => closeSideQuestion(stint, io, provider)).catch(() => {});
+      if (overlay && stint.sideQuestion.closeWhenSeen) {
+        stint.sideQuestion.closeWhenSeen = false;
         close();
         return true;
       }
-      const isHeldUp = stint.btw.inTheWay || holdsUp(agent, screen);
-      if (!overlay?.answer || !isHeldUp || isByHand(stint)) stint.btw.stillSince = 0;
+      const isHeldUp = stint.sideQuestion.inTheWay || holdsUp(agent, screen);
+      if (!overlay?.answer || !isHeldUp || isByHand(stint)) stint.sideQuestion.stillSince = 0;
       else {
-        stint.btw.stillSince ||= steadyNow();
-        if (steadyNow() - stint.btw.stillSince >= HELD_UP_MS) {
-          stint.btw.readAt = steadyNow();
+        stint.sideQuestion.stillSince ||= steadyNow();
+        if (steadyNow() - stint.sideQuestion.stillSince >= HELD_UP_MS) {
+          stint.sideQuestion.readAt = steadyNow();
           close();
         }
       }
       // The window goes on showing its answer until something else is said.
-      if (!overlay && stint.btw.readAt > stint.submittedAt) return false;
+      if (!overlay && stint.sideQuestion.readAt > stint.submittedAt) return false;
       const shown = overlay ? JSON.stringify(overlay) : "";
-      if (shown === stint.btw.shown) return false;
-      stint.btw.shown = shown;
+      if (shown === stint.sideQuestion.shown) return false;
+      stint.sideQuestion.shown = shown;
       push("btw", record.id, overlay);
       return false;
     },
@@ -289,7 +289,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         });
         for (let waited = 0; waited < NEED_WAIT_MS; waited += NEED_LOOK_MS) {
           await pause(NEED_LOOK_MS);
-          if (stint.over || !needOpen(stint)) return;
+          if (stint.ended || !needOpen(stint)) return;
         }
         throw new Refusal("The program did not take Esc. Answer it in the terminal.");
       } finally {
@@ -298,7 +298,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
     },
     async closeAside({ stint, record }: Agent) {
       await stint?.keyboard.take((io) => {
-        if (!closeAside(stint, io, providerOf(record))) stint.btw.closeWhenSeen = true;
+        if (!closeSideQuestion(stint, io, providerOf(record))) stint.sideQuestion.closeWhenSeen = true;
       });
     },
   };

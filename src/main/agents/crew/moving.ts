@@ -17,9 +17,9 @@ import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
 import { lastLines } from "../program/terminal";
 import type { Control } from "../talk/control";
-import { wentBack } from "../talk/said";
-import type { Unheard } from "../talk/unheard";
-import { takenOut } from "../talk/wentBack";
+import { firstStoppedMessage } from "../talk/lastStop";
+import { lastStop } from "../talk/said";
+import type { Undelivered } from "../talk/undelivered";
 import type { Roster } from "./roster";
 
 const AT_ONCE = 3;
@@ -37,7 +37,7 @@ export function createMoving(
   roster: Roster,
   launcher: Launcher,
   control: Control,
-  unheard: Unheard,
+  undelivered: Undelivered,
 ) {
   let current: { stop: boolean } | undefined;
 
@@ -63,17 +63,17 @@ export function createMoving(
     const { stint, record } = agent;
     if (!stint || isAtRest(agent)) return true;
     // A stopped turn makes room for what is queued, and a subagent that stops counts as done.
-    if (record.parent || (await unheard.waits(agent))) return true;
+    if (record.parent || (await undelivered.hasQueued(agent))) return true;
     const back: string[] = [];
     // What the person writes in its terminal stays there.
-    control.interrupt(agent, stint.draft ? undefined : (texts) => void back.push(...texts));
+    control.interrupt(agent, stint.mayHoldDraft ? undefined : (texts) => void back.push(...texts));
     const isOver = await soon(() => agent.stint !== stint || isAtRest(agent), STOP_MS);
     // The person stopped nothing: what its program still has to give back is said again to the next.
     if (isOver) stint.interrupt = undefined;
     if (back.length) {
       const items = await providerOf(record).transcript.readAll(record);
       // Where the conversation still ends with what was given back, the next program goes on with that.
-      if (isOver && takenOut(items, wentBack(agent.journal.said))) agent.journal.tell({ fate: "stays" });
+      if (isOver && firstStoppedMessage(items, lastStop(agent.journal.said))) agent.journal.tell({ fate: "stays" });
       else for (const text of back) mailbox.fromPerson(record.id, text);
     }
     return isOver;

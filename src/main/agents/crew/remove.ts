@@ -103,7 +103,7 @@ export function createRemove({ home, chats, services, mailbox }: RemoveDeps, ros
     if (record.branch && mode !== "keep-worktree" && !isShared(agent, [agent])) {
       await removePlace(agent, mode === "discard", merged);
     }
-    mailbox.removed(record.id);
+    mailbox.agentRemoved(record.id);
     roster.drop(record.id);
     chats.forget(record.id);
     services.tell("removed", record.id, record);

@@ -114,7 +114,7 @@ export function createFigures(
     onStatus(told: StatusReading, agentId: string) {
       const agent = roster.byId(agentId);
       if (!agent) return;
-      const goesOn = agent.stint?.goesOn === true;
+      const goesOn = agent.stint?.resumedUncounted === true;
       const reading = withoutPlans(agent.record, told, goesOn || told.sessionId !== agent.record.sessionId);
       noteSession(agent, reading.sessionId);
       agent.turn.stats = reading;
@@ -122,7 +122,7 @@ export function createFigures(
       const { limits } = reading;
       const tightest = (limits.fiveHour || limits.sevenDay) && usage.noteLimits(agent.record.account ?? "", limits);
       if (tightest) push("usage", tightest);
-      if (agent.stint) agent.stint.goesOn = false;
+      if (agent.stint) agent.stint.resumedUncounted = false;
       cost(agent, reading, goesOn);
       enterCosts(agent);
       const totals = reading.tokens ?? reading.tokenTotals;

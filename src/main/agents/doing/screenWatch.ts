@@ -12,7 +12,7 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { type Modes, tellMode } from "../modes";
 import type { Stint } from "../program/stint";
-import { takeRefusedBack } from "../talk/refused";
+import { giveBackRefused } from "../talk/refusedByHook";
 import { isHalfDrawn } from "../talk/typing";
 import { budgetAlert } from "./figures";
 
@@ -160,7 +160,7 @@ export function createWatch(
       if (stint.stopping) return;
       const provider = providerOf(agent.record);
       const screen = stint.screen();
-      takeRefusedBack(stint, provider);
+      giveBackRefused(stint, provider);
       heldPermission(agent, stint, provider, screen);
       permissionMode(agent, provider, screen);
       afterLimit(agent, provider, screen);
@@ -196,18 +196,18 @@ export function createWatch(
     readOutput(agent: Agent, text: string) {
       const { stint, record } = agent;
       if (!stint || stint.remoteLink || !record.options?.remote) return;
-      const printed = stint.tail + text;
-      stint.tail = printed.slice(-LINK_CHARS);
+      const printed = stint.lastOutputText + text;
+      stint.lastOutputText = printed.slice(-LINK_CHARS);
       const found = providerOf(record).screen.readRemote(printed);
       if (found && "link" in found) stint.remoteLink = found.link;
     },
     /** Takes back what was shown of a stint that is over. */
-    stintOver(agent: Agent, { prompts, btw }: Stint) {
+    stintOver(agent: Agent, { prompts, sideQuestion }: Stint) {
       const { id } = agent.record;
       if (prompts.trust !== undefined) push("trust-prompt", id, null);
       if (prompts.plan) tellPlan(agent, undefined);
       if (prompts.question) push("question-menu", id, false);
-      if (btw.shown) push("btw", id, null);
+      if (sideQuestion.shown) push("btw", id, null);
       // Its link went with it.
       tellRemote(push, agent, remoteState(agent.record.options?.remote === true, null));
       attention.refresh();
@@ -238,7 +238,7 @@ export function createWatch(
         if (stint.prompts.trust !== undefined) push("trust-prompt", record.id, stint.prompts.trust);
         // The next looks at the screen offer these again.
         stint.menus.again();
-        stint.btw.shown = "";
+        stint.sideQuestion.shown = "";
       }
       for (const agent of roster.all()) if (agent.mode) tellMode(push, agent, agent.mode);
       for (const { record, remote } of roster.all()) if (remote.state !== "off") push("remote", record.id, remote);

@@ -104,7 +104,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
     // What is told of it now has no word of that.
-    if (agent.stint) agent.stint.retries = undefined;
+    if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
       if (agent.stint) agent.stint.scheduled = background.scheduled === true;
@@ -128,8 +128,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     const { stint, turn, record } = agent;
     const works = turn.activity && WORKING.has(turn.activity);
     const why = works ? providerOf(record).screen.retrying(screen) : undefined;
-    if (why === stint.retries) return;
-    stint.retries = why;
+    if (why === stint.retryReason) return;
+    stint.retryReason = why;
     if (works) push("agent-event", activityEvent(agent, turn.activity!, why && `${why}, trying again`));
   }
 
@@ -197,9 +197,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
         return;
       }
       // Below the box something may always move, such as the seconds beside a subagent's name.
-      const talk = screen.text.split("\n", screen.cursor.row).join("\n");
-      if (talk !== stint.rests.talk) stint.rests = { talk, since: now };
-      if (now - stint.rests.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
+      const text = screen.text.split("\n", screen.cursor.row).join("\n");
+      if (text !== stint.screenAtRest.text) stint.screenAtRest = { text, since: now };
+      if (now - stint.screenAtRest.since <= REST_MS || now - turn.busyAt < NOT_BUSY_MS) return;
       if (!ui.inputReady(screen) || ui.anyMenu(screen) || ui.looksWorking(screen)) return;
       if (ui.promptWaits(screen)) return;
       cutOff(agent);

@@ -14,44 +14,43 @@ import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
-import type { Unheard } from "../talk/unheard";
+import type { Undelivered } from "../talk/undelivered";
 import { inRepository } from "./inRepository";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 
 const FIRST_SIZE = { cols: 100, rows: 30 };
-/** A stint whose terminal breaks down earlier may itself be the reason. */
+/** If the terminal breaks down earlier, the program itself may be the reason. */
 const STEADY_MS = 10_000;
 const PRIVATE = 0o600;
 const LOOK_MS = 25;
-/** What the terminal says when there is nothing to run, and when the program can't be given all it should be told. */
+/** The terminal's words when there is no such program, and when its arguments are too long. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
 
-/** Where an agent's program finds what its launches give it. */
+/** The folder with the files that a launch gives to the agent's program. */
 export const launchFolder = (home: string, id: string): string => join(home, "agents", id);
 
 export interface Launcher {
-  /** Starts the agent's program; one that runs stays as it is. With `alone` the windows are told why it failed. */
+  /** Starts the agent's program, unless it runs. With `alone` no caller waits: the windows are told why it failed. */
   launch(agent: Agent, alone?: boolean): Promise<void>;
-  /** Ends the program and starts it again from the agent's record as it then stands. */
+  /** Ends the program and starts it again, by the agent's record as it stands then. */
   relaunch(agent: Agent): void;
-  /** Does it while no program of the agent runs; one that ran is started again after it. */
+  /** Makes a change while the agent's program doesn't run; one that ran is started again after it. */
   between(agent: Agent, change: () => void): Promise<void>;
-  /** Ends the program, and with it any launch or relaunch under way; settles once it is gone. */
+  /** Ends the program, and any launch or relaunch under way; settles once the program has ended. */
   stop(agent: Agent): Promise<void>;
-  /** Ends them all for good: nothing is launched any more. */
+  /** Ends all programs for good: none is launched any more. */
   close(): Promise<void>;
 }
 
 interface LauncherEvents {
   onOutput(agent: Agent, text: string): void;
   onScreen(agent: Agent, stint: Stint): void;
-  /** The agent is awake: its program is about to be started. */
+  /** The agent's program is about to be started. */
   onAwake(agent: Agent): void;
-  /** A stint is over; what was shown of it is taken back. */
+  /** A stint has ended: the windows take back what they showed of it. */
   onStintOver(agent: Agent, stint: Stint): void;
-  /** The agent sleeps now. */
   onAsleep(agent: Agent): void;
 }
 
@@ -75,22 +74,21 @@ export function createLauncher(
   deps: LauncherDeps,
   roster: Roster,
   host: TerminalHost,
-  unheard: Unheard,
+  undelivered: Undelivered,
   events: LauncherEvents,
 ): Launcher {
   const { home, providerOf, mailbox } = deps;
-  /** Each reads a whole conversation: with all of them at once, the memory would not do. */
+  /** One at a time: each reads a whole conversation into memory. */
   const forgetting = inTurn();
   let closed = false;
 
   async function launch(agent: Agent, alone?: boolean): Promise<void> {
     if (closed || agent.leaving || agent.starting?.stopped === false) return;
     if (!agent.stint) await start(agent, alone);
-    // Woken while it still goes to sleep.
-    else if (agent.stint.stopping) again(agent);
+    // The agent is woken while its program still ends.
+    else if (agent.stint.stopping) startAgain(agent);
   }
 
-  /** With `alone` nobody waits for it: the windows are told why it failed. */
   async function start(agent: Agent, alone = false): Promise<void> {
     const attempt = { stopped: false };
     agent.starting = attempt;
@@ -98,10 +96,10 @@ export function createLauncher(
     events.onAwake(agent);
     let failure: Error | undefined;
     try {
-      await unheard.collect(agent);
+      await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
-        unheard.begins(agent);
+        undelivered.programStarts(agent);
         agent.stint = startStint(command, host, stintEvents(agent));
       }
     } catch (error) {
@@ -109,8 +107,8 @@ export function createLauncher(
     }
     if (agent.starting === attempt) {
       agent.starting = undefined;
-      // A window may show it as awake already.
-      if (!agent.stint) asleep(agent, alone ? failure?.message : undefined);
+      // A window may show the agent as awake already.
+      if (!agent.stint) fallAsleep(agent, alone ? failure?.message : undefined);
     }
     try {
       if (failure) throw failure;
@@ -131,36 +129,36 @@ export function createLauncher(
     const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });
     const files = await prepare(provider, agent, token, parts);
     const env = await environmentOf(agent, provider, [files.env, ...parts.map(({ env }) => env ?? {})]);
-    const goesOn = record.started || record.forkOf !== undefined;
+    const resumed = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
-    // The person has the last word.
+    // The person's own rules come last.
     const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
     const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
-    const allowTools = all(parts, "allowTools");
+    const allowTools = fromAll(parts, "allowTools");
     const args = provider.args({
       agent: record,
       files,
       permissionMode: process.env.QM_PERMISSION_MODE,
       options: { ...record.options, permissionMode: startMode(record) },
       houseRules,
-      pluginDirs: all(parts, "plugins"),
+      pluginDirs: fromAll(parts, "plugins"),
       allowTools,
     });
     const asks = parts.flatMap(({ rules }) => rules?.ask ?? []);
     const allowed = new Set(allowTools.filter((tool) => !asks.includes(tool)));
     const size = agent.size ?? FIRST_SIZE;
     const bound = () => provider.keys.bound(record.configDir);
-    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, goesOn, allowed, journal, bound };
+    return { file, args: [...prefix, ...args], cwd: record.cwd, env, size, token, resumed, allowed, journal, bound };
   }
 
-  /** A conversation keeps the text that it began with: it must drop that one, or a new text never reaches the agent. */
+  /** A conversation keeps its first opening text: unless it drops that, a new one never reaches the agent. */
   async function renewOpening(record: AgentRecord, provider: AgentProvider, text: string): Promise<void> {
     const file = join(launchFolder(home, record.id), "opening.txt");
     const isNew = !record.started && !record.forkOf;
     if (!isNew && (await readFile(file, "utf8").catch(() => undefined)) === text) return;
     const forgot = record.started && (await forgetting(() => forget(record, provider)));
-    // What a fork begins with stands in the other conversation: the next launch takes care of it.
+    // A fork takes its opening text from the other conversation: the next launch renews it.
     if (forgot || isNew) writeWhole(file, text, PRIVATE);
     else await rm(file, { force: true });
   }
@@ -170,7 +168,7 @@ export function createLauncher(
     const mcpUrl = deps.services.ask.officeUrl();
     const rules = parts.map((part) => part.rules ?? {});
     if (!source) throw new Refusal("Local servers are not running yet.");
-    source.begins(agent.record.id, token, () => provider.transcript.file(agent.record));
+    source.programStarts(agent.record.id, token, () => provider.transcript.file(agent.record));
     const files = await provider.prepare({
       dir: launchFolder(home, agent.record.id),
       cwd: agent.record.cwd,
@@ -180,8 +178,8 @@ export function createLauncher(
       mcpUrl,
       agentToken: token,
       platform: process.platform,
-      rules: { allow: all(rules, "allow"), ask: all(rules, "ask"), deny: all(rules, "deny") },
-      folders: all(parts, "folders"),
+      rules: { allow: fromAll(rules, "allow"), ask: fromAll(rules, "ask"), deny: fromAll(rules, "deny") },
+      folders: fromAll(parts, "folders"),
     });
     return { ...files, env: { QM_AGENT_TOKEN: token, ...(mcpUrl && { QM_MCP_URL: mcpUrl }), ...files.env } };
   }
@@ -204,39 +202,40 @@ export function createLauncher(
       const words = lastWords(agent, stint);
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
-      void unheard.collect(agent, stint);
+      void undelivered.collect(agent, stint);
       deps.noteRunning();
       events.onStintOver(agent, stint);
-      // Its conversation is whole, and it did nothing to deserve its end.
-      if (stint.broken && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) again(agent);
+      // Not the program was at fault, but its terminal, and the conversation is whole.
+      if (stint.terminalBroke && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) startAgain(agent);
       const next = agent.relaunch;
       agent.relaunch = false;
-      if (!next) return asleep(agent, words);
+      if (!next) return fallAsleep(agent, words);
       void start(agent, true);
     },
   });
 
-  /** A program that ends by itself before it was ready has said why. */
+  /** Why the program ended by itself: one that never got ready has printed that. */
   function lastWords(agent: Agent, stint: Stint): string | undefined {
     if (stint.stopping || stint.prompts.refused) return undefined;
-    if (stint.broken) return "Its terminal broke down.";
+    if (stint.terminalBroke) return "Its terminal broke down.";
     if (stint.ready) return seemsAtRest(agent) ? undefined : "Its program ended in the middle of its work.";
     const { screen, label } = providerOf(agent.record);
-    const said = screen.lastLine(stint.screen());
-    if (said && TOO_LONG.test(said)) return "What it is told at its start is too long. Tell it less in the playbook.";
-    return said && NO_PROGRAM.test(said) ? `${label} was not found on this computer.` : said;
+    const printed = screen.lastLine(stint.screen());
+    if (printed && TOO_LONG.test(printed))
+      return "What it is told at its start is too long. Tell it less in the playbook.";
+    return printed && NO_PROGRAM.test(printed) ? `${label} was not found on this computer.` : printed;
   }
 
-  function asleep(agent: Agent, lastLine?: string) {
+  function fallAsleep(agent: Agent, lastLine?: string) {
     agent.lastLine = lastLine || undefined;
-    mailbox.gone(agent.record.id);
+    mailbox.programEnded(agent.record.id);
     events.onAsleep(agent);
   }
 
-  /** The exit of its stint is followed by a new launch; what waits for the agent is kept for that. */
-  function again(agent: Agent) {
+  /** Has the end of the stint followed by a new launch, which gets the agent's waiting letters. */
+  function startAgain(agent: Agent) {
     agent.relaunch = true;
-    mailbox.restarting(agent.record.id);
+    mailbox.programRestarts(agent.record.id);
   }
 
   async function stop(agent: Agent) {
@@ -247,7 +246,7 @@ export function createLauncher(
 
   function relaunch(agent: Agent) {
     if (!agent.stint || !isAwake(agent) || closed || agent.leaving) return;
-    again(agent);
+    startAgain(agent);
     void agent.stint.end();
   }
 
@@ -273,24 +272,24 @@ export function createLauncher(
     async close() {
       closed = true;
       await Promise.all(roster.all().map(stop));
-      await Promise.all(roster.all().map((agent) => unheard.collect(agent)));
+      await Promise.all(roster.all().map((agent) => undelivered.collect(agent)));
     },
   };
 }
 
-/** The program resumes a conversation that is there, and starts one that isn't: told otherwise, it would end at once. */
+/** A program that is to resume a missing conversation, or begin an existing one, would end at once. */
 function matchConversation(
   { record }: Agent,
   { transcript }: AgentProvider,
   roster: Roster,
   accounts: Pick<LauncherDeps["accounts"], "findConversation">,
 ): void {
-  // The folder of its login may have been deleted: begun anew, the agent would know nothing of what was said.
+  // The login's folder may have been deleted, and the conversation may lie under another login.
   if (record.started && !transcript.exists(record)) accounts.findConversation(record);
   const source = record.forkOf && { ...record, sessionId: record.forkOf };
   if (source && !transcript.exists(source)) delete record.forkOf;
   const exists = transcript.exists(record);
-  // A program that was killed at once leaves a file without a message: none goes on there, and none begins there.
+  // A program that was killed at once leaves a file without a message: no conversation can go on or begin there.
   const isStuck = !exists && transcript.length(record) > 0;
   if (isStuck) record.sessionId = randomUUID();
   if (exists === record.started && !isStuck) return;
@@ -309,15 +308,15 @@ const forget = (record: AgentRecord, { transcript }: AgentProvider): Promise<boo
     },
   );
 
-const all = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
+const fromAll = <Name extends string>(parts: { [Key in Name]?: string[] }[], name: Name): string[] =>
   parts.flatMap((part) => part[name] ?? []);
 
-/** An argument ends at a NUL byte: one in a skill's text would cut off all that follows. */
 const earlierWork = ({ earlier, branch }: AgentRecord): string =>
   earlier && earlier !== branch
     ? `What was committed earlier in this conversation lies on the branch ${earlier}, not in your folder, which is a new one.`
     : "";
 
+/** An argument ends at a NUL byte: one in a skill's text would cut off the rest. */
 const openingText = (pieces: string[]): string =>
   pieces
     .filter((piece) => piece.trim())

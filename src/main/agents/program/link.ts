@@ -3,14 +3,14 @@
 import type { Duplex } from "node:stream";
 
 /**
- * Gives what sends a message, and a text along with it that isn't taken apart. Its code runs in the helpers, too: it may
- * use nothing from outside. There is little of it: a key comes after a rest, when each step costs far more than usual.
+ * Gives the function that sends a message, with a text that isn't parsed. This code runs in the helpers, too: it may use
+ * nothing from outside. It is short on purpose: after a rest of the processor, each step delays a key noticeably.
  */
 export function openLink<Sent extends object, Heard extends object>(
   pipe: Duplex,
   hear: (message: Heard, text: string) => void,
 ): (message: Sent, text?: string) => void {
-  /** What came of a message that isn't whole yet: its first line, then what that told, and the text behind it. */
+  /** The parts of a message that isn't whole yet: its first line, then the parsed message and its text. */
   let line = "";
   let message: Heard | undefined;
   let text = "";
@@ -43,7 +43,7 @@ export function openLink<Sent extends object, Heard extends object>(
       message = undefined;
       text = "";
       if (!waiting && !rest) return hear(...whole);
-      // Each in a turn of its own: whoever waits for one hears of it before the next, and a fault stops no other.
+      // Each message gets a turn of the loop: code that waits for it runs before the next, and a fault stops no other.
       waiting++;
       process.nextTick(tell, ...whole);
     }

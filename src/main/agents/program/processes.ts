@@ -5,7 +5,7 @@ import { SHELLS } from "../../../shared/shellWord";
 import { allProcesses } from "../../base/allProcesses";
 import { shared } from "../../base/once";
 
-/** Younger ones are still starting, or a hook. */
+/** Younger processes are still starting, or are hooks. */
 const SETTLED_SEC = 3;
 const LIST_FRESH_MS = 2_000;
 
@@ -29,20 +29,20 @@ function isShell(command: string): boolean {
 }
 
 /**
- * The commands under a program, in the output of `ps`. What it started without a shell is its own (its tool servers) and
- * stays out, with all below it.
+ * The commands under a program, in the output of `ps`. Processes that it started without a shell, such as its tool
+ * servers, are left out with all below them.
  */
 export function descendants(output: string, root: number): AgentProc[] {
   const rows = output.split("\n").flatMap((line) => parseRow(line) ?? []);
-  const taken = new Map<number, Row>();
-  for (let before = -1; before !== taken.size; ) {
-    before = taken.size;
+  const found = new Map<number, Row>();
+  for (let before = -1; before !== found.size; ) {
+    before = found.size;
     for (const row of rows) {
-      if (taken.has(row.pid)) continue;
-      if (row.parent === root ? isShell(row.command) : taken.has(row.parent)) taken.set(row.pid, row);
+      if (found.has(row.pid)) continue;
+      if (row.parent === root ? isShell(row.command) : found.has(row.parent)) found.set(row.pid, row);
     }
   }
-  const settled = [...taken.values()].filter(({ age }) => age >= SETTLED_SEC);
+  const settled = [...found.values()].filter(({ age }) => age >= SETTLED_SEC);
   // The command stands for the shell it runs in.
   const standsBack = ({ pid, parent }: Row) => parent === root && settled.some((child) => child.parent === pid);
   return settled.filter((row) => !standsBack(row)).map(({ pid, command, age }) => ({ pid, command, age }));
@@ -53,11 +53,11 @@ const listAll = () => allProcesses("pid", "ppid", "etime", "command");
 export interface Processes {
   /** The commands running under a program; `fresh` asks the system anew. */
   list(root: number, fresh?: boolean): Promise<AgentProc[]>;
-  /** Ends one of them; false when it isn't one, or not any more. */
+  /** Ends such a command; false when the process is none, or not any more. */
   stop(root: number, pid: number): Promise<boolean>;
 }
 
-/** One look at the system's processes serves all who ask within two seconds. */
+/** One list of the system's processes serves all who ask within two seconds. */
 export function createProcesses(
   look: () => Promise<string> = listAll,
   kill: (pid: number) => void = (pid) => process.kill(pid, "SIGTERM"),

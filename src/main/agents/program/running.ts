@@ -22,7 +22,7 @@ export function readLastRun(file: string): LastRun {
   return { at: 0, ids: [] };
 }
 
-/** Those whose programs ran until a moment ago. */
+/** The agents whose programs ran until a moment ago. */
 export const recentlyRunning = ({ at, ids }: LastRun, now: number, maxAgeMs: number): string[] =>
   now - at <= maxAgeMs ? ids : [];
 
@@ -36,14 +36,14 @@ export function writeRunning(file: string, ids: readonly string[], now: number):
   }
 }
 
-/** So many programs start side by side: with forty the window would wait for all of them. */
+/** How many programs start side by side: with forty the window would have to wait for all. */
 const AT_ONCE = 4;
 
-/** Starts them in turns. Each stays in `due` until it runs. */
+/** Starts the agents' programs, a few at a time. Each agent stays in `due` until its program runs. */
 export async function wakeInTurns(due: Set<string>, wake: (id: string) => Promise<void>): Promise<void> {
-  const left = [...due];
+  const waiting = [...due];
   const startNext = async (): Promise<void> => {
-    const id = left.shift();
+    const id = waiting.shift();
     if (id === undefined) return;
     await wake(id);
     due.delete(id);

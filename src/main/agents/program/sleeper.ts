@@ -3,9 +3,9 @@ import { every, type Stop } from "../../base/timers";
 
 export interface SleeperAgent {
   id: string;
-  /** Its last activity is idle, or it had none, and nothing is to wake it later, nor is it followed from a phone. */
+  /** The agent does nothing, is to do nothing by itself later, and isn't followed from a phone. */
   idle: boolean;
-  /** The latest of: it worked, its program was started, the person typed into its terminal. */
+  /** When it last worked, its program was started, or the person typed into its terminal. */
   quietSince: number;
 }
 
@@ -14,7 +14,7 @@ interface SleeperDeps {
   agents(): SleeperAgent[];
   /** How long an agent may be quiet; 0 lets all stay awake. */
   afterMs(): number;
-  /** Why it can't sleep now; empty when it can. */
+  /** Why the agent can't sleep now; empty when it can. */
   blocker(id: string): Promise<string>;
   sleep(id: string): void;
   now?(): number;
@@ -29,7 +29,7 @@ export function createSleeper({ agents, afterMs, blocker, sleep, now = steadyNow
     if (after <= 0) return;
     for (const { id } of due(after)) {
       if (await blocker(id)) continue;
-      // Asking took its time; someone may have written to it meanwhile.
+      // Asking took its time: the agent may have got a message meanwhile.
       if (due(after).some((agent) => agent.id === id)) sleep(id);
     }
   }

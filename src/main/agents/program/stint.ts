@@ -10,104 +10,99 @@ import type { Size } from "./terminalHelper";
 import type { TerminalHost } from "./terminalHost";
 
 /**
- * One stint of an agent's program: made at its launch, dropped whole at its exit. What comes late still holds this
- * record, not the next one, and finds it over.
+ * One run of an agent's program: made at its launch, dropped whole at its exit. Code that comes late still holds this
+ * stint, not the next one, and finds it `ended`.
  */
 export interface Stint {
-  /** The program's process, once it is there. */
+  /** The program's process, once it has started. */
   pid?: number;
-  /** Tells the servers which agent is talking. */
+  /** The app's servers know the agent by this. */
   readonly token: string;
   readonly allowed: Command["allowed"];
   readonly startedAt: number;
-  /** Fails when the program couldn't be started; the stint is over then. */
+  /** Fails when the program couldn't be started; the stint has ended then. */
   readonly started: Promise<void>;
   readonly keyboard: Keyboard;
-  /** The program has ended. */
-  over: boolean;
-  /** It goes on in a conversation, whose figures it hasn't told yet. */
-  goesOn: boolean;
-  /** It didn't end by itself: its terminal broke down. */
-  broken: boolean;
-  /** It was told to end. */
+  ended: boolean;
+  /** The program resumed a conversation and hasn't told what that had cost before. */
+  resumedUncounted: boolean;
+  /** The program didn't end by itself. */
+  terminalBroke: boolean;
+  /** The program was told to end. */
   stopping: boolean;
-  /** When that was. */
   stoppingAt?: number;
-  /** Its input box has shown. */
+  /** The program has shown its input box. */
   ready: boolean;
   /** The program's own subagents that are at work: their types by their ids. */
   readonly subagents: Map<string, string>;
-  /** It is to go on by itself later, which its end would prevent. */
+  /** The program is to go on by itself later, which its end would prevent. */
   scheduled: boolean;
-  /** It has asked which tools the office has, or doesn't seem to. */
+  /** The program has asked which tools the office has, or seems not to ask. */
   knowsOffice: boolean;
   lastOutput: number;
-  /** Since when its screen shows a turn that no event told of; 0 when it shows none. */
+  /** Since when the screen shows a turn that no event reported; 0 when it shows none. */
   worksSince: number;
-  /** Why its program tries again, as the windows were told last. */
-  retries?: string;
-  /** What its screen shows above the cursor, and since when. */
-  rests: { talk: string; since: number };
-  /** When the person last typed into its terminal. */
+  /** Why the program repeats a request, as the windows were told last. */
+  retryReason?: string;
+  /** The conversation as the screen shows it, and since when that hasn't changed. */
+  screenAtRest: { text: string; since: number };
+  /** When the person last typed into the terminal. */
   typedAt: number;
-  /** What stands in the input box may be the person's own. */
-  draft: boolean;
+  /** The text in the input box may be the person's own. */
+  mayHoldDraft: boolean;
   /** The newest texts that the person pasted into the terminal, oldest first. */
   pasted: string[];
-  /** When the app last submitted something. */
+  /** When the app last submitted a message. */
   submittedAt: number;
-  /** What was said to its agent, and what became of it. */
   readonly journal: Journal;
   remoteLink?: string;
-  /** It has had the time to print one. */
+  /** The program had the time to print a remote link, and didn't. */
   remoteSilent?: true;
-  /** The end of what it printed, where a remote link may be cut in two. */
-  tail: string;
+  /** The end of the last output, where a remote link may be cut in two. */
+  lastOutputText: string;
   readonly mode: ModeNow;
   readonly prompts: Prompts;
   readonly menus: MenuTracker;
   interrupt?: Interrupt;
   rewind?: { message: UserItem; at: number; giveBack: GiveBack };
-  readonly btw: Aside;
+  readonly sideQuestion: SideQuestion;
   screen(): Screen;
-  /** Straight to the program, past the queue: only an interrupt and the person's own keys go this way. */
+  /** Straight to the program, past `keyboard`: only an interrupt and the person's own keys go this way. */
   write(keys: string): void;
-  /** Those of the program's keys that are the person's to choose. */
+  /** The keys that the person may have changed in the program's settings. */
   bound(): Promise<BoundKeys>;
   resize(size: Size): void;
-  /**
-   * Does a job on a screen on which the program has room for all of its menu: in a small terminal it scrolls parts of
-   * it away.
-   */
+  /** The terminal is enlarged now, so that a whole menu shows: a small one scrolls parts of it away. */
   readonly hasRoom: boolean;
+  /** Does a job while the terminal is enlarged. */
   withRoom<T>(job: () => Promise<T>): Promise<T>;
   /** Ends the program and settles once it is gone; one that doesn't listen is killed. */
   end(): Promise<void>;
-  /** Does it then, unless the program has ended. */
+  /** Does a job after that time, unless the program has ended. */
   later(ms: number, job: () => void): void;
 }
 
-/** How the program comes into its permission mode; `agents/modes.ts` alone changes it. */
+/** How the program gets into its permission mode; only `agents/modes.ts` changes this. */
 interface ModeNow {
-  /** The one that it began in. */
+  /** The mode that the program began in. */
   first?: string;
   shown?: string;
-  /** Keys lead it there now: what shows is on the way. */
+  /** The app's keys lead to this mode now: the screen shows others on the way. */
   leadsTo?: string;
-  /** It has to be led there, before it is told anything. */
+  /** The app must lead the program to this mode before it gets any message. */
   due?: string;
   tries: number;
-  /** Somebody waits for its keyboard to do that. */
+  /** A job that does so waits for the keyboard. */
   isInLine: boolean;
-  /** When the person last did something that may have switched it, and whether that was a way back in the conversation. */
+  /** When the person last did something that may have switched the mode, and whether that was a rewind. */
   hand: { at: number; rewinds: boolean };
-  /** The person gave the command that leads there; a program at work comes to it later. */
+  /** The person gave the command for this mode; a program at work carries it out later. */
   asked?: string;
 }
 
 /** The program's own prompts as they were last told to the windows. */
 interface Prompts {
-  /** The folder it asks to trust. */
+  /** The folder that the program asks to trust. */
   trust?: string;
   question: boolean;
   plan?: string[];
@@ -120,32 +115,32 @@ interface Prompts {
 }
 
 /** The side question over its conversation. */
-interface Aside {
+interface SideQuestion {
   /** As last told to the windows. */
   shown: string;
   closeWhenSeen: boolean;
   closedAt: number;
-  /** Mail waits for it to go. */
+  /** A letter waits until the side question is closed. */
   inTheWay: boolean;
-  /** Since when it is answered and holds something up; 0 when it doesn't. */
+  /** Since when the side question is answered and holds something up; 0 when it doesn't. */
   stillSince: number;
-  /** When it was closed for that. */
+  /** When it was closed because it held something up. */
   readAt: number;
 }
 
 export interface Interrupt {
   at: number;
-  /** The screen when it was pressed. */
+  /** The screen when its first key was pressed. */
   before: Screen;
-  /** No further key follows. */
+  /** The interrupt presses no further key. */
   done: boolean;
-  /** When it was seen to have done its work. */
+  /** When it was seen to have stopped the turn. */
   tookAt?: number;
   /**
-   * Gets what was stopped before it had an answer, out of the program's box: `shown` is what can be read of it there, and
-   * `stands` tells whether it holds a text.
+   * Gives unanswered messages back that the program put into its input box: `shown` is what can be read there, and
+   * `boxHolds` tells whether the box holds a text.
    */
-  giveBack?: (shown: string, stands: (text: string) => boolean) => Promise<void>;
+  giveBack?: (shown: string, boxHolds: (text: string) => boolean) => Promise<void>;
 }
 
 export interface Command {
@@ -155,38 +150,38 @@ export interface Command {
   env: Environment;
   size: Size;
   token: string;
-  /** It goes on in a conversation that is there. */
-  goesOn: boolean;
-  /** Tools that it may use without asking. */
+  /** The program resumes a conversation. */
+  resumed: boolean;
+  /** The tools that the program may use without asking. */
   allowed: ReadonlySet<string>;
   journal: Journal;
   bound(): Promise<BoundKeys>;
 }
 
 export interface StintEvents {
-  /** What it printed, gathered. */
+  /** Gets what the program printed, gathered for a moment. */
   onOutput(stint: Stint, text: string): void;
   onScreen(stint: Stint): void;
   onExit(stint: Stint): void;
 }
 
-/** A terminal in which every menu fits. */
+/** Every menu fits into a terminal of this size. */
 const ROOM = { cols: 140, rows: 120 };
-/** The program draws itself anew for it, all at once. */
+/** How long the program may take to draw itself anew in another size. */
 const REDRAW_MS = 3_000;
 /** A program may draw no rules. */
 const NO_RULES_MS = 1_000;
-/** A sign in a rule may be wider than a letter. */
+/** A rule may have fewer signs than the terminal has columns: some are wider than a letter. */
 const RULE_LACKS = 4;
 const REDRAWN_MS = 60;
 const LOOK_MS = 20;
 
 const KILL_AFTER_MS = 4_000;
-/** What was said last has to be in the program's conversation before it ends. */
+/** The program needs this long to record the last message before it ends. */
 const RECORD_MS = 500;
 
 export function startStint(
-  { file, args, cwd, size, token, goesOn, allowed, journal, ...command }: Command,
+  { file, args, cwd, size, token, resumed, allowed, journal, ...command }: Command,
   host: TerminalHost,
   events: StintEvents,
 ): Stint {
@@ -194,9 +189,9 @@ export function startStint(
     Object.entries(command.env).filter((entry): entry is [string, string] => entry[1] !== undefined),
   );
   const timers = new Set<NodeJS.Timeout>();
-  let left = () => {};
+  let onGone = () => {};
   const gone = new Promise<void>((resolve) => {
-    left = resolve;
+    onGone = resolve;
   });
 
   const terminal = host.open(
@@ -208,28 +203,28 @@ export function startStint(
       },
       onScreen: () => events.onScreen(stint),
       onExit(broken) {
-        stint.over = true;
-        stint.broken = broken;
+        stint.ended = true;
+        stint.terminalBroke = broken;
         for (const timer of timers) clearTimeout(timer);
-        // Whoever waits for the end gets it, whatever goes wrong in telling the others.
+        // Whoever waits for the end hears of it, whatever goes wrong in `onExit`.
         try {
           events.onExit(stint);
         } finally {
-          left();
+          onGone();
         }
       },
     },
   );
   let shown = size;
-  let roomy = false;
+  let isEnlarged = false;
   const draw = (next: Size) => {
-    if (!stint.over) terminal.resize(next);
+    if (!stint.ended) terminal.resize(next);
   };
   /** Settles once the program has drawn its screen in that size. */
   const redraw = async (next: Size) => {
     const since = steadyNow();
     draw(next);
-    // On a busy machine something else may be printed before: its rules go all across the new width.
+    // On a busy machine older output may come first: once redrawn, a rule goes all across the new width.
     const isWide = () =>
       terminal
         .screen()
@@ -240,11 +235,11 @@ export function startStint(
       const rests = stint.lastOutput > since && now - stint.lastOutput >= REDRAWN_MS;
       return now - since >= REDRAW_MS || (rests && (isWide() || now - since >= NO_RULES_MS));
     };
-    while (!stint.over && !drawn()) await pause(LOOK_MS);
+    while (!stint.ended && !drawn()) await pause(LOOK_MS);
     await terminal.caughtUp();
   };
   const write = (keys: string) => {
-    if (!stint.over) terminal.write(keys);
+    if (!stint.ended) terminal.write(keys);
   };
 
   const stint: Stint = {
@@ -254,9 +249,9 @@ export function startStint(
     started: terminal.started.then((pid) => {
       stint.pid = pid;
     }),
-    goesOn,
-    over: false,
-    broken: false,
+    resumedUncounted: resumed,
+    ended: false,
+    terminalBroke: false,
     stopping: false,
     ready: false,
     subagents: new Map(),
@@ -264,63 +259,63 @@ export function startStint(
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,
-    rests: { talk: "", since: 0 },
+    screenAtRest: { text: "", since: 0 },
     typedAt: 0,
-    draft: false,
+    mayHoldDraft: false,
     pasted: [],
     submittedAt: 0,
     journal,
-    tail: "",
+    lastOutputText: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },
     menus: createMenuTracker(),
-    btw: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
+    sideQuestion: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({
       caughtUp: terminal.caughtUp,
       screen: terminal.screen,
       write,
       bound: command.bound,
-      // What a program gets on its way out is lost.
-      over: () => stint.over || stint.stopping,
+      // A program that is ending loses what is typed.
+      takesNoKeys: () => stint.ended || stint.stopping,
     }),
     screen: terminal.screen,
     write,
     bound: command.bound,
     resize(next) {
       shown = next;
-      if (!roomy) draw(next);
+      if (!isEnlarged) draw(next);
     },
     get hasRoom() {
-      return roomy;
+      return isEnlarged;
     },
     async withRoom(job) {
       if (shown.cols >= ROOM.cols && shown.rows >= ROOM.rows) return job();
-      roomy = true;
+      isEnlarged = true;
       try {
         await redraw({ cols: Math.max(shown.cols, ROOM.cols), rows: Math.max(shown.rows, ROOM.rows) });
         return await job();
       } finally {
-        // Whoever reads the screen next would take one that is half drawn for a menu.
+        // The next reader would take a half-drawn screen for a menu.
         for (let drawn: Size | undefined; drawn !== shown; ) {
           drawn = shown;
           await redraw(drawn);
         }
-        roomy = false;
+        isEnlarged = false;
       }
     },
     end() {
-      if (stint.stopping || stint.over) return gone;
+      if (stint.stopping || stint.ended) return gone;
       stint.stopping = true;
       stint.stoppingAt = steadyNow();
-      const spoken = steadyNow() - stint.submittedAt < RECORD_MS;
-      void stint.keyboard.rest().then(() => stint.later(spoken ? RECORD_MS : 0, () => terminal.end(false)));
+      const hasJustSubmitted = steadyNow() - stint.submittedAt < RECORD_MS;
+      void stint.keyboard.rest().then(() => stint.later(hasJustSubmitted ? RECORD_MS : 0, () => terminal.end(false)));
       stint.later(KILL_AFTER_MS, () => terminal.end(true));
       return gone;
     },
     later(ms, job) {
       const timer = setTimeout(() => {
         timers.delete(timer);
-        if (!stint.over) job();
+        if (!stint.ended) job();
       }, ms);
       timers.add(timer);
     },

@@ -1,4 +1,4 @@
-// An agent's terminal as the windows see it: what it printed, its size, and the person's own keys.
+// An agent's terminal as the windows see it: its output, its size, and the person's own keys.
 
 import type { PtyBuffer } from "../../../shared/events";
 import { LEAST_SIZE } from "../../../shared/terminalSize";
@@ -7,19 +7,19 @@ import { providerOf } from "../../providers/registry";
 import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import { byHand } from "../modes";
-import type { Unheard } from "../talk/unheard";
+import type { Undelivered } from "../talk/undelivered";
 
 const PEEK_LINES = 7;
 const MAX_CELLS = 1_000;
 
-/** What a terminal view says by itself when a program asks it something. The screen copy has answered already. */
+/** Answers of a terminal view to a program's questions, which the helper's copy of the screen has answered already. */
 const REPORT = /^(?:\x1b\[[?>=]?[\d;]*(?:[cnR]|\$y|t)|\x1b\][\d;]*[^\x07\x1b]*(?:\x07|\x1b\\)|\x1bP[^\x1b]*\x1b\\)+$/;
-/** The pointer and the focus come and go without anyone typing. */
+/** Reports of the pointer and of the focus: nobody typed them. */
 const NO_KEYS = /^(?:\x1b\[[IO]|\x1b\[<[\d;]+[Mm]|\x1b\[M[\s\S]{3})+$/;
 
 const PASTED = /\x1b\[200~([\s\S]*?)\x1b\[201~/g;
 const MAX_PASTED = 10;
-/** One of them submits what is typed. */
+/** Control keys: one of them submits a text. */
 const KEYS = /[\x00-\x1f]/;
 
 export interface AgentTerminals {
@@ -30,24 +30,24 @@ export interface AgentTerminals {
   peek(ids: readonly string[], talk: boolean): Record<string, string[]>;
 }
 
-export function createAgentTerminals(roster: Roster, unheard: Unheard): AgentTerminals {
+export function createAgentTerminals(roster: Roster, undelivered: Undelivered): AgentTerminals {
   return {
     write(agent, data) {
       const { stint, record } = agent;
       if (!stint || REPORT.test(data)) return;
       const at = Date.now();
-      // Before all that is noted of it: somebody waits for what it does.
+      // First of all: the person waits for what the key does.
       stint.write(data);
       if (!NO_KEYS.test(data)) {
         const { screen } = providerOf(record);
         stint.typedAt = steadyNow();
         byHand(stint, screen.inRewind(stint.screen()));
         // Enter alone doesn't tell that the box is empty: it may have begun a new line.
-        stint.draft = true;
+        stint.mayHoldDraft = true;
         const pasted = [...data.matchAll(PASTED)].map(([, text = ""]) => text.replace(/\r\n?/g, "\n"));
         stint.pasted = [...stint.pasted, ...pasted].slice(-MAX_PASTED);
         const keys = data.replace(PASTED, "");
-        if (KEYS.test(keys)) unheard.pressed(agent, keys, screen.typedText(stint.screen()), at);
+        if (KEYS.test(keys)) undelivered.keysPressed(agent, keys, screen.typedText(stint.screen()), at);
       }
     },
     resize(agent, cols, rows) {

@@ -1,4 +1,4 @@
-// What runs in the helper processes of the agents' terminals, and what it says to the main process and hears from it.
+// The program of the helper processes in which the agents' terminals live, and its messages with the main process.
 
 import type { Screen } from "../../providers/screen";
 
@@ -14,13 +14,13 @@ export interface TerminalCommand extends Size {
   env: Record<string, string>;
 }
 
-/** What is typed and what is printed goes along with these as a text of its own. */
+/** Keys and output go along with these messages as a text. */
 export type Order =
   | { id: number; do: "start"; command: TerminalCommand }
   | { id: number; do: "write" }
   | { id: number; do: "resize"; size: Size }
   | { id: number; do: "end"; hard: boolean }
-  /** That much output was taken in. */
+  /** The main process took in that much output. */
   | { id: number; do: "taken"; chars: number }
   /** Asks whether the helper still hears. */
   | { id: number; do: "answer" }
@@ -36,7 +36,7 @@ export type News = { id: number } & (
   | { alive: true }
 );
 
-/** Its text is the helper's whole program, so that no build needs a second entry for it: it may use nothing from outside. */
+/** The text of this function is the helper's whole program: it may use nothing from outside. */
 export function serveTerminals(
   load: NodeJS.Require,
   openLink: typeof import("./link").openLink,
@@ -63,41 +63,41 @@ export function serveTerminals(
     program: import("@lydell/node-pty").IPty;
     copy: import("@xterm/headless").Terminal;
     pieces: string[];
-    gathering?: NodeJS.Timeout;
+    gatheringOutput?: NodeJS.Timeout;
     untaken: number;
     paused: boolean;
     began: number;
-    told: number;
-    telling?: NodeJS.Timeout;
+    screenSentAt: number;
+    sendingScreen?: NodeJS.Timeout;
   }
   const served = new Map<number, Served>();
   const { Socket } = load("node:net") as typeof import("node:net");
   const app = new Socket({ fd: 3 });
-  const tell = openLink<News, Order>(app, hear);
+  const send = openLink<News, Order>(app, hear);
 
-  function tellOutput(id: number, terminal: Served): void {
-    clearTimeout(terminal.gathering);
-    terminal.gathering = undefined;
+  function sendOutput(id: number, terminal: Served): void {
+    clearTimeout(terminal.gatheringOutput);
+    terminal.gatheringOutput = undefined;
     if (terminal.pieces.length === 0) return;
-    terminal.gathering = setTimeout(() => tellOutput(id, terminal), GATHER_MS);
+    terminal.gatheringOutput = setTimeout(() => sendOutput(id, terminal), GATHER_MS);
     const output = terminal.pieces.join("");
     terminal.pieces = [];
     terminal.untaken += output.length;
-    tell({ id, output: true }, output);
+    send({ id, output: true }, output);
     if (terminal.paused || terminal.untaken < MOST_UNTAKEN) return;
     terminal.paused = true;
     terminal.program.pause();
   }
 
-  function tellScreen(id: number, terminal: Served, ask?: number, waited = 0): void {
+  function sendScreen(id: number, terminal: Served, ask?: number, waited = 0): void {
     if (terminal.copy.modes.synchronizedOutputMode && waited < MOST_DRAWING_MS) {
-      setTimeout(() => served.has(id) && tellScreen(id, terminal, ask, waited + GATHER_MS), GATHER_MS);
+      setTimeout(() => served.has(id) && sendScreen(id, terminal, ask, waited + GATHER_MS), GATHER_MS);
       return;
     }
-    clearTimeout(terminal.telling);
-    terminal.telling = undefined;
-    terminal.told = performance.now();
-    tell({ id, screen: lookAt(terminal.copy), ask });
+    clearTimeout(terminal.sendingScreen);
+    terminal.sendingScreen = undefined;
+    terminal.screenSentAt = performance.now();
+    send({ id, screen: lookAt(terminal.copy), ask });
   }
 
   function start(id: number, { file, args, cwd, env, cols, rows }: TerminalCommand): void {
@@ -111,10 +111,10 @@ export function serveTerminals(
       untaken: 0,
       paused: false,
       began: performance.now(),
-      told: 0,
+      screenSentAt: 0,
     };
     served.set(id, terminal);
-    tell({ id, pid: program.pid });
+    send({ id, pid: program.pid });
     // The program asks its terminal what it can do. This copy answers, always and once, whoever else is looking.
     copy.onData((answer) => {
       if (answer && served.has(id)) program.write(answer);
@@ -124,20 +124,20 @@ export function serveTerminals(
       const data = tame(printed, copy);
       terminal.pieces.push(data);
       // Whoever typed waits for the first piece; what follows it is gathered.
-      if (!terminal.gathering) tellOutput(id, terminal);
+      if (!terminal.gatheringOutput) sendOutput(id, terminal);
       // A terminal puts output off unless it believes that someone typed; here nobody waits for it.
       copy.input("", true);
       copy.write(data);
       const now = performance.now();
-      const rest = now - terminal.began < STARTING_MS ? 0 : terminal.told + SCREEN_MS - now;
-      terminal.telling ??= setTimeout(() => tellScreen(id, terminal), Math.max(GATHER_MS, rest));
+      const rest = now - terminal.began < STARTING_MS ? 0 : terminal.screenSentAt + SCREEN_MS - now;
+      terminal.sendingScreen ??= setTimeout(() => sendScreen(id, terminal), Math.max(GATHER_MS, rest));
     });
     program.onExit(() => {
       served.delete(id);
-      tellOutput(id, terminal);
-      clearTimeout(terminal.gathering);
-      clearTimeout(terminal.telling);
-      tell({ id, over: lookAt(copy) });
+      sendOutput(id, terminal);
+      clearTimeout(terminal.gatheringOutput);
+      clearTimeout(terminal.sendingScreen);
+      send({ id, over: lookAt(copy) });
       copy.dispose();
     });
   }
@@ -152,12 +152,12 @@ export function serveTerminals(
 
   function hear(order: Order, text: string): void {
     const { id } = order;
-    if (order.do === "answer") tell({ id, alive: true });
+    if (order.do === "answer") send({ id, alive: true });
     if (order.do === "start") {
       try {
         start(id, order.command);
       } catch (error) {
-        tell({ id, failed: (error as Error).message });
+        send({ id, failed: (error as Error).message });
       }
       return;
     }
@@ -171,8 +171,8 @@ export function serveTerminals(
       copy.resize(order.size.cols, order.size.rows);
     }
     if (order.do === "look") {
-      tellOutput(id, terminal);
-      tellScreen(id, terminal, order.ask);
+      sendOutput(id, terminal);
+      sendScreen(id, terminal, order.ask);
     }
     if (order.do === "taken") {
       terminal.untaken -= order.chars;

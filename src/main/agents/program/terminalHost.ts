@@ -1,5 +1,5 @@
-// The agents' terminals live in helper processes: starting a program, reading what it prints and keeping the copy of its
-// screen take their time there, and the main process only hears what came of it.
+// The agents' terminals live in helper processes, which start the programs, read their output and keep a copy of each
+// screen. The main process only gets the results.
 import { type ChildProcess, spawn } from "node:child_process";
 import { createRequire } from "node:module";
 import type { Socket } from "node:net";
@@ -12,11 +12,10 @@ import { openLink } from "./link";
 import { type News, type Order, type Size, serveTerminals, type TerminalCommand } from "./terminalHelper";
 
 interface TerminalEvents {
-  /** What it printed, gathered for a few ms. */
+  /** Gets the program's output, gathered for a few ms. */
   onOutput(text: string): void;
-  /** Its screen has changed. */
   onScreen(): void;
-  /** `broken`: not the program ended, its terminal did. */
+  /** With `broken` the program didn't end by itself: its terminal broke down. */
   onExit(broken: boolean): void;
 }
 
@@ -24,9 +23,9 @@ interface TerminalEvents {
 interface Terminal {
   /** Settles with the program's process, or fails with the reason why there is none. */
   readonly started: Promise<number>;
-  /** As last heard. */
+  /** The screen as the helper last reported it. */
   screen(): Screen;
-  /** Settles once `screen` gives everything that the program has printed until now. */
+  /** Settles once `screen` has everything that the program has printed until now. */
   caughtUp(): Promise<void>;
   write(keys: string): void;
   resize(size: Size): void;
@@ -38,7 +37,7 @@ export interface TerminalHost {
   close(): void;
 }
 
-/** How much output is taken in before the helper hears of it. */
+/** After how much output the helper hears that it was taken in. */
 const TAKEN_CHARS = 30_000;
 const MAX_HELPERS = Math.max(1, Math.min(4, availableParallelism() >> 1));
 
@@ -56,7 +55,7 @@ export function createTerminalHost(): TerminalHost {
       return openTerminal(helper, ++last, command, events);
     },
     close() {
-      // Its programs have ended. One that hangs would outlive the app.
+      // All programs have ended. A helper that hangs would outlive the app.
       for (const { process } of helpers) process.kill("SIGKILL");
       helpers.clear();
     },
@@ -67,20 +66,20 @@ interface Helper {
   process: ChildProcess;
   order(what: Order, text?: string): void;
   terminals: Map<number, Open>;
-  /** Ends it when it doesn't answer within that time: nobody in it would hear an order any more. */
+  /** Ends the helper when it doesn't answer within that time: it would carry out no order any more. */
   check(limitMs: number): Promise<void>;
 }
 
 interface Open {
-  /** The program's process, once it is there. */
+  /** The program's process, once it has started. */
   pid?: number;
   hear(news: News, text?: string): void;
 }
 
 const CHECK_MS = 10_000;
-/** On a machine with all its cores busy a helper may have to wait for its turn. */
+/** On a busy machine a helper may be late. */
 const ANSWER_MS = 20_000;
-/** Who is to end at once isn't left to a helper that hangs. */
+/** A program that must end at once can't wait long for a helper that hangs. */
 const END_ANSWER_MS = 3_000;
 const STEP_MS = 500;
 
@@ -92,31 +91,31 @@ function startHelper(onLost: () => void): Helper {
     ["-e", `(${serveTerminals})(require, ${openLink}, ${createTamer}, ${lookAt}, ${countCells}, ...${paths})`],
     { stdio: ["ignore", "inherit", "inherit", "pipe"] },
   );
-  // The app's end doesn't wait for it; it follows by itself.
+  // The app doesn't wait for the helper's end, which follows on its own.
   child.unref();
   const pipe = child.stdio[3] as Socket;
   pipe.unref();
-  // Its end tells the same.
+  // The helper's exit tells the same.
   pipe.on("error", () => {});
-  let heard = 0;
+  let newsCount = 0;
   const order = openLink<Order, News>(pipe, (news, text) => {
-    heard++;
+    newsCount++;
     helper.terminals.get(news.id)?.hear(news, text);
   });
   const helper: Helper = { process: child, order, terminals: new Map(), check };
   async function check(limitMs: number) {
-    const before = heard;
+    const before = newsCount;
     order({ id: 0, do: "answer" });
     // In steps: while the computer sleeps, nobody can answer.
     for (let waited = 0; waited < limitMs; waited += STEP_MS) await pause(STEP_MS, undefined, { ref: false });
-    if (heard === before) child.kill("SIGKILL");
+    if (newsCount === before) child.kill("SIGKILL");
   }
   const checks = setInterval(() => void check(ANSWER_MS), CHECK_MS).unref();
   const lost = () => {
     clearInterval(checks);
     onLost();
     child.kill("SIGKILL");
-    // With the helper go its terminals, and with those the programs in them.
+    // With the helper its terminals end, and with those their programs.
     for (const [id, { pid, hear }] of helper.terminals) {
       void ended(pid).then(() => hear({ id, over: BLANK, broken: true }));
     }
@@ -151,7 +150,7 @@ function openTerminal(
   const looks = new Map<number, () => void>();
   let screen = BLANK;
   let asked = 0;
-  let taken = 0;
+  let takenIn = 0;
   let begin: { resolve(pid: number): void; reject(error: Error): void };
   const started = new Promise<number>((resolve, reject) => {
     begin = { resolve, reject };
@@ -175,10 +174,10 @@ function openTerminal(
       begin.resolve(news.pid);
     } else if ("output" in news) {
       events.onOutput(text);
-      taken += text.length;
-      if (taken < TAKEN_CHARS) return;
-      order({ id, do: "taken", chars: taken });
-      taken = 0;
+      takenIn += text.length;
+      if (takenIn < TAKEN_CHARS) return;
+      order({ id, do: "taken", chars: takenIn });
+      takenIn = 0;
     } else if ("screen" in news) {
       const changed = news.screen.text !== screen.text;
       screen = news.screen;
@@ -187,7 +186,7 @@ function openTerminal(
       looks.get(news.ask)?.();
       looks.delete(news.ask);
     } else if ("failed" in news) over({ ...BLANK, text: news.failed });
-    // Whoever started it hears first that it did, also when all of it comes at once.
+    // `started` settles first, also when the program ends at once.
     else if ("over" in news) setImmediate(() => over(news.over, news.broken));
   }
   order({ id, do: "start", command });

@@ -3,7 +3,7 @@ interface WrapUpAgent {
   name: string;
   /** Its working folder. */
   folder: string;
-  /** Whether it works on a branch of its own; only such work is committed. */
+  /** The agent works on a branch of its own: only such work is committed. */
   ownBranch: boolean;
 }
 
@@ -11,7 +11,7 @@ export interface WrapUpDeps {
   /** The process of the agent's program; undefined when it isn't running. */
   pidOf(id: string): number | undefined;
   listProcs(pid: number): Promise<{ pid: number }[]>;
-  /** Stops a process if it still is below `root`; whether it did. */
+  /** Stops a process if it still is below `root`; false when it isn't. */
   stopProc(root: number, pid: number): Promise<boolean>;
   /** Whether anything in the folder isn't committed. */
   dirty(folder: string): Promise<boolean>;
@@ -27,8 +27,8 @@ interface WrapUpResult {
 }
 
 /**
- * Stops what the agents left running and commits their uncommitted work, all agents at once, for at most `timeoutMs`.
- * What is still under way then goes on alone.
+ * Stops the commands that agents left running and commits their work, for all agents at once. After `timeoutMs` the
+ * rest goes on unwatched.
  */
 export async function wrapUp(
   agents: readonly WrapUpAgent[],
@@ -37,7 +37,7 @@ export async function wrapUp(
 ): Promise<WrapUpResult> {
   const result: WrapUpResult = { stopped: 0, committed: [], failed: [] };
 
-  async function one({ id, name, folder, ownBranch }: WrapUpAgent) {
+  async function wrapUpAgent({ id, name, folder, ownBranch }: WrapUpAgent) {
     const root = deps.pidOf(id);
     if (root !== undefined) {
       try {
@@ -60,7 +60,7 @@ export async function wrapUp(
   const late = new Promise((resolve) => {
     timer = setTimeout(resolve, options.timeoutMs);
   });
-  await Promise.race([Promise.all(agents.map(one)), late]);
+  await Promise.race([Promise.all(agents.map(wrapUpAgent)), late]);
   clearTimeout(timer);
   return result;
 }

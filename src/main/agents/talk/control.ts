@@ -16,15 +16,15 @@ import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
 import type { Interrupt, Stint } from "../program/stint";
-import { toldTo } from "./said";
-import { hasBegun, unanswered } from "./saidIn";
-import { allArrive } from "./taken";
-import { hasSettled, leaveList, returnPrompt, tookInterrupt } from "./typing";
+import { untilAllQueued } from "./afterEnter";
+import { hasBegunTurn, unansweredMessages } from "./inConversation";
+import { allInProgram } from "./said";
+import { emptyInputBox, hasInterruptSettled, leaveRewindList, tookInterrupt } from "./typing";
 
 const GIVE_BACK_MS = 800;
 const LOOK_MS = 200;
 const LATE_MS = 10_000;
-/** The first stop's own further keys begin after this long. */
+/** The further keys of the first stop begin after this long. */
 const AGAIN_MS = 1_000;
 const UNQUEUE_STEPS = 24;
 /** How long a busy program may take to show what a key did. */
@@ -34,27 +34,27 @@ const RECORDED_MS = 1_500;
 
 const ASKS = "Answer what it asks first: until then its program gives nothing back.";
 
-/** `known` are messages that were sent; else the words are read off the screen, and may be a draft. */
-type GetBack = (texts: readonly string[], known: boolean) => void;
+/** With `known` the texts are messages that were sent; else they were read off the screen, and may be a draft. */
+type GiveBackStopped = (texts: readonly string[], known: boolean) => void;
 
 export interface Control {
-  /** Stops the turn. `giveBack` gets the person's words that began it, when the program gives them back unanswered. */
-  interrupt(agent: Agent, giveBack?: GetBack, restore?: string): void;
-  /** What follows whenever the app presses Esc on a turn. */
+  /** Stops the turn. `giveBack` gets the person's messages that began it, if they had no answer yet. */
+  interrupt(agent: Agent, giveBack?: GiveBackStopped, restore?: string): void;
+  /** Follows whenever the app presses Esc on a turn: open permission requests are denied. */
   settleAfterEsc(agent: Agent): void;
-  /** Stops the subagents of its own program. */
+  /** Stops the subagents that run inside the agent's program. */
   stopAgents(agent: Agent): Promise<void>;
-  /** Takes back what waits in the program's queue, and gives it; an empty text is one that it keeps no words of. */
-  unqueue(agent: Agent): Promise<string[]>;
+  /** Takes all messages out of the program's queue; an empty text is one that the queue held without words. */
+  emptyQueue(agent: Agent): Promise<string[]>;
   cycleMode(agent: Agent): Promise<void>;
   setMode(agent: Agent, mode: string): Promise<void>;
 }
 
 /**
- * Stopped once more without need: one more Esc would stop what was queued behind the turn, or clear the prompt that the
- * program gives back, or open its list of messages.
+ * The turn is being stopped already. One more Esc would stop the messages queued behind it, clear the prompt that the
+ * program gives back, or open its rewind list.
  */
-function isAgain(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
+function isNeedless(stint: Stint, { at }: NonNullable<Stint["interrupt"]>, { screen: ui }: AgentProvider): boolean {
   const screen = stint.screen();
   return steadyNow() - at < AGAIN_MS || (ui.inputReady(screen) && !ui.looksWorking(screen));
 }
@@ -78,32 +78,32 @@ export function createControl(
   }
 
   /**
-   * Moves what the program put back to the message box, once the interrupt has settled. A busy program does it late, and
-   * a menu may cover it. What the person has typed in the terminal since is their own.
+   * Moves the stopped prompt from the program's input box to the message box, as soon as it stands there: a busy
+   * program may be late, and a menu may cover it. Once the person types in the terminal, the text there is theirs.
    */
-  async function takePromptBack(agent: Agent, stint: Stint, interrupt: Interrupt) {
+  async function giveBackStoppedPrompt(agent: Agent, stint: Stint, interrupt: Interrupt) {
     const provider = providerOf(agent.record);
     const { screen: ui } = provider;
     const isOver = () => stint.typedAt > interrupt.at || steadyNow() - interrupt.at > LATE_MS;
     const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined && !isOver();
     const isBack = (screen: Screen) => ui.inputReady(screen) && !ui.anyMenu(screen) && ui.typedText(screen) !== "";
-    if (isOpen() && hasSettled(stint, interrupt, provider) && isBack(stint.screen())) {
-      const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && returnPrompt(stint, io, provider);
-      // What the person says next begins a turn.
+    if (isOpen() && hasInterruptSettled(stint, interrupt, provider) && isBack(stint.screen())) {
+      const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && emptyInputBox(stint, io, provider);
+      // The person's next message begins a turn.
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
     } else if (isOpen() && ui.inRewind(stint.screen()))
-      await stint.keyboard.take((io) => leaveList(stint, io, provider));
+      await stint.keyboard.take((io) => leaveRewindList(stint, io, provider));
     if (isOver()) interrupt.giveBack = undefined;
-    if (isOpen()) stint.later(LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+    if (isOpen()) stint.later(LOOK_MS, () => void giveBackStoppedPrompt(agent, stint, interrupt).catch(() => {}));
   }
 
-  /** Messages that waited may push the program's word of it off the screen. */
+  /** Whether the conversation notes the interrupt: queued messages may push the note off the screen. */
   async function recordsInterrupt({ record }: Agent, { at }: Interrupt): Promise<boolean> {
     const items = await providerOf(record).transcript.readAll(record);
     return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
   }
 
-  /** Programs whose queue is being taken out, with the stops that wait for the end of that. */
+  /** Programs whose queue is being emptied, with the stops that wait until that is done. */
   const emptying = new Map<Stint, (() => void)[]>();
 
   const control: Control = {
@@ -111,19 +111,19 @@ export function createControl(
     interrupt(agent, giveBack, restore) {
       const { stint } = agent;
       if (!stint) return;
-      const behind = emptying.get(stint);
-      // What the program puts back into its box would be taken for a part of its queue.
-      if (behind) return void behind.push(() => control.interrupt(agent, giveBack, restore));
+      const waitingStops = emptying.get(stint);
+      // The stopped prompt in the input box would be taken for a queued message.
+      if (waitingStops) return void waitingStops.push(() => control.interrupt(agent, giveBack, restore));
       const provider = providerOf(agent.record);
       if (provider.screen.inSubagent(stint.screen())) {
-        // In the same job: what is typed next is for after the stop.
+        // In the same turn at the keyboard: the next text must come after the stop.
         const stop = async (io: ScreenIo) => {
           if (await provider.screen.toMainBox(io)) control.interrupt(agent, giveBack, restore);
         };
         stint.keyboard.take(stop).catch(() => {});
         return;
       }
-      if (stint.interrupt && isAgain(stint, stint.interrupt, provider)) return;
+      if (stint.interrupt && isNeedless(stint, stint.interrupt, provider)) return;
       settleAfterEsc(agent);
       if (stint.interrupt) stint.interrupt.done = true;
       const { stopAgain, cancel } = provider.keys;
@@ -135,21 +135,23 @@ export function createControl(
       };
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
-        interrupt.giveBack = async (shown, stands) => {
-          const told = toldTo(agent.journal.said).map(({ text }) => text);
-          const last = restore ? [restore] : [];
-          // Messages that waited together began the turn together, and the window may not know yet that they did.
-          const fits = [last, ...told.map((_, from) => told.slice(from))].filter(
-            (texts) => texts.length && stands(texts.join("\n")),
+        interrupt.giveBack = async (shown, boxHolds) => {
+          const inProgram = allInProgram(agent.journal.said).map(({ text }) => text);
+          const asked = restore ? [restore] : [];
+          // Queued messages began the turn together, which the window may not know yet.
+          const fits = [asked, ...inProgram.map((_, from) => inProgram.slice(from))].filter(
+            (texts) => texts.length && boxHolds(texts.join("\n")),
           );
           // Of a long text the box shows only the end.
-          const open = fits.length > 1 ? unanswered(await provider.transcript.readAll(agent.record)) : [];
-          const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => open.includes(unspaced(text))));
-          // Something else was said between them.
-          const apart = told.filter((text) => unspaced(shown).includes(unspaced(text)));
-          const isAll = apart.length > 0 && unspaced(apart.join("")) === unspaced(shown);
-          // The program may have kept it, and the person writes in the terminal.
-          const sent = whole ?? (isAll ? apart : fits.at(-1)) ?? (stint.draft ? [] : last);
+          const unanswered = fits.length > 1 ? unansweredMessages(await provider.transcript.readAll(agent.record)) : [];
+          const whole = fits.find(
+            (texts) => texts.length > 1 && texts.every((text) => unanswered.includes(unspaced(text))),
+          );
+          // Other messages may have come between them.
+          const separate = inProgram.filter((text) => unspaced(shown).includes(unspaced(text)));
+          const isAll = separate.length > 0 && unspaced(separate.join("")) === unspaced(shown);
+          // The program may have kept the prompt, and the text is the person's draft.
+          const sent = whole ?? (isAll ? separate : fits.at(-1)) ?? (stint.mayHoldDraft ? [] : asked);
           if (!sent.length) return giveBack([shown], false);
           agent.journal.tell({ fate: "stopped", texts: sent, at: steadyNow() });
           const own = sent.filter((text) => !isOffices(text));
@@ -160,22 +162,22 @@ export function createControl(
       press();
       for (const [index, [delay, keys]] of stopAgain.entries()) {
         stint.later(delay, async () => {
-          // Once it took, one more would stop what was queued behind it.
+          // After the interrupt has worked, one more key would stop the next queued message.
           const took = () => tookInterrupt(stint, interrupt, provider);
           if (!interrupt.done && (took() || (await recordsInterrupt(agent, interrupt)))) interrupt.done = true;
           if (interrupt.done) return;
-          // A program that has drawn nothing since still has the first one before it.
+          // A program that has drawn nothing since hasn't come to the first key yet.
           if (stint.lastOutput > interrupt.at) press(keys);
           interrupt.done = index === stopAgain.length - 1;
         });
       }
       if (giveBack)
-        stint.later(GIVE_BACK_MS - LOOK_MS, () => void takePromptBack(agent, stint, interrupt).catch(() => {}));
+        stint.later(GIVE_BACK_MS - LOOK_MS, () => void giveBackStoppedPrompt(agent, stint, interrupt).catch(() => {}));
     },
     async stopAgents({ stint, record }) {
       await stint?.keyboard.take(providerOf(record).screen.stopAgents);
     },
-    async unqueue({ stint, record, journal }) {
+    async emptyQueue({ stint, record, journal }) {
       const provider = providerOf(record);
       const { screen: ui, keys, transcript } = provider;
       if (!stint) return [];
@@ -185,22 +187,22 @@ export function createControl(
       const empty = async (io: ScreenIo) => {
         for (let step = 0; step < UNQUEUE_STEPS; step++) {
           const key = keys.unqueueStep(io.screen(), step > 0);
-          // A prompt that came up meanwhile gets none.
+          // A prompt that came up meanwhile gets no key.
           if (!key) return;
           since ??= { at: Date.now(), bytes: transcript.length(record) };
-          // What the key brings into the box wasn't refused.
+          // The key fills the box: no hook refused that text.
           journal.tell({ fate: "kept" });
-          // What was queued stands in the box now.
+          // The queued messages stand in the box now.
           if (key !== keys.clearInput) io.write(key);
           else {
             const known = journal.said.map(({ text }) => text);
             shown.push(ui.draftText(io.screen(), known));
-            // Behind the messages shell commands may wait, and are taken apart.
+            // Queued shell commands come out after the messages.
             if (!(await ui.clearBox(io))) return;
             await io.sleep(LOOK_MS);
           }
-          // Once more before it shows, the key would bring back what was said long ago. From a queue that a new turn has
-          // just emptied it brings what was said last, and takes a moment: left there, that would be taken for a draft.
+          // Pressed again too early, the key would bring back a message from long ago. If a new turn has just emptied the
+          // queue, it brings the last message after a moment: left there, that would pass for a draft.
           const isDrawn = () => {
             const next = keys.unqueueStep(io.screen(), true);
             return next !== key && (next !== null || key === keys.clearInput || ui.anyMenu(io.screen()));
@@ -210,30 +212,30 @@ export function createControl(
       };
       const take = async (io: ScreenIo) => {
         if (!(await ui.toMainBox(io))) return;
-        await allArrive(stint, record, provider);
-        // A turn that is being stopped makes room for what waits: the screen may still show that as queued.
-        const stops = () => stint.interrupt && !hasSettled(stint, stint.interrupt, provider);
+        await untilAllQueued(stint, record, provider);
+        // A turn that is being stopped makes room for a queued message, which the screen may still show as queued.
+        const stops = () => stint.interrupt && !hasInterruptSettled(stint, stint.interrupt, provider);
         for (let waited = 0; stops() && waited < SETTLES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
-        const behind: (() => void)[] = [];
-        emptying.set(stint, behind);
+        const waitingStops: (() => void)[] = [];
+        emptying.set(stint, waitingStops);
         await empty(io).finally(() => emptying.delete(stint));
         asks = !shown.length && ui.anyMenu(io.screen());
-        for (const stop of behind) stop();
+        for (const stop of waitingStops) stop();
       };
       await stint.keyboard.take(take).catch(() => {});
       if (asks) throw new Refusal(ASKS);
-      // The conversation tells what that was. The screen tells less: where one ended, and what was a command.
-      let taken: string[] = [];
+      // The conversation has the messages one by one. The screen doesn't tell where one ends, nor what was a command.
+      let recorded: string[] = [];
       for (let waited = 0; since && waited < RECORDED_MS; waited += LOOK_MS) {
-        const found = await transcript.takenBack(record, since);
-        if (found.length && found.length === taken.length) break;
-        taken = found;
+        const found = await transcript.takenOutOfQueue(record, since);
+        if (found.length && found.length === recorded.length) break;
+        recorded = found;
         await pause(LOOK_MS);
       }
-      if (taken.length || !shown.length) return taken;
-      // From a queue that a new turn has just emptied, the key brings back what that turn began with.
+      if (recorded.length || !shown.length) return recorded;
+      // If a new turn has just emptied the queue, the key brought back the message that began it.
       const items = await transcript.readAll(record);
-      return shown.filter((text) => !hasBegun(items, text));
+      return shown.filter((text) => !hasBegunTurn(items, text));
     },
     cycleMode: async (agent) => agent.stint?.keyboard.take((io) => modes.cycle(agent, io)),
     async setMode(agent, mode) {

@@ -12,9 +12,9 @@ export class ProgramGone extends Refusal {
 }
 
 /**
- * The one hand on an agent's keyboard: whatever the app types waits here for its turn and reads the screen when that
- * comes. Only keystrokes may hold it; what can't be typed yet has to leave and come back, else a message that waits for
- * a prompt to go would hold back the prompt's answer.
+ * Whatever the app types into an agent's program waits here for its turn, and reads the screen when that comes. A text
+ * that can't be typed yet gives up its turn and comes back: a message that waits for a prompt to go would hold back the
+ * prompt's answer.
  */
 export interface Keyboard {
   take<T>(job: (io: ScreenIo) => Promise<T> | T): Promise<T>;
@@ -28,15 +28,15 @@ interface KeyboardDeps {
   screen(): Screen;
   write(keys: string): void;
   bound: ScreenIo["bound"];
-  /** Nobody takes in what is typed any more. */
-  over(): boolean;
+  /** The program takes no keys any more. */
+  takesNoKeys(): boolean;
 }
 
-export function createKeyboard({ caughtUp, screen, write, bound, over }: KeyboardDeps): Keyboard {
+export function createKeyboard({ caughtUp, screen, write, bound, takesNoKeys }: KeyboardDeps): Keyboard {
   const line = inTurn();
-  // A driver that goes on after the program's end would take the empty screen for an answered menu.
+  // After the program's end an empty screen would pass for an answered menu.
   const living = () => {
-    if (over()) throw new ProgramGone();
+    if (takesNoKeys()) throw new ProgramGone();
   };
   const io: ScreenIo = {
     screen() {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { MailMessage, Owed } from "../../../shared/agents";
+import type { KeptLetter, MailMessage } from "../../../shared/agents";
 import { withoutSigns } from "../../../shared/pasted";
 import { type Addressee, createMailbox, type Mailbox } from "./mailbox";
 import { createPastes, type Pastes } from "./pastes";
@@ -13,7 +13,7 @@ let time: number;
 let mailbox: Mailbox;
 let off: Set<string>;
 /** What outlasts the app, by agent. */
-let kept: Map<string, readonly Owed[]>;
+let kept: Map<string, readonly KeptLetter[]>;
 
 const agent = (id: string, repoPath = "/p", online = true): Addressee => ({
   id,
@@ -51,9 +51,9 @@ const start = () =>
     },
     notify: (message) => told.push(message),
     calledOff: (run) => off.has(run),
-    owed: (id) => kept.get(id) ?? [],
-    keep: (id, owed) => void kept.set(id, owed),
-    apart: (text) => pasted?.apart(text) ?? withoutSigns(text),
+    keptLetters: (id) => kept.get(id) ?? [],
+    keepLetters: (id, owed) => void kept.set(id, owed),
+    markTyped: (text) => pasted?.markTyped(text) ?? withoutSigns(text),
     now: () => time,
   });
 
@@ -109,14 +109,14 @@ test("what a menu kept out is the first to be typed when the agent is free", asy
 test("mail on its way is queued again for a new program and dropped with one that is gone", async () => {
   mailbox.started("bob");
   mailbox.send("ann", "bob", "one");
-  mailbox.restarting("bob");
+  mailbox.programRestarts("bob");
   mailbox.started("bob");
   expect(typed).toHaveLength(1);
   await end("restarted");
   expect(typed).toHaveLength(2);
   mailbox.send("ann", "bob", "two");
   agents[0]!.online = false;
-  mailbox.gone("bob");
+  mailbox.programEnded("bob");
   await end("gone");
   expect(told.map(({ text, status }) => `${text} ${status}`)).toEqual([
     "one queued",
@@ -138,7 +138,7 @@ test("what the office and the person have to say waits for the agent's next star
   mailbox.started("bob");
   mailbox.fromOffice("bob", "Approved");
   mailbox.fromPerson("bob", "Go");
-  mailbox.gone("bob");
+  mailbox.programEnded("bob");
   await end("gone");
   mailbox.started("bob");
   await end("typed");
@@ -249,9 +249,9 @@ test("a turn that is over before its text is known to be typed was that text's",
   mailbox.fromOffice("bob", "Sent back.", "door");
   mailbox.fromOffice("bob", "Approved.");
   // The turn before this one may still tell something.
-  mailbox.heard("bob", "Hello");
+  mailbox.promptReported("bob", "Hello");
   expect(kept.get("bob")).toHaveLength(2);
-  mailbox.heard("bob", "[Quillmoor]  Sent back.\n");
+  mailbox.promptReported("bob", "[Quillmoor]  Sent back.\n");
   expect(kept.get("bob")).toEqual([{ from: "office", text: "[Quillmoor] Approved." }]);
   mailbox.busy("bob");
   mailbox.turnEnded("bob");
@@ -263,7 +263,7 @@ test("a turn that is over before its text is known to be typed was that text's",
 test("work that the person handed over waits for the agent's next start, also when the app has ended meanwhile", async () => {
   mailbox.send("ann", "bob", "Review this.", { byPerson: true });
   mailbox.send("ann", "bob", "hi");
-  mailbox.gone("bob");
+  mailbox.programEnded("bob");
   expect(statuses()).toEqual(["queued", "queued", "dropped"]);
   mailbox = start();
   mailbox.started("bob");
@@ -272,7 +272,7 @@ test("work that the person handed over waits for the agent's next start, also wh
   expect(kept.get("bob")).toEqual([]);
 
   mailbox.send("ann", "cy", "Review this.", { byPerson: true });
-  mailbox.gone("cy");
-  mailbox.removed("cy");
+  mailbox.programEnded("cy");
+  mailbox.agentRemoved("cy");
   expect(statuses().at(-1)).toBe("dropped");
 });

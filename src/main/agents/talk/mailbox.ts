@@ -1,8 +1,8 @@
-// What reaches an agent from elsewhere than the person's message box: mail, notes of the office, words said for later.
-// Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
+// Letters: what an agent is told other than from the person's message box, such as mail of agents and notes of the
+// office. Each waits until the agent is free and is typed alone, so that it gets a turn of its own.
 
 import { randomUUID } from "node:crypto";
-import type { MailMessage, Owed, TaskEnd } from "../../../shared/agents";
+import type { KeptLetter, MailMessage, TaskEnd } from "../../../shared/agents";
 import { hasFinished, isColleague } from "../../../shared/crew";
 import { type BroadcastRow, formatBroadcast, formatDelivery, OFFICE_MARK, unreadMail } from "../../../shared/mail";
 import { TOOL } from "../../../shared/mcp/office";
@@ -20,7 +20,7 @@ export interface Addressee {
   name: string;
   online: boolean;
   repoPath: string;
-  /** Works for the person alone: no list of agents has it. */
+  /** The agent builds workflows for the person alone: no list of agents has it. */
   builder?: true;
   taskEnd?: TaskEnd;
 }
@@ -31,12 +31,12 @@ interface MailboxDeps {
   deliver(agentId: string, text: string): Promise<Delivery>;
   notify(message: MailMessage): void;
   calledOff(run: string): boolean;
-  /** What waited for the agent when the app ended: it may be what the agent waits for. */
-  owed(agentId: string): readonly Owed[];
-  /** Keeps what waits for it now, until it is typed. */
-  keep(agentId: string, owed: readonly Owed[]): void;
-  /** Tells what of the person's words they pasted. */
-  apart(text: string): string;
+  /** The letters that waited for the agent when the app ended: the agent may wait for one of them. */
+  keptLetters(agentId: string): readonly KeptLetter[];
+  /** Keeps the letters that wait for the agent now, until they are typed. */
+  keepLetters(agentId: string, letters: readonly KeptLetter[]): void;
+  /** Puts signs around the words that the person typed. */
+  markTyped(text: string): string;
   now?(): number;
 }
 
@@ -44,61 +44,70 @@ export type Mailbox = ReturnType<typeof createMailbox>;
 
 interface Letter {
   kind: "person" | "office" | "mail";
-  /** Made when it is typed: a sender may have another name by then. */
+  /** Made when the letter is typed: its sender may have another name by then. */
   text(): string;
   message?: MailMessage;
-  /** Its sender waits for an answer. */
-  asks?: boolean;
-  /** The person handed this work over: it waits for the agent's next start, like their own words. */
-  lasts?: boolean;
-  run?: Owed["run"];
-  /** Whether it is still true when its turn comes. */
-  stands?(): boolean;
-  /** The agent's program has told of it as a prompt, which it may do before the keyboard knows that it was typed. */
-  heard?: boolean;
+  expectsReply?: boolean;
+  /** The person handed this work over: the letter waits for the agent's next program, like the person's own. */
+  outlivesProgram?: boolean;
+  run?: KeptLetter["run"];
+  isStillTrue?(): boolean;
+  /** The program has reported the letter as a prompt, maybe before the keyboard knows that it was typed. */
+  isReported?: boolean;
 }
 
 interface Box {
   state: "starting" | "idle" | "busy";
-  /** The person's words go first, then the office's, then mail. */
+  /** The person's letters go first, then the office's, then mail. */
   waiting: Record<Letter["kind"], Letter[]>;
-  /** Handed to the keyboard and not typed yet: nothing else may overtake it. */
+  /** The letter that waits for the keyboard: no other may overtake it. */
   typing?: Letter;
 }
 
 /** An agent's words never pass for the person's. */
 const mailed = (text: string): string => typeable(withoutSigns(text));
 
-export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, apart, now = Date.now }: MailboxDeps) {
+export function createMailbox({
+  agents,
+  deliver,
+  notify,
+  calledOff,
+  keptLetters,
+  keepLetters,
+  markTyped,
+  now = Date.now,
+}: MailboxDeps) {
   const boxes = new Map<string, Box>();
   const history: { pair: string; at: number }[] = [];
 
   function boxOf(id: string): Box {
     let box = boxes.get(id);
     if (!box) {
-      const left = (kind: Owed["from"]) =>
-        owed(id).flatMap(({ from, text, run }): Letter[] => (from === kind ? [{ kind, text: () => text, run }] : []));
-      box = { state: "starting", waiting: { person: left("person"), office: left("office"), mail: [] } };
+      const keptOf = (kind: KeptLetter["from"]) =>
+        keptLetters(id).flatMap(({ from, text, run }): Letter[] =>
+          from === kind ? [{ kind, text: () => text, run }] : [],
+        );
+      box = { state: "starting", waiting: { person: keptOf("person"), office: keptOf("office"), mail: [] } };
       boxes.set(id, box);
     }
     return box;
   }
 
-  const isKept = ({ kind, lasts }: Letter) => kind !== "mail" || lasts === true;
+  const isKept = ({ kind, outlivesProgram }: Letter) => kind !== "mail" || outlivesProgram === true;
 
-  function keepOwed(id: string): void {
+  function keepWaiting(id: string): void {
     const { typing, waiting } = boxOf(id);
     const letters = [
-      ...(typing && !typing.heard ? [typing] : []),
+      ...(typing && !typing.isReported ? [typing] : []),
       ...waiting.person,
       ...waiting.office,
       ...waiting.mail,
     ];
-    keep(
+    keepLetters(
       id,
-      // After a start of the app nobody would know whether it is still true.
+      // After a start of the app nobody would know whether such a letter is still true.
       letters
-        .filter((letter) => isKept(letter) && !letter.stands)
+        .filter((letter) => isKept(letter) && !letter.isStillTrue)
         .map(({ kind, text, run }) => ({
           from: kind === "mail" ? "person" : kind,
           text: text(),
@@ -118,26 +127,26 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   const nameOf = (id: string) => agents().find((agent) => agent.id === id)?.name ?? "another agent";
 
-  function tell(message: MailMessage, status: MailMessage["status"]): void {
+  function setStatus(message: MailMessage, status: MailMessage["status"]): void {
     message.status = status;
     notify({ ...message });
   }
 
-  /** It can't be answered any more, and its sender must not wait for that. */
-  function drop({ message, asks }: Letter): void {
+  /** The letter can't be answered any more, and its sender must not wait for an answer. */
+  function drop({ message, expectsReply }: Letter): void {
     if (!message) return;
-    tell(message, "dropped");
+    setStatus(message, "dropped");
     const { fromId, toId } = message;
-    // It may sleep by now, or the app ends: then it hears that first of all.
-    if (!asks || !agents().some(({ id }) => id === fromId)) return;
-    // It may be gone for good in a moment, with its name.
-    const told = OFFICE_MARK + unreadMail(nameOf(toId));
-    queue(fromId, { kind: "office", text: () => told });
+    // A sender that sleeps by now hears it first of all when it wakes.
+    if (!expectsReply || !agents().some(({ id }) => id === fromId)) return;
+    // The addressee may be removed in a moment, with its name.
+    const note = OFFICE_MARK + unreadMail(nameOf(toId));
+    queue(fromId, { kind: "office", text: () => note });
   }
 
-  const isOver = ({ run, stands }: Letter) => (run !== undefined && calledOff(run)) || stands?.() === false;
+  const isOver = ({ run, isStillTrue }: Letter) => (run !== undefined && calledOff(run)) || isStillTrue?.() === false;
 
-  /** Types at most one waiting text; the next follows when the turn that it starts is over. */
+  /** Types one letter; the next follows when the turn that it begins is over. */
   function flush(id: string): void {
     const box = boxOf(id);
     if (box.state !== "idle" || box.typing) return;
@@ -148,7 +157,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     if (!letter) return;
     box.typing = letter;
     box.state = "busy";
-    if (letter.message) tell(letter.message, "delivered");
+    if (letter.message) setStatus(letter.message, "delivered");
     deliver(id, letter.text())
       .catch((error: unknown): Delivery => {
         console.error("mailbox:", error);
@@ -159,43 +168,43 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
 
   function settle(id: string, box: Box, letter: Letter, how: Delivery): void {
     box.typing = undefined;
-    if (letter.heard) {
+    if (letter.isReported) {
       // A short turn may be over by now.
       flush(id);
       return;
     }
     if (how === "typed") {
-      // A turn that ended while the text still waited must not let the next one in behind it.
+      // A turn may have ended while the letter still waited: the next letter must not follow at once.
       if (box.state === "idle") box.state = "busy";
-      if (isKept(letter)) keepOwed(id);
+      if (isKept(letter)) keepWaiting(id);
       return;
     }
     if (how === "gone" && isKept(letter)) {
-      // The agent's next program hears it.
+      // The agent's next program gets the letter.
       box.waiting[letter.kind].unshift(letter);
-      if (letter.message) tell(letter.message, "queued");
+      if (letter.message) setStatus(letter.message, "queued");
       return;
     }
     if (how === "gone") {
       drop(letter);
     } else {
       box.waiting[letter.kind].unshift(letter);
-      if (letter.message) tell(letter.message, "queued");
-      // Its menu is still there: the next end of a turn, or an idle screen, tries again.
+      if (letter.message) setStatus(letter.message, "queued");
+      // The agent's menu still shows: the next end of a turn, or an idle screen, tries again.
       if (how === "busy" && box.state === "idle") box.state = "busy";
     }
     flush(id);
   }
 
-  /** Puts a text into the agent's queue; whether it is being typed already. */
+  /** Adds a letter to the agent's box; true when it is being typed already. */
   function queue(id: string, letter: Letter): boolean {
     const box = boxOf(id);
-    // The office says some things again after each start; an agent that sleeps through them hears them once.
+    // The office repeats some notes after each start: an agent that sleeps through several gets one.
     const words = unspaced(letter.text());
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
-    if (letter.message) tell(letter.message, "queued");
-    if (isKept(letter)) keepOwed(id);
+    if (letter.message) setStatus(letter.message, "queued");
+    if (isKept(letter)) keepWaiting(id);
     flush(id);
     return box.typing === letter;
   }
@@ -205,11 +214,11 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     to: Addressee,
     text: string,
     typed: () => string,
-    { asks, broadcast, lasts }: Pick<Letter, "asks" | "lasts"> & { broadcast?: string },
+    { broadcast, ...rest }: Pick<Letter, "expectsReply" | "outlivesProgram"> & { broadcast?: string },
   ): "delivered" | "queued" {
     const message: MailMessage = { id: randomUUID(), fromId, toId: to.id, text, status: "queued", at: now() };
     if (broadcast) message.broadcast = broadcast;
-    return queue(to.id, { kind: "mail", text: typed, message, asks, lasts }) ? "delivered" : "queued";
+    return queue(to.id, { kind: "mail", text: typed, message, ...rest }) ? "delivered" : "queued";
   }
 
   function recipient(fromId: string, toName: string): Addressee {
@@ -226,9 +235,9 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     return to;
   }
 
-  /** The office speaks for the person, and tells what they wrote. */
-  function said(words: string): Letter["text"] {
-    const text = apart(words);
+  /** The office quotes the person: their typed words are marked there as well. */
+  function fromWords(words: string): Letter["text"] {
+    const text = markTyped(words);
     return () => text;
   }
 
@@ -256,7 +265,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
       }
       if (!byPerson) count(fromId, to.id);
       const typed = () => formatDelivery(nameOf(fromId), mailed(text), expectsReply);
-      return post(fromId, to, text, typed, { asks: expectsReply, lasts: byPerson });
+      return post(fromId, to, text, typed, { expectsReply, outlivesProgram: byPerson });
     },
 
     broadcast(fromId: string, text: string, { expectsReply = true } = {}): { id: string; rows: BroadcastRow[] } {
@@ -274,7 +283,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
           unsent.set(id, { status: "limit", reason: `${PAIR_LIMIT} messages in 10 minutes with you` });
         }
       }
-      const told = others.filter(({ id }) => !unsent.has(id));
+      const reached = others.filter(({ id }) => !unsent.has(id));
       const rows = others.map((to): BroadcastRow => {
         const { id, name } = to;
         const why = unsent.get(id);
@@ -282,7 +291,7 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
           notify({ id: randomUUID(), fromId, toId: id, text, at: now(), broadcast, ...why });
           return { id, name, ...why };
         }
-        const also = told.filter((other) => other !== to).map((other) => other.name);
+        const also = reached.filter((other) => other !== to).map((other) => other.name);
         const typed = formatBroadcast(sender.name, also, mailed(text), expectsReply);
         count(fromId, id);
         // Its sender is told not to wait for the answers.
@@ -292,61 +301,58 @@ export function createMailbox({ agents, deliver, notify, calledOff, owed, keep, 
     },
 
     fromOffice: (id: string, note: string, run?: string) =>
-      void queue(id, { kind: "office", text: said(OFFICE_MARK + written(typeable(note))), run }),
-    /** With `stands` it is said only if it is true then, and whoever says it says it again after a start of the app. */
-    fromPerson: (id: string, text: string, stands?: () => boolean) =>
-      void queue(id, { kind: "person", text: said(written(typeable(text))), stands }),
+      void queue(id, { kind: "office", text: fromWords(OFFICE_MARK + written(typeable(note))), run }),
+    /** With `isStillTrue` the letter isn't kept: its sender repeats it after a start of the app. */
+    fromPerson: (id: string, text: string, isStillTrue?: () => boolean) =>
+      void queue(id, { kind: "person", text: fromWords(written(typeable(text))), isStillTrue }),
 
-    /** Mail from agents that isn't typed yet. */
+    /** How much mail from agents isn't typed yet. */
     pending(id: string): number {
       const { waiting, typing } = boxOf(id);
       return waiting.mail.length + (typing?.kind === "mail" ? 1 : 0);
     },
-    /** What is typed now would be lost. */
+    /** Whatever is typed now would be lost. */
     isStarting: (id: string) => boxOf(id).state === "starting",
 
     ready: turnEnded,
     turnEnded,
-    /** The input box shows: only the first time after a launch does that mean that the agent is free. */
+    /** The input box shows. Only the first time after a launch does that mean that the agent is free. */
     started(id: string): void {
       if (boxOf(id).state === "starting") turnEnded(id);
     },
-    /** The screen is at rest although no end of the turn was told. */
+    /** The screen is at rest although no end of the turn was reported. */
     looksIdle(id: string): void {
       if (boxOf(id).state === "busy") turnEnded(id);
     },
     busy(id: string): void {
       boxOf(id).state = "busy";
     },
-    /** The agent's program begins with that prompt. */
-    heard(id: string, prompt: string): void {
+    /** The agent's program has reported that prompt. */
+    promptReported(id: string, prompt: string): void {
       const { typing } = boxOf(id);
       if (!typing || !unspaced(prompt).includes(unspaced(typing.text()))) return;
-      typing.heard = true;
-      if (isKept(typing)) keepOwed(id);
+      typing.isReported = true;
+      if (isKept(typing)) keepWaiting(id);
     },
-    /** The program starts again; what waits goes to the new one. */
-    restarting(id: string): void {
+    /** The program starts again, and the new one gets the waiting letters. */
+    programRestarts(id: string): void {
       boxOf(id).state = "starting";
     },
-    /** Its next program begins a new conversation: what waits was meant for the old one. */
-    renewed(id: string): void {
+    /** A new conversation begins: the waiting letters were meant for the old one. */
+    conversationRenewed(id: string): void {
       boxes.delete(id);
-      keep(id, []);
+      keepLetters(id, []);
     },
-    /**
-     * The program ended for good. Mail that waited can't be answered any more; what the person or the office has to say
-     * waits for the agent's next start: it may be what the agent waits for.
-     */
-    gone(id: string): void {
+    /** The program ended for good. Waiting mail is dropped; all other letters wait for the agent's next start. */
+    programEnded(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
       box.waiting.mail = mail.filter(isKept);
       box.state = "starting";
       for (const letter of mail) if (!isKept(letter)) drop(letter);
     },
-    /** The agent is about to be removed: there is no next start. */
-    removed(id: string): void {
+    /** The agent is about to be removed: it has no next start. */
+    agentRemoved(id: string): void {
       const { mail } = boxOf(id).waiting;
       boxes.delete(id);
       mail.forEach(drop);

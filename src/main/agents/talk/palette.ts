@@ -5,7 +5,7 @@ import { oneLine } from "../../../shared/words";
 
 /** A running agent, as far as a typed command needs it. */
 export interface CommandTaker {
-  /** Its last activity is idle, waiting, or it had none. */
+  /** The agent's last activity is idle, waiting, or none. */
   atRest: boolean;
   menuOpen: boolean;
   /** Types the line into the input box and submits it. */
@@ -18,7 +18,7 @@ export function paletteRequests(taker: (agentId: string) => CommandTaker | undef
       const agent = taker(id);
       if (!agent) throw new Refusal("That agent is not running.");
       if (!agent.atRest) throw new Refusal("Wait until it finishes its turn.");
-      // The command's Enter would answer it.
+      // The command's Enter would answer the menu.
       if (agent.menuOpen) throw new Refusal("Answer the open menu first.");
       await agent.type(asker, commandLine(name, args));
     },

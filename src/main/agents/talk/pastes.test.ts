@@ -18,6 +18,6 @@ test.each([
 ])("what was typed into a field is the person's, and what was pasted there isn't: %j", (text, parts) => {
   const pastes = createPastes();
   pastes.add(log);
-  const said = partsOf(pastes.apart(written(text)));
+  const said = partsOf(pastes.markTyped(written(text)));
   expect(said.map(({ typed, text }) => (typed ? text : `[${text}]`))).toEqual(parts);
 });

@@ -1,8 +1,8 @@
-// What was pasted into the fields of the windows. What the person typed there is theirs to an agent's model, and this isn't.
+// Remembers the texts that were pasted into the windows' fields: an agent's model is told which words the person typed.
 import { exceptLines, isLong } from "../../../shared/pasted";
 
 const MOST = 10_000;
-/** So long a line is known inside another one, too. */
+/** A pasted line of this length is also found inside a longer one. */
 const TELLING = 40;
 
 export type Pastes = ReturnType<typeof createPastes>;
@@ -16,11 +16,11 @@ export function createPastes() {
     add(text: string): void {
       if (!isLong(text)) return;
       const now = text.split("\n").map((line) => line.trim());
-      // The answer to a form holds them as JSON.
+      // The answer to a form holds the lines as JSON.
       const all = [...lines, ...now, ...now.map((line) => JSON.stringify(line).slice(1, -1))];
       lines = new Set(all.filter(Boolean).slice(-MOST));
     },
-    /** What the person says, with signs around what they typed. */
-    apart: (message: string): string => exceptLines(message, isPasted),
+    /** Puts signs around the words that the person typed. */
+    markTyped: (message: string): string => exceptLines(message, isPasted),
   };
 }

@@ -1,20 +1,20 @@
 import { expect, test } from "vitest";
-import { type KeptSaid, waiting } from "../../../shared/said";
+import { type KeptSaid, undeliveredIn } from "../../../shared/said";
 import {
-  apart,
+  allInProgram,
   createJournal,
-  due,
-  inBox,
-  isEntered,
-  refusable,
+  lastStop,
+  leftInInputBox,
+  officeMessagesToRepeat,
+  refusableMessage,
   type Said,
+  splitMessages,
   type Told,
   tell,
-  toldTo,
-  wentBack,
+  wasEntered,
 } from "./said";
 
-const enter = { at: 1, sessionId: "s", bytes: 0, rested: true };
+const enter = { at: 1, sessionId: "s", bytes: 0, wasIdle: true };
 const giveBack = () => {};
 const OFFICE = "[Quillmoor] Approved";
 
@@ -43,7 +43,11 @@ test.each<[string, Told[], string[], string?, string?]>([
   ["told to a program that ended", [...says("a"), typed("b"), { fate: "ended", texts: [] }], []],
 ])("a message that was %s", (_what, told, has, box, mayRefuse) => {
   const said = after(...told);
-  expect([toldTo(said).map(({ text }) => text), inBox(said), refusable(said)?.text]).toEqual([has, box, mayRefuse]);
+  expect([allInProgram(said).map(({ text }) => text), leftInInputBox(said), refusableMessage(said)?.text]).toEqual([
+    has,
+    box,
+    mayRefuse,
+  ]);
 });
 
 const hook = (text: string): Told => ({ fate: "heard", texts: [text], at: 9 });
@@ -66,19 +70,19 @@ test.each<[string, Told[], string[]]>([
 
 test("only what waits for its Enter is stopped without an interrupt", () => {
   const a = { id: "a" };
-  expect(isEntered(after(typed("a")), a)).toBe(false);
-  expect(isEntered(after(typed("a"), entered("a"), { fate: "missed", id: "a" }), a)).toBe(true);
-  expect(isEntered(after(typed("a"), entered("a"), typed("a")), a)).toBe(false);
+  expect(wasEntered(after(typed("a")), a)).toBe(false);
+  expect(wasEntered(after(typed("a"), entered("a"), { fate: "missed", id: "a" }), a)).toBe(true);
+  expect(wasEntered(after(typed("a"), entered("a"), typed("a")), a)).toBe(false);
 });
 
 test("what the office had said is repeated once, however it came back, and whenever it was said", () => {
   const told = [...says("a", OFFICE), ...says("b"), stopped(2, OFFICE, "b"), ...says("c")];
   const said = after(...told, { fate: "returned", texts: ["[Quillmoor] Long ago"] });
-  const dues = due(said);
+  const dues = officeMessagesToRepeat(said);
   expect(dues.map(({ text }) => text)).toEqual(["[Quillmoor] Long ago", OFFICE]);
   const many = Array.from({ length: 30 }, (_, at) => says(`m${at}`)).flat();
-  expect(due(many.reduce(tell, said))).toEqual(dues);
-  expect(due(tell(said, { fate: "done", id: dues[0]!.id }))).toEqual([dues[1]]);
+  expect(officeMessagesToRepeat(many.reduce(tell, said))).toEqual(dues);
+  expect(officeMessagesToRepeat(tell(said, { fate: "done", id: dues[0]!.id }))).toEqual([dues[1]]);
 });
 
 test("what must outlive the app is kept as soon as it changes, and nothing else", () => {
@@ -109,13 +113,13 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
   const next = createJournal(kept);
   for (const told of says("e")) next.tell(told);
   next.tell({ fate: "ended", texts: ["e"] });
-  expect(waiting(next.said).map(({ text }) => text)).toEqual(["left", "e"]);
+  expect(undeliveredIn(next.said).map(({ text }) => text)).toEqual(["left", "e"]);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {
   const stops = after(...says("a"), ...says("b"), ...says("c"), stopped(2, "a"), stopped(3, "b", "c"));
-  expect(wentBack(stops)).toEqual({ texts: ["b", "c"], at: 3 });
-  expect(wentBack(tell(stops, rewound("long ago", 4)))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
+  expect(lastStop(stops)).toEqual({ texts: ["b", "c"], at: 3 });
+  expect(lastStop(tell(stops, rewound("long ago", 4)))).toEqual({ texts: ["long ago"], at: 4, item: "item" });
 });
 
 test.each<[string, string, string[]]>([
@@ -127,20 +131,20 @@ test.each<[string, string, string[]]>([
   const texts = ["do this", "!pwd", "!ls", "and that", "/compact"];
   const back: Told = { fate: "returned", texts };
   const said = after(...texts.flatMap((one) => says(one)), back, ...says("again", "!pwd"));
-  expect(apart(said, text)).toEqual(parts);
+  expect(splitMessages(said, text)).toEqual(parts);
   // Nor does it matter that the program ends, or that it ended before they were taken back.
-  expect(apart(tell(said, { fate: "ended", texts: [] }), text)).toEqual(parts);
+  expect(splitMessages(tell(said, { fate: "ended", texts: [] }), text)).toEqual(parts);
   const left = after({ fate: "ended", texts: texts.filter((one) => one !== "!pwd") });
-  const taken = waiting(left).map(({ id }): Told => ({ fate: "back", id }));
-  expect(apart(taken.reduce(tell, left), text)).toEqual(parts);
+  const taken = undeliveredIn(left).map(({ id }): Told => ({ fate: "takenBack", id }));
+  expect(splitMessages(taken.reduce(tell, left), text)).toEqual(parts);
 });
 
 test("what was refused or stopped before it was said goes out again as it was, too", () => {
   const ran = says("1", "!ls");
   const tried = [typed("2", "!ls"), entered("2"), { fate: "missed", id: "2" }] as const;
-  const unsaid = ["look", "!ls"].map((text): Told => ({ fate: "unsaid", text }));
+  const unsaid = ["look", "!ls"].map((text): Told => ({ fate: "unsent", text }));
   const said = after(...ran, ...tried, ...unsaid);
-  expect([inBox(said), toldTo(said).length]).toEqual(["!ls", 1]);
-  expect(apart(said, "look\n!ls")).toEqual(["look", "!ls"]);
-  expect(due(tell(said, { fate: "unsaid", text: OFFICE }))).toEqual([]);
+  expect([leftInInputBox(said), allInProgram(said).length]).toEqual(["!ls", 1]);
+  expect(splitMessages(said, "look\n!ls")).toEqual(["look", "!ls"]);
+  expect(officeMessagesToRepeat(tell(said, { fate: "unsent", text: OFFICE }))).toEqual([]);
 });

@@ -1,35 +1,35 @@
-// What became of each message that was said to an agent's program: one list, which only `tell` changes. Whoever wants to
-// know something of a message asks one of the questions below.
+// The journal: every message to an agent's program and its fate, in one list that only `tell` changes. Whoever wants to
+// know something of a message asks one of the functions below.
 
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
 import { isCommand, together } from "../../../shared/queue";
-import { type Fate, isInProgram, type KeptSaid, shellCommands, waiting } from "../../../shared/said";
+import { type Fate, isInProgram, type KeptSaid, shellCommands, undeliveredIn } from "../../../shared/said";
 import { withoutUnseen } from "../../../shared/unseen";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 
 export interface Said extends KeptSaid {
-  /** Its last Enter. */
+  /** The last Enter that was pressed on the message. */
   readonly enter?: Enter;
-  /** When the program told of it since then. */
+  /** When the program reported the message since that Enter. */
   readonly heardAt?: number;
-  /** The way back for the person's words. */
+  /** Only messages that a window has just sent have this. */
   readonly giveBack?: GiveBack;
 }
 
 export interface Enter {
   at: number;
-  /** The conversation, and where it ended. */
+  /** The conversation, and how long its file was. */
   sessionId: string;
   bytes: number;
-  /** The program did nothing then. */
-  rested: boolean;
+  /** The program was at rest. */
+  wasIdle: boolean;
 }
 
-export type Entered = Said & { enter: Enter };
+export type EnteredMessage = Said & { enter: Enter };
 
-/** Hands messages to the message box of the window that asked. */
+/** Puts the person's messages back into the message box of their window. */
 export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
 
 export type Told =
@@ -37,94 +37,96 @@ export type Told =
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
   | { fate: "entered"; id: string; enter: Enter }
   | { fate: "missed" | "taken"; id: string }
-  /** A hook told that, or the conversation behind the Enter of `id`. */
+  /** A hook reported these messages; with `id`, the conversation has them behind that message's Enter. */
   | { fate: "heard"; texts: readonly string[]; at: number; id?: string }
-  /** What the box holds from now on, the app's own keys brought there: nothing was refused. */
+  /** The app's own keys fill the input box from now on: what stands there wasn't refused by a hook. */
   | { fate: "kept" }
-  /** The program names messages by their words. */
+  /** The program has no ids for messages: here they are known by their texts. */
   | { fate: "returned"; texts: readonly string[] }
   | { fate: "stopped"; texts: readonly string[]; at: number; item?: string }
-  /** What was stopped stays in the conversation after all. */
+  /** The stopped messages stay in the conversation after all. */
   | { fate: "stays" }
-  /** It was said again. */
+  /** The message was said again. */
   | { fate: "done"; id: string }
-  /** It waited, and the person has it now. */
-  | { fate: "back"; id: string }
-  /** The program didn't get it, and the person has it again. */
-  | { fate: "unsaid"; text: string }
-  /** The program has ended, and the next one is told that first. */
+  /** The person took an undelivered message back. */
+  | { fate: "takenBack"; id: string }
+  /** The message never reached the program, and the person has it again. */
+  | { fate: "unsent"; text: string }
+  /** The program has ended, and left these messages undelivered. */
   | { fate: "ended"; texts: readonly string[] }
-  /** A new conversation begins, for which nothing of it was meant. */
+  /** A new conversation begins: no message was meant for that one. */
   | { fate: "renewed" };
 
-/** Older ones matter to nobody. */
+/** Older messages matter to nobody. */
 const MAX_SAID = 20;
 
-const IN_BOX = new Set<Fate>(["typed", "entered", "missed"]);
+const IN_INPUT_BOX = new Set<Fate>(["typed", "entered", "missed"]);
 
-const isBack = ({ fate }: Said) => fate === "returned" || fate === "stopped";
-const isSame = (text: string) => (one: Said) => unspaced(one.text) === unspaced(text);
+const isOutOfProgram = ({ fate }: Said) => fate === "returned" || fate === "stopped";
+const hasWords = (text: string) => (message: Said) => unspaced(message.text) === unspaced(text);
 
 export function tell(said: readonly Said[], told: Told): readonly Said[] {
-  const change = (isIt: (one: Said) => boolean, next: Partial<Said>) =>
-    said.map((one) => (isIt(one) ? { ...one, ...next } : one));
+  const change = (isMeant: (message: Said) => boolean, next: Partial<Said>) =>
+    said.map((message) => (isMeant(message) ? { ...message, ...next } : message));
   const settled = () => change(({ fate }) => fate === "taken", { fate: "kept" });
   const waits = (texts: readonly string[]) => texts.map((text): Said => ({ id: randomUUID(), text, fate: "waits" }));
   switch (told.fate) {
     case "waits":
-      return [...waiting(said), ...waits(told.texts), ...said.filter(({ fate }) => fate !== "waits")];
+      return [...undeliveredIn(said), ...waits(told.texts), ...said.filter(({ fate }) => fate !== "waits")];
     case "typed": {
       const before = said.find(({ id }) => id === told.id);
       const others = settled().filter(({ id }) => id !== told.id);
-      const kept = new Set([...lasting(others), ...others.slice(-MAX_SAID)]);
-      return [...others.filter((one) => kept.has(one)), { ...before, ...told }];
+      const kept = new Set([...keptOnDisk(others), ...others.slice(-MAX_SAID)]);
+      return [...others.filter((message) => kept.has(message)), { ...before, ...told }];
     }
     case "entered":
       return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter, heardAt: undefined });
     case "missed":
       return change(({ id, fate }) => id === told.id && fate === "entered", { fate: "missed" });
     case "taken":
-      // A stop may have been quicker.
-      return change((one) => one.id === told.id && !isBack(one), { fate: "taken" });
+      // A stop may have brought the message back already.
+      return change((message) => message.id === told.id && !isOutOfProgram(message), { fate: "taken" });
     case "heard": {
-      // Of a picture the program has other words: right behind its Enter any count that aren't known to be another's. Some
-      // messages stand in the queue without theirs.
-      const isOf = (one: Said) => (text: string) =>
-        isSame(text)(one) || !unspaced(text) || (one.fate === "entered" && !said.some(isSame(text)));
-      return change((one) => (!told.id || one.id === told.id) && told.texts.some(isOf(one)), { heardAt: told.at });
+      // The program has words of its own for a picture. So behind a message's Enter any text counts that isn't another
+      // message's. The queue holds some messages without words.
+      const isOf = (message: Said) => (text: string) =>
+        hasWords(text)(message) || !unspaced(text) || (message.fate === "entered" && !said.some(hasWords(text)));
+      return change((message) => (!told.id || message.id === told.id) && told.texts.some(isOf(message)), {
+        heardAt: told.at,
+      });
     }
     case "kept":
       return settled();
     case "returned":
-      return back(said, told.texts, { fate: "returned" });
+      return changeByWords(said, told.texts, { fate: "returned" });
     case "stopped": {
       const stop = { at: told.at, item: told.item };
-      const now = back(said, told.texts, { fate: "stopped", stop });
-      // What was said behind a message that the person went back to went with it.
-      const last = stop.item ? now.findLastIndex((one) => one.stop === stop) : now.length;
-      return now.filter((one, at) => at <= last || !isInProgram(one));
+      const now = changeByWords(said, told.texts, { fate: "stopped", stop });
+      // A rewind also takes out all messages behind the one that the person went back to.
+      const last = stop.item ? now.findLastIndex((message) => message.stop === stop) : now.length;
+      return now.filter((message, at) => at <= last || !isInProgram(message));
     }
     case "stays":
       return change(({ fate }) => fate === "stopped", { fate: "kept" });
     case "done":
       return said.filter(({ id }) => id !== told.id);
-    case "back":
+    case "takenBack":
       return change(({ id }) => id === told.id, { fate: "returned" });
-    case "unsaid": {
+    case "unsent": {
       if (isOffices(told.text)) return said;
-      // An attempt to say it may have left it in the program's box.
-      const end = inBox(said) === undefined ? said.length : said.length - 1;
+      // The message may still stand in the program's box, whose text is the last of the list.
+      const end = leftInInputBox(said) === undefined ? said.length : said.length - 1;
       return said.toSpliced(end, 0, { id: randomUUID(), text: told.text, fate: "returned" });
     }
     case "ended": {
-      const has = inMessageBox(said);
+      const returned = inMessageBox(said);
       return [
-        ...has.map((one): Said => ({ ...one, fate: "returned", stop: undefined })),
-        ...waiting(said),
-        // What was stopped before its turn began, the program's queue may still name.
-        ...waits(told.texts.filter((text) => !has.some(isSame(text)))),
-        // Somebody is still saying it: its last Enter may have reached that program after all.
-        ...said.flatMap((one) => (one.fate === "missed" ? { ...one, heardAt: undefined } : [])),
+        ...returned.map((message): Said => ({ ...message, fate: "returned", stop: undefined })),
+        ...undeliveredIn(said),
+        // The program's queue may still name a message that was stopped before its turn began.
+        ...waits(told.texts.filter((text) => !returned.some(hasWords(text)))),
+        // Such a message is still being said: its last Enter may have reached the program after all.
+        ...said.flatMap((message) => (message.fate === "missed" ? { ...message, heardAt: undefined } : [])),
       ];
     }
     case "renewed":
@@ -132,67 +134,76 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
   }
 }
 
-/** Each is the newest with those words that is still there. The others were said long ago, or in the program's terminal. */
-function back(said: readonly Said[], texts: readonly string[], now: Pick<Said, "fate" | "stop">): readonly Said[] {
+/** Changes the newest message with each text. One that isn't known was said long ago, or in the terminal. */
+function changeByWords(
+  said: readonly Said[],
+  texts: readonly string[],
+  now: Pick<Said, "fate" | "stop">,
+): readonly Said[] {
   const all = [...said];
   const unknown: Said[] = [];
   for (const text of texts) {
-    const at = all.findLastIndex((one) => isInProgram(one) && isSame(text)(one));
+    const at = all.findLastIndex((message) => isInProgram(message) && hasWords(text)(message));
     if (at < 0) unknown.push({ id: randomUUID(), text, ...now });
     else all[at] = { ...all[at]!, ...now };
   }
   return [...unknown, ...all];
 }
 
-/** The app typed it last and the program didn't take it: it may stand in the box, and whoever said it knows. */
-export function inBox(said: readonly Said[]): string | undefined {
+/** The text that the app typed last, if the program didn't take it: it may still stand in the input box. */
+export function leftInInputBox(said: readonly Said[]): string | undefined {
   const last = said.at(-1);
-  return last && IN_BOX.has(last.fate) ? last.text : undefined;
+  return last && IN_INPUT_BOX.has(last.fate) ? last.text : undefined;
 }
 
-/** A hook may still refuse it. */
-export const refusable = (said: readonly Said[]): (Said & { giveBack: GiveBack }) | undefined =>
-  said.find((one): one is Said & { giveBack: GiveBack } => one.fate === "taken" && one.giveBack !== undefined);
+/** The message that a hook may still refuse. */
+export const refusableMessage = (said: readonly Said[]): (Said & { giveBack: GiveBack }) | undefined =>
+  said.find(
+    (message): message is Said & { giveBack: GiveBack } => message.fate === "taken" && message.giveBack !== undefined,
+  );
 
-/** It with its last Enter, if that was pressed at all. */
-export const enterOf = (said: readonly Said[], id: string): Entered | undefined =>
-  said.find((one): one is Entered => one.id === id && one.enter !== undefined);
+export const findEntered = (said: readonly Said[], id: string): EnteredMessage | undefined =>
+  said.find((message): message is EnteredMessage => message.id === id && message.enter !== undefined);
 
-/** Only an interrupt stops it now. */
-export const isEntered = (said: readonly Said[], what: { id: string }): boolean =>
+/** Enter was pressed on the message: only an interrupt stops it now. */
+export const wasEntered = (said: readonly Said[], what: { id: string }): boolean =>
   said.some(({ id, fate }) => id === what.id && fate !== "typed");
 
-/** What the program was told that nobody has back. */
-export const toldTo = (said: readonly Said[]): Entered[] =>
-  said.filter((one): one is Entered => isInProgram(one) && one.enter !== undefined);
+/** Every message and command that the program got and that didn't come back. */
+export const allInProgram = (said: readonly Said[]): EnteredMessage[] =>
+  said.filter((message): message is EnteredMessage => isInProgram(message) && message.enter !== undefined);
 
-/** The same without commands, of which the program tells nothing. */
-export const messagesTo = (said: readonly Said[]): Entered[] => toldTo(said).filter(({ text }) => !isCommand(text));
+/** The same without commands, which the program doesn't report. */
+export const messagesInProgram = (said: readonly Said[]): EnteredMessage[] =>
+  allInProgram(said).filter(({ text }) => !isCommand(text));
 
-/** Texts that came out of the program's queue, in the order in which they were said. */
-export const inOrder = (said: readonly Said[], texts: readonly string[]): string[] => {
-  const placeOf = (text: string) => said.findLastIndex(isSame(text));
+/** Sorts texts from the program's queue as they were said. */
+export const inOrderSaid = (said: readonly Said[], texts: readonly string[]): string[] => {
+  const placeOf = (text: string) => said.findLastIndex(hasWords(text));
   return texts.toSorted((a, b) => placeOf(a) - placeOf(b));
 };
 
-/** What the person got back and didn't say again, as far as the program has that. */
+/** The messages that went back to the person's message box and weren't sent again. */
 function inMessageBox(said: readonly Said[]): Said[] {
   const known = said.filter(({ fate }) => fate !== "typed" && fate !== "missed");
-  return known.filter((one) => isBack(one) && !isOffices(one.text) && known.findLast(isSame(one.text)) === one);
+  return known.filter(
+    (message) =>
+      isOutOfProgram(message) && !isOffices(message.text) && known.findLast(hasWords(message.text)) === message,
+  );
 }
 
 /**
- * What is said by itself of a text that the person sends. Messages and commands that came back together stand in it as
- * they were; there a command would be words.
+ * Splits a text that the person sends into what is said one after the other. Messages and commands that came back
+ * together stand in one text, where a command would be mere words.
  */
-export function apart(said: readonly Said[], whole: string): string[] {
-  const has = inMessageBox(said).toReversed();
+export function splitMessages(said: readonly Said[], whole: string): string[] {
+  const inBox = inMessageBox(said).toReversed();
   const partsOf = (text: string): string[] => {
-    for (const one of has) {
-      const its = withoutUnseen(one.text);
-      if (text === its) return [one.text];
-      const before = text.endsWith(`\n${its}`) ? partsOf(text.slice(0, -its.length - 1)) : [];
-      if (before.length) return [...before, one.text];
+    for (const message of inBox) {
+      const words = withoutUnseen(message.text);
+      if (text === words) return [message.text];
+      const before = text.endsWith(`\n${words}`) ? partsOf(text.slice(0, -words.length - 1)) : [];
+      if (before.length) return [...before, message.text];
     }
     return [];
   };
@@ -203,31 +214,32 @@ export function apart(said: readonly Said[], whole: string): string[] {
   return messages.length ? [together(messages), ...commands] : commands;
 }
 
-/** What the office had said and the agent hears again, with what the person says next. */
-export const due = (said: readonly Said[]): Said[] => said.filter((one) => isBack(one) && isOffices(one.text));
+/** Messages of the office that came back: they are said again with the person's next message. */
+export const officeMessagesToRepeat = (said: readonly Said[]): Said[] =>
+  said.filter((message) => isOutOfProgram(message) && isOffices(message.text));
 
-/** What the last stop or rewind took out. Until something else is said, the transcript ends later than the conversation. */
-export function wentBack(said: readonly Said[]): WentBack | undefined {
+/** What the last stop or rewind took out of the conversation. Its file still ends with that. */
+export function lastStop(said: readonly Said[]): LastStop | undefined {
   const stopped = said.filter(({ fate }) => fate === "stopped");
   const stop = stopped
-    .flatMap((one) => one.stop ?? [])
+    .flatMap((message) => message.stop ?? [])
     .toSorted((a, b) => a.at - b.at)
     .at(-1);
   if (!stop) return undefined;
-  return { ...stop, texts: stopped.flatMap((one) => (one.stop?.at === stop.at ? one.text : [])) };
+  return { ...stop, texts: stopped.flatMap((message) => (message.stop?.at === stop.at ? message.text : [])) };
 }
 
-export interface WentBack {
+export interface LastStop {
   texts: readonly string[];
   at: number;
   item?: string;
 }
 
-/** What must outlive the app. */
-function lasting(said: readonly Said[]): Said[] {
-  const last = wentBack(said)?.at;
-  const lasts = new Set([...waiting(said), ...due(said), ...shellCommands(said)]);
-  return said.filter((one) => lasts.has(one) || (one.stop && one.stop.at === last));
+/** The messages that must outlive the app. */
+function keptOnDisk(said: readonly Said[]): Said[] {
+  const last = lastStop(said)?.at;
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...shellCommands(said)]);
+  return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
 }
 
 export interface Journal {
@@ -235,7 +247,7 @@ export interface Journal {
   tell(told: Told): void;
 }
 
-/** `keep` gets what must outlive the app, whenever that changes. */
+/** `keep` gets the messages that must outlive the app, whenever they change. */
 export function createJournal(
   kept: readonly KeptSaid[] = [],
   keep: (said: readonly KeptSaid[]) => void = () => {},
@@ -248,7 +260,7 @@ export function createJournal(
     },
     tell(told) {
       said = tell(said, told);
-      const next = lasting(said).map(
+      const next = keptOnDisk(said).map(
         ({ id, text, fate, stop }): KeptSaid => ({ id, text, fate: isInProgram({ fate }) ? "kept" : fate, stop }),
       );
       const now = JSON.stringify(next);

@@ -70,9 +70,9 @@ function shareSession(from: string, to: string, sessionId: string): void {
   for (const name of [file, sessionId]) share(join(from, project, name), join(to, project, name));
 }
 
-function share(theirs: string, link: string): void {
-  if (!existsSync(theirs) || existsSync(link)) return;
+function share(original: string, link: string): void {
+  if (!existsSync(original) || existsSync(link)) return;
   // One that leads nowhere would be in the way.
   rmSync(link, { force: true });
-  symlinkSync(realpathSync(theirs), link);
+  symlinkSync(realpathSync(original), link);
 }

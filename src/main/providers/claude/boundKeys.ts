@@ -1,4 +1,4 @@
-// The keys that people may have changed.
+// The program's keys that people may have changed.
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BoundKeys } from "../provider";
@@ -24,7 +24,7 @@ const MODIFIERS: Record<string, number> = {
 };
 const CODES: Record<string, number> = { enter: 13, return: 13, tab: 9, space: 32, escape: 27, esc: 27, backspace: 127 };
 
-/** The file is read anew by the program whenever it changes, so it is here, too. */
+/** Reads the file each time: the program follows its changes at once, too. */
 export async function boundKeys(configDir = ownHome()): Promise<BoundKeys> {
   const text = await readFile(join(configDir, "keybindings.json"), "utf8").catch(() => "");
   const { bindings } = recordOf(parseJson(text));

@@ -1,4 +1,4 @@
-// Permission requests that the program waits with until the person has decided, or something else has.
+// Permission requests for whose answer the program waits: the person's, or an end by other means.
 import { createHash, randomUUID } from "node:crypto";
 import type { AgentEvent, PermissionDecision } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
@@ -6,76 +6,78 @@ import type { EventOptions } from "../provider";
 import { activityFor, describeTool, wholeCall } from "./hookEvents";
 import { type Json, textOf, wordOf } from "./json";
 
-/** Ends the program's waiting; without an answer it goes by its own terminal. */
+/** Answers the program; without a decision it asks in its own terminal. */
 type Reply = (decision?: "allow" | "deny") => void;
 
-interface Held {
+interface HeldRequest {
   agentId: string;
-  /** One of the agent's own subagents asks. */
+  /** The subagent that asks, if it isn't the agent itself. */
   subagentId: string | undefined;
-  /** The call that waits, as the program's other hooks name it. */
+  /** The id of the tool call that waits. */
   toolUseId: string | undefined;
   tool: string;
   detail: string;
   settle(decision?: "allow" | "deny"): void;
-  /** The tool runs now. */
+  /** Reports that the tool runs now. */
   reportRunning(): void;
 }
 
-type Told = Pick<EventOptions, "onEvent" | "onPermission" | "onPermissionSettled">;
+type PermissionEvents = Pick<EventOptions, "onEvent" | "onPermission" | "onPermissionSettled">;
 
 export interface HeldRequests {
-  /** Begins to hold a request; `tell` puts it before the person. */
-  hold(agentId: string, payload: Json, reply: Reply): { settle(): void; tell(): void };
-  /** Notes a call that is about to run: the request that may follow doesn't name it. */
+  /** Begins to hold a request; `showCard` puts it before the person. */
+  hold(agentId: string, payload: Json, reply: Reply): { settle(): void; showCard(): void };
+  /** Notes a tool call that is about to run: a permission request for it wouldn't name its id. */
   noteCall(agentId: string, payload: Json): void;
-  /** Tells what an agent does. While it waits for an answer of the person's, it does that above all. */
-  tell(event: AgentEvent): void;
+  /** Reports what an agent does. While it waits for the person's answer, that is what it does. */
+  report(event: AgentEvent): void;
   decide(id: string, decision: PermissionDecision): void;
-  /** That tool call is over. */
+  /** The tool call is over: a request for it needs no answer any more. */
   callEnded(agentId: string, toolUseId: string): void;
-  /** Ends what the agent asked itself and gives the last of it: its subagents may go on asking in the background. */
-  releaseOwn(agentId: string): Held | undefined;
-  /** Ends all that are held for an agent, or for everyone. */
+  /** Ends the agent's own requests and gives the last one. Its subagents may go on in the background. */
+  releaseOwn(agentId: string): HeldRequest | undefined;
+  /** Ends all requests of an agent, or of all agents. */
   release(agentId?: string): void;
   has(agentId: string): boolean;
-  /** A call of its has just been let go on: its program may be about to ask about it. */
+  /** A tool call of the agent has just been let go on: a request for it may follow. */
   mayAsk(agentId: string): boolean;
 }
 
 /** With that tool the program switches to planning. */
-export const PLANS = "EnterPlanMode";
-const PLANS_FIRST =
+export const PLAN_TOOL = "EnterPlanMode";
+const PLAN_TOOL_TITLE =
   "Wants to plan first. It changes no files until you approve its plan; commands that Auto finds safe run without you.";
 
 const MAX_CALLS = 50;
-/** How long a busy program may take for that. */
+/** How long a busy program may take to ask about a tool call. */
 const ASKS_MS = 2_000;
-/** Whose call it is, and which. Short, for one may carry a whole file. */
+/** Tells tool calls apart. It is short, since a call may carry a whole file. */
 const callKey = ({ agent_id, tool_name, tool_input }: Json) =>
   createHash("sha1")
     .update(JSON.stringify([agent_id, tool_name, tool_input]))
     .digest("base64");
 
-export function createHeldRequests(told: Told): HeldRequests {
-  const held = new Map<string, Held>();
-  /** The newest calls of each agent that may still ask: what was called, by its id. */
+export function createHeldRequests(events: PermissionEvents): HeldRequests {
+  const held = new Map<string, HeldRequest>();
+  /** Each agent's newest tool calls that may still ask, by their ids. */
   const calls = new Map<string, Map<string, { called: string; at: number }>>();
 
-  function end(isOver: (request: Held) => boolean): Held | undefined {
-    const over = [...held.values()].filter(isOver);
-    for (const request of over) request.settle();
-    return over.at(-1);
+  function settleAll(isOver: (request: HeldRequest) => boolean): HeldRequest | undefined {
+    const ended = [...held.values()].filter(isOver);
+    for (const request of ended) request.settle();
+    return ended.at(-1);
   }
 
-  function tell(event: AgentEvent) {
+  function report(event: AgentEvent) {
     const own = event.type === "activity" && !event.subagentId;
-    const asks = own && [...held.values()].find((one) => one.agentId === event.agentId && !one.subagentId);
-    told.onEvent(asks ? { ...event, activity: "permission", tool: asks.tool, detail: asks.detail } : event);
+    const openRequest = own && [...held.values()].find((one) => one.agentId === event.agentId && !one.subagentId);
+    events.onEvent(
+      openRequest ? { ...event, activity: "permission", tool: openRequest.tool, detail: openRequest.detail } : event,
+    );
   }
 
-  /** The call that asks: of equal ones, which may run side by side, the first that hasn't asked yet. */
-  function takeCall(agentId: string, payload: Json): string | undefined {
+  /** The id of the tool call that asks: of equal ones side by side, the first that hasn't asked yet. */
+  function findAskingCall(agentId: string, payload: Json): string | undefined {
     const mine = calls.get(agentId);
     const key = callKey(payload);
     const id = [...(mine ?? [])].find(([, { called }]) => called === key)?.[0];
@@ -84,7 +86,7 @@ export function createHeldRequests(told: Told): HeldRequests {
   }
 
   return {
-    tell,
+    report,
     noteCall(agentId, payload) {
       const id = textOf(payload.tool_use_id);
       if (!id) return;
@@ -100,26 +102,28 @@ export function createHeldRequests(told: Told): HeldRequests {
       const tool = textOf(payload.tool_name) ?? "unknown";
       const detail = describeTool(payload.tool_input) || tool;
       const subagentId = wordOf(payload.agent_id);
-      const about = { type: "activity", agentId, sessionId, ...(subagentId && { subagentId }) } as const;
-      const reportRunning = () => tell({ ...about, activity: activityFor(tool), tool, detail });
+      const activityOf = { type: "activity", agentId, sessionId, ...(subagentId && { subagentId }) } as const;
+      const reportRunning = () => report({ ...activityOf, activity: activityFor(tool), tool, detail });
 
       const settle = (decision?: "allow" | "deny") => {
         if (!held.delete(id)) return;
-        told.onPermissionSettled(id);
+        events.onPermissionSettled(id);
         reply(decision);
         if (decision === "allow") reportRunning();
-        if (decision === "deny") tell({ ...about, activity: "thinking" });
+        if (decision === "deny") report({ ...activityOf, activity: "thinking" });
       };
-      const toolUseId = textOf(payload.tool_use_id) ?? takeCall(agentId, payload);
+      const toolUseId = textOf(payload.tool_use_id) ?? findAskingCall(agentId, payload);
       held.set(id, { agentId, subagentId, toolUseId, tool, detail, settle, reportRunning });
       return {
         settle,
-        tell() {
-          tell({ ...about, activity: "permission", tool, detail });
+        showCard() {
+          report({ ...activityOf, activity: "permission", tool, detail });
           const words =
-            tool === PLANS ? { title: PLANS_FIRST, detail: "" } : { detail: wholeCall(tool, payload.tool_input) };
+            tool === PLAN_TOOL
+              ? { title: PLAN_TOOL_TITLE, detail: "" }
+              : { detail: wholeCall(tool, payload.tool_input) };
           const card = { id, agentId, sessionId, tool, ...words };
-          told.onPermission({ ...card, ...(subagentId && { subagentId }), ...(toolUseId && { toolUseId }) });
+          events.onPermission({ ...card, ...(subagentId && { subagentId }), ...(toolUseId && { toolUseId }) });
         },
       };
     },
@@ -129,10 +133,10 @@ export function createHeldRequests(told: Told): HeldRequests {
     },
     callEnded(agentId, toolUseId) {
       calls.get(agentId)?.delete(toolUseId);
-      end((request) => request.agentId === agentId && request.toolUseId === toolUseId);
+      settleAll((request) => request.agentId === agentId && request.toolUseId === toolUseId);
     },
-    releaseOwn: (agentId) => end((request) => request.agentId === agentId && !request.subagentId),
-    release: (agentId) => void end((request) => agentId === undefined || request.agentId === agentId),
+    releaseOwn: (agentId) => settleAll((request) => request.agentId === agentId && !request.subagentId),
+    release: (agentId) => void settleAll((request) => agentId === undefined || request.agentId === agentId),
     mayAsk: (agentId) => [...(calls.get(agentId)?.values() ?? [])].some(({ at }) => steadyNow() - at < ASKS_MS),
     has: (agentId) => [...held.values()].some((request) => request.agentId === agentId),
   };

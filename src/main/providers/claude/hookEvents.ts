@@ -105,8 +105,8 @@ export function normalize(payload: Json): HookEvent | null {
 
   type More = Partial<Pick<ActivityEvent, "tool" | "detail" | "target" | "background" | "sent">>;
   const activity = (word: AgentActivity, more: More = {}): HookEvent => {
-    const said = Object.fromEntries(Object.entries({ ...more, mode, subagentId }).filter(([, value]) => value));
-    return { type: "activity", sessionId, activity: word, ...said };
+    const details = Object.fromEntries(Object.entries({ ...more, mode, subagentId }).filter(([, value]) => value));
+    return { type: "activity", sessionId, activity: word, ...details };
   };
 
   switch (hook) {

@@ -28,12 +28,12 @@ beforeEach(async () => {
     onPermissionSettled: (id) => void seen.push(`settled ${cards.findIndex((card) => card.id === id)}`),
     isAllowed: (_agent, tool) => tool === "mcp__quillmoor__todo_add",
     // The person wants to be asked first.
-    isPast: async (_agent, whats, mode = "default") => isLooser(mode, "default", whats),
+    mustAskPerson: async (_agent, whats, mode = "default") => isLooser(mode, "default", whats),
     onPlanWritten: (agent, { added, removed }) => void seen.push(`${agent} plan +${added} -${removed}`),
     onStatus: (reading) => void seen.push(`status ${reading.sessionId}`),
     blockEdit: (_agent, file) => (file === "/p/free" ? null : "Wait."),
-    reminderFor: async (_agent, prompt, { isOwn }) => {
-      if (prompt === "who says it?") return (await isOwn()) ? "The program." : "Somebody.";
+    reminderFor: async (_agent, prompt, { isFromTimer }) => {
+      if (prompt === "who says it?") return (await isFromTimer()) ? "The program." : "Somebody.";
       if (prompt === "fail") throw new Error("a fault of the app");
       return prompt === "remind" ? "Mind the gap." : null;
     },

@@ -8,28 +8,28 @@ import { bearerToken, isFromHere, listenHere, readBody } from "../../base/loopba
 import { editedFile } from "../editedFile";
 import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
-import { createHeldRequests, type HeldRequests, PLANS } from "./heldRequests";
+import { createFollowingTurns, type FollowingTurns } from "./followingTurn";
+import { createHeldRequests, type HeldRequests, PLAN_TOOL } from "./heldRequests";
 import { configFolderOf, normalize } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
-import { createQueues, type Queues } from "./queue";
+import { createMissingHooks } from "./missingHooks";
 import { createRequestCounts } from "./requestCounts";
 import { wasScheduled } from "./scheduled";
 import { createSessions } from "./sessions";
 import { changedLines, parseStatus, statusText } from "./statusLine";
 import { parseOtlpLogs, parseOtlpPrices, parseOtlpReadings, parseOtlpSession } from "./telemetry";
-import { createUnheardHooks } from "./unheardHooks";
 
 /**
- * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn takes
- * long, and at a single port the reports of twenty agents would stand in line until their programs give them up.
+ * In each turn of its loop this process takes one new connection of each port. Where the computer is busy such a turn
+ * takes long, and at a single port the reports of twenty agents would stand in line until their programs give them up.
  */
 const PORTS = 16;
 const PATHS = new Set(["/hook", "/status", "/v1/logs", "/v1/metrics"]);
 const MAX_BODY = 10 * 1024 * 1024;
-/** How soon a program goes on once its usage limit is over. */
+/** How soon a program sends its next prompt once its usage limit is over. */
 const RESUMES_MS = 10_000;
 const TURN_ENDS = new Set(["Stop", "StopFailure"]);
-/** The program asks these in a menu of its own, which has a card of its own. */
+/** For these tools the program has menus of its own, for which the app has cards of their own. */
 const OWN_MENUS: Record<string, string> = {
   ExitPlanMode: "plan ready for review",
   AskUserQuestion: "has a question for you",
@@ -43,14 +43,14 @@ type Answer = object | null;
 export async function startHookServer(options: EventOptions): Promise<EventHandle> {
   const held = createHeldRequests(options);
   const sessions = createSessions();
-  const queues = createQueues();
-  const resumed = new Map<string, number>();
+  const turns = createFollowingTurns();
+  const limitEndedAt = new Map<string, number>();
   const isRunning = (agentId: string, token: string) => options.agentForToken(token) === agentId;
-  const counts = createRequestCounts(isRunning, options.onUsage);
-  const unheard = createUnheardHooks(isRunning, async (agentId, token, payload) => {
+  const requestCounts = createRequestCounts(isRunning, options.onUsage);
+  const missingHooks = createMissingHooks(isRunning, async (agentId, token, payload) => {
     options.onHooks(agentId, false);
-    queues.follow(agentId, token, payload);
-    await hear({ agentId, payload, options, held, queues, inBackground: false, waits: false });
+    turns.noteConversation(agentId, token, payload);
+    await report({ agentId, payload, options, held, turns, inBackground: false, isQueued: false });
     const menu = payload.hook_event_name === "PreToolUse" && ownMenu(payload);
     if (menu) options.onEvent({ ...menu, agentId });
   });
@@ -87,34 +87,36 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     } catch (error) {
       console.error("hooks: the log can't be written:", error);
     }
-    unheard.called(agentId, path === "/hook");
+    missingHooks.reported(agentId, path === "/hook");
     if (path === "/hook") options.onHooks(agentId, true);
-    const behind = sessions.behind(agentId, token, payload);
-    if (!behind) {
+    const ownSession = sessions.ownSession(agentId, token, payload);
+    if (!ownSession) {
       noteTranscript(agentId, payload);
-      queues.follow(agentId, token, payload);
+      turns.noteConversation(agentId, token, payload);
     }
     if (path === "/status") {
       const reading = parseStatus(payload);
       if (!reading) return end(res, 400);
-      if (!behind) options.onStatus(reading, agentId);
+      if (!ownSession) options.onStatus(reading, agentId);
       return res.writeHead(200, { "content-type": "text/plain; charset=utf-8" }).end(statusText(reading));
     }
-    // To the agent it is what a subagent does.
-    if (behind) payload = { agent_id: payload.session_id, ...payload, session_id: behind };
-    const inBackground = behind !== undefined;
+    // A session in the background counts as a subagent of the agent.
+    if (ownSession) payload = { agent_id: payload.session_id, ...payload, session_id: ownSession };
+    const inBackground = ownSession !== undefined;
     const prompt =
-      inBackground || payload.hook_event_name !== "UserPromptSubmit" ? undefined : queues.comes(agentId, payload);
-    const waits = prompt?.waits === true;
-    const call = { agentId, payload, options, held, queues, resumed, req, res, inBackground, waits };
+      inBackground || payload.hook_event_name !== "UserPromptSubmit"
+        ? undefined
+        : turns.promptArrives(agentId, payload);
+    const isQueued = prompt?.isQueued === true;
+    const call = { agentId, payload, options, held, turns, limitEndedAt, req, res, inBackground, isQueued };
     const answer = await takeHook(call).finally(prompt?.done);
     if (answer !== "held") json(res, answer);
   }
 
   function takeTelemetry(agentId: string, token: string, body: unknown) {
-    // It comes late: what names the session as well has gone on to a newer one by then.
-    const session = unheard.sessionOf(agentId, parseOtlpSession(body));
-    if (session && !sessions.behind(agentId, token, session)) {
+    // Telemetry comes late: hooks and the status line may have named a newer session by then.
+    const session = missingHooks.unnamedSession(agentId, parseOtlpSession(body));
+    if (session && !sessions.ownSession(agentId, token, session)) {
       noteTranscript(agentId, session);
       options.onEvent({ type: "session-start", agentId, sessionId: session.session_id });
     }
@@ -122,7 +124,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     const prices = parseOtlpPrices(body);
     const readings = parseOtlpReadings(body);
     if (records.length) {
-      counts.told(agentId);
+      requestCounts.telemetryArrived(agentId);
       options.onUsage(agentId, records);
     }
     if (prices.length) options.onPrices(agentId, prices);
@@ -143,13 +145,13 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     dismiss: (agentId) => held.releaseOwn(agentId)?.reportRunning(),
     hasPending: held.has,
     mayAsk: held.mayAsk,
-    begins(...launched) {
-      unheard.begins(...launched);
-      counts.begins(...launched);
+    programStarts(...launched) {
+      missingHooks.programStarts(...launched);
+      requestCounts.programStarts(...launched);
     },
     close() {
-      counts.close();
-      unheard.close();
+      requestCounts.close();
+      missingHooks.close();
       held.release();
       for (const server of servers) {
         server.close();
@@ -159,21 +161,21 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
   };
 }
 
-interface Heard {
+interface HookReport {
   agentId: string;
   payload: Json;
   options: EventOptions;
   held: HeldRequests;
-  queues: Queues;
-  /** It is a prompt that waits for the running turn. */
-  waits: boolean;
-  /** Only what its tools do matters: its turns are not the agent's. */
+  turns: FollowingTurns;
+  /** The report is of a prompt that waits for the running turn to end. */
+  isQueued: boolean;
+  /** The report is of a session in the background: its tool calls count, its turns are not the agent's. */
   inBackground: boolean;
 }
 
-interface Call extends Heard {
-  /** When agents' usage limits ended: their program says what comes next by itself. */
-  resumed: Map<string, number>;
+interface HookCall extends HookReport {
+  /** When agents' usage limits ended: the next prompt is the program's own. */
+  limitEndedAt: Map<string, number>;
   req: IncomingMessage;
   res: ServerResponse;
 }
@@ -189,19 +191,19 @@ function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
   return { hook: textOf(hook_event_name), tool: textOf(tool_name), input: isInput ? recordOf(tool_input) : undefined };
 }
 
-/** Tells the app what the program does. */
-async function hear({ agentId, payload, options, held, queues, inBackground, waits }: Heard): Promise<void> {
+/** Reports to the app what the program does. */
+async function report({ agentId, payload, options, held, turns, inBackground, isQueued }: HookReport): Promise<void> {
   const { hook, tool, input } = toolOf(payload);
   if (input) options.onToolInput(agentId, JSON.stringify(input));
   const toolUseId = textOf(payload.tool_use_id);
   if ((hook === "PostToolUse" || hook === "PostToolUseFailure") && toolUseId) held.callEnded(agentId, toolUseId);
   if (!inBackground) {
     const ends = hook !== undefined && TURN_ENDS.has(hook);
-    // Its subagents may go on, also in the next conversation. When the program itself ends, so do their calls.
+    // Subagents may go on, also in the next conversation. Their requests end with the program by themselves.
     if (ends || hook === "SessionEnd") held.releaseOwn(agentId);
-    const event = waits ? null : normalize(payload);
-    const goesOn = ends && (await queues.goesOn(agentId)) && event?.type === "activity";
-    if (event) held.tell({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
+    const event = isQueued ? null : normalize(payload);
+    const goesOn = ends && (await turns.anotherFollows(agentId)) && event?.type === "activity";
+    if (event) held.report({ ...event, ...(goesOn && { activity: "thinking", detail: undefined }), agentId });
   }
   if (hook === "PreToolUse" && tool !== undefined && input) options.onToolUse(agentId, tool, input);
   if (hook === "PostToolUse" && tool !== undefined && input) {
@@ -215,72 +217,73 @@ async function hear({ agentId, payload, options, held, queues, inBackground, wai
   if (hook === "PostCompact" && !inBackground) options.onCompact(agentId);
 }
 
-async function takeHook(call: Call): Promise<Answer | "held"> {
-  const { agentId, payload, options, held, resumed, inBackground } = call;
+async function takeHook(call: HookCall): Promise<Answer | "held"> {
+  const { agentId, payload, options, held, limitEndedAt, inBackground } = call;
   const { hook, tool, input } = toolOf(payload);
   if (hook === "PermissionRequest" && textOf(payload.session_id) !== undefined) {
     if (input) options.onToolInput(agentId, JSON.stringify(input));
     return askPermission(call);
   }
-  await hear(call);
+  await report(call);
 
   if (hook === "PreToolUse" && tool !== undefined && input) {
     const file = editedFile(tool, input);
     const folder = textOf(payload.cwd) ?? "";
-    // People may have its plans written elsewhere. While it plans, it asks them for any other file.
+    // People may have plans written elsewhere. While the program plans, it asks them before it writes any other file.
     const isPlanning = payload.permission_mode === "plan" && file?.endsWith(".md");
     const asked = file && !isPlanning && !isOwnPlan(file, configFolderOf(payload));
     const reason = asked ? options.blockEdit(agentId, file, folder) : null;
     if (reason) return specific(hook, { permissionDecision: "deny", permissionDecisionReason: reason });
-    // The program still asks where a rule of the person's says so.
+    // Where a rule of the person's says so, the program still asks.
     const isWrite = file && (tool === "Write" || tool === "Edit");
-    if (isWrite && options.writesUnasked(agentId, file, folder)) return specific(hook, { permissionDecision: "allow" });
+    if (isWrite && options.mayWriteUnasked(agentId, file, folder))
+      return specific(hook, { permissionDecision: "allow" });
     const asks = tool === "Bash" ? textOf(input.command) : undefined;
-    const command = asks && options.unasked(agentId, asks, folder);
+    const command = asks && options.approvedCommand(agentId, asks, folder);
     if (command) return specific(hook, { permissionDecision: "allow", updatedInput: { ...input, command } });
   }
   if (hook === "PreToolUse") {
-    const past = await isPast(call);
+    const mustAsk = await mustAskPerson(call);
     held.noteCall(agentId, payload);
-    if (past) return specific(hook, { permissionDecision: "ask" });
+    if (mustAsk) return specific(hook, { permissionDecision: "ask" });
   }
   if (inBackground) return null;
-  if (payload.notification_type === "quota_auto_resume_fired") resumed.set(agentId, steadyNow());
+  if (payload.notification_type === "quota_auto_resume_fired") limitEndedAt.set(agentId, steadyNow());
   if (hook === "UserPromptSubmit") {
     const port = call.req.socket.remotePort;
     const prompt = textOf(payload.prompt) ?? "";
-    // No prompt may follow: what the person says later is theirs.
-    const afterLimit = steadyNow() - (resumed.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
-    resumed.delete(agentId);
-    const isOwn = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
+    // After a while the next prompt counts as the person's: the program may send none.
+    const afterLimit = steadyNow() - (limitEndedAt.get(agentId) ?? Number.NEGATIVE_INFINITY) < RESUMES_MS;
+    limitEndedAt.delete(agentId);
+    const isFromTimer = async () => afterLimit || wasScheduled(textOf(payload.transcript_path) ?? "", prompt);
     const fromProgram = async () =>
-      port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isOwn());
-    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram, isOwn });
+      port !== undefined && (await options.callerIsProgram(agentId, port)) && !(await isFromTimer());
+    const reminder = await options.reminderFor(agentId, unwrapPasted(prompt), { fromProgram, isFromTimer });
     if (reminder) return specific(hook, { additionalContext: reminder });
   }
   return null;
 }
 
-/** What a call is about, as far as permission modes differ in it. */
-function doingOf({ agentId, payload, options }: Call): Doing[] {
+/** What a tool call does that some permission modes allow and others don't. */
+function doingOf({ agentId, payload, options }: HookCall): Doing[] {
   const { tool = "", input = {} } = toolOf(payload);
   const file = editedFile(tool, input);
   if (file) return isOwnPlan(file, configFolderOf(payload)) ? [] : ["edits"];
-  // It may plan without being asked to, and then its commands are judged by a classifier.
-  if (tool === PLANS) return ["edits", "commands"];
+  // The program may switch to planning unasked, and then a classifier judges its commands.
+  if (tool === PLAN_TOOL) return ["edits", "commands"];
   return COMMANDS.test(tool) && !options.isAllowed(agentId, tool) ? ["commands"] : [];
 }
 
-/** The answer may take its time: no question comes up before it. */
-function isPast(call: Call): Promise<boolean> {
+/** This may take its time: the program asks nothing before the answer. */
+function mustAskPerson(call: HookCall): Promise<boolean> {
   const { agentId, payload, options } = call;
-  const mode = payload.tool_name === PLANS ? "plan" : textOf(payload.permission_mode);
-  return options.isPast(agentId, doingOf(call), mode);
+  const mode = payload.tool_name === PLAN_TOOL ? "plan" : textOf(payload.permission_mode);
+  return options.mustAskPerson(agentId, doingOf(call), mode);
 }
 
-function askPermission({ agentId, payload, options, held, res, inBackground }: Call): Answer | "held" {
+function askPermission({ agentId, payload, options, held, res, inBackground }: HookCall): Answer | "held" {
   const tool = textOf(payload.tool_name) ?? "";
-  // While it plans, the program asks for each tool that may change something, also for those it was allowed at its launch.
+  // While it plans, the program asks for each tool that may change anything, also for those allowed at its launch.
   if (payload.permission_mode === "plan" && options.isAllowed(agentId, tool)) return decided("allow");
   const menu = ownMenu(payload);
   if (menu) {
@@ -290,11 +293,11 @@ function askPermission({ agentId, payload, options, held, res, inBackground }: C
   const request = held.hold(agentId, payload, (behavior) => json(res, behavior ? decided(behavior) : null));
   // The program gave up waiting, or went away.
   res.on("close", request.settle);
-  request.tell();
+  request.showCard();
   return "held";
 }
 
-/** What an agent does whose program asks that in a menu of its own. */
+/** The activity of an agent whose program asks for this tool in a menu of its own; nothing for other tools. */
 function ownMenu({ tool_name, session_id }: Json) {
   const tool = textOf(tool_name) ?? "";
   if (!Object.hasOwn(OWN_MENUS, tool)) return undefined;

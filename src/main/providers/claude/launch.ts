@@ -24,11 +24,11 @@ const OBSERVED = [
 ];
 const OBSERVE_TIMEOUT_SEC = 5;
 /**
- * It waits for the person, who may be away for days. Without an answer its own menu would take the card's place, where the
- * same digits mean something else. More than 24 days are too long for a timer.
+ * A permission request waits for the person, who may be away for days. After this time the program's own menu would
+ * replace the card, and there the same digits mean something else. More than 24 days are too long for a timer.
  */
 const PERMISSION_TIMEOUT_SEC = 2_000_000;
-/** Making a subagent's worktree may take its time, and then its answer is waited for. */
+/** An office tool may take this long, as when it makes a subagent's worktree and waits for the answer. */
 const TOOL_TIMEOUT_MS = 120_000;
 const PRIVATE = 0o600;
 
@@ -39,7 +39,7 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   // Past the person's web proxy, which would see the token and can't reach this machine's loopback.
   writeWhole(curlFile, `header = "Authorization: Bearer ${agentToken}"\nnoproxy = "*"\n`, PRIVATE);
   const all = await settingsFor(input, managed);
-  // Who has it report to a place of their own goes on with that: one address given here would take the reports there.
+  // People who have telemetry sent to a place of their own keep that: an address given here would divert it.
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
   const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
   const given = settings(input, curlFile, { telemetry, lists, ...(await packageRules(input)) });
@@ -75,12 +75,13 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, ask
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
       PermissionRequest: hook(PERMISSION_TIMEOUT_SEC),
     },
-    // That mode draws neither an input box nor menus that could be read, and a variable turns it on as well.
+    // For screen readers the program draws no input box and no menus that could be read. A variable turns that on as
+    // well.
     axScreenReader: false,
-    // What the person's settings say of the environment goes before what the program inherits.
+    // Variables in the person's settings override those that the program inherits.
     env: { CLAUDE_AX_SCREEN_READER: "0", ...telemetry },
-    // Where they list the addresses that hooks may call, the app's has to stand there, too. A list made here alone would
-    // keep the program from all others.
+    // If the person's settings list the addresses that hooks may call, the app's must be among them. Without such a
+    // list this one would forbid all others.
     ...(lists && { allowedHttpHookUrls: [hookUrl] }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...(hasRules(rules) && { permissions: rules }),
@@ -105,13 +106,10 @@ function statusCommand(hookUrl: string, curlFile: string, platform: string): str
   return `${windows ? "curl.exe" : "curl"} -s --max-time 2 -X POST -K "${file}" ${json} ${url}`;
 }
 
-/**
- * It has the program go on in a folder and on a branch of its own making, where no list of changes, no merge and no removal
- * looks: an agent has a place already.
- */
-const ELSEWHERE = "EnterWorktree";
-/** Nobody would see what a subagent asks in its own terminal, and it would wait for ever. */
-const ASKS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
+/** Leads the agent to a folder and a branch that the app's changes, merges and removals don't cover. */
+const WORKTREE_TOOL = "EnterWorktree";
+/** Nobody would see what a subagent asks with these tools, and it would wait for ever. */
+const ASKING_TOOLS = ["AskUserQuestion", "EnterPlanMode", "ExitPlanMode"];
 
 /** The program exports its requests and tool results as logs, and nothing else. */
 function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
@@ -124,7 +122,7 @@ function telemetryEnv(hookUrl: string, token: string): Record<string, string> {
     OTEL_EXPORTER_OTLP_LOGS_PROTOCOL: "http/json",
     OTEL_EXPORTER_OTLP_LOGS_ENDPOINT: `${new URL(hookUrl).origin}/v1/logs`,
     OTEL_EXPORTER_OTLP_LOGS_HEADERS: `Authorization=Bearer ${token}`,
-    // It drops what its queue doesn't hold, by default 2,048 records: fewer than a thousand quick calls bring.
+    // The program drops records beyond this number. By default it is 2,048, less than a thousand quick calls bring.
     OTEL_BLRP_MAX_QUEUE_SIZE: "65536",
   };
 }
@@ -147,7 +145,7 @@ export function launchArgs(input: LaunchInput): string[] {
     ...(options.chrome ? ["--chrome"] : []),
     ...pluginDirs.flatMap((folder) => ["--plugin-dir", folder]),
     ...(allowTools.length ? ["--allowedTools", ...allowTools] : []),
-    ...["--disallowedTools", ELSEWHERE, ...(agent.parent ? ASKS : [])],
+    ...["--disallowedTools", WORKTREE_TOOL, ...(agent.parent ? ASKING_TOOLS : [])],
   ];
 }
 
@@ -158,7 +156,7 @@ function session({ started, sessionId, forkOf, name }: LaunchInput["agent"]): st
 }
 
 const SESSION_VARS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|CLAUDE_AGENT_SDK_VERSION)$|^CLAUDE_(?:PREVIEW|CODE)_/;
-/** The person's own choices: model provider, output size, key command, skipped sign-ins. */
+/** Variables with the person's own choices: model provider, output size, key command, skipped sign-ins. */
 const OWN_VARS = /^CLAUDE_CODE_(?:USE_|MAX_OUTPUT_TOKENS|API_KEY_HELPER|SKIP_.*_AUTH)/;
 
 /**

@@ -42,7 +42,7 @@ export function parseReset(text: string, zone: string | undefined, now: number):
     .trim()
     .match(/^([a-z]{3})[a-z]*\s+(\d{1,2})(?:,?\s+(\d{4}))?(?:,|\s+at)\s+(\d{1,2})(?::(\d{2}))?\s*([ap])m$/i);
   if (!parts) return null;
-  const [, name, day, told, hour, minutes = 0, half] = parts;
+  const [, name, day, givenYear, hour, minutes = 0, half] = parts;
   const month = MONTHS.indexOf(name!.toLowerCase());
   if (month < 0) return null;
   const hours = (Number(hour) % 12) + (half!.toLowerCase() === "p" ? 12 : 0);
@@ -50,7 +50,7 @@ export function parseReset(text: string, zone: string | undefined, now: number):
     const wall = Date.UTC(year, month, Number(day), hours, Number(minutes));
     return wall - offsetMs(zone, wall - offsetMs(zone, wall));
   };
-  if (told) return inYear(Number(told));
+  if (givenYear) return inYear(Number(givenYear));
   // Where it is still New Year's Eve, tonight belongs to the year before that of UTC.
   const year = new Date(now).getUTCFullYear();
   const soon = (at: number) => at >= now - DAY;

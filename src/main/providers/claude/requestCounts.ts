@@ -1,5 +1,5 @@
-// What each request to the model took, where the program's telemetry doesn't tell: an organisation may have it sent to a place
-// of its own, and some models' requests have no names there. Then the conversations tell.
+// Counts the tokens of each request in the conversations, where the program's telemetry doesn't reach the app or lacks
+// the requests' ids: an organisation may have telemetry sent elsewhere, and some models have no ids there.
 import { readdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { GrowingFile } from "../../base/growingFile";
@@ -8,28 +8,28 @@ import { numberOf, parseJson, recordOf, textOf } from "./json";
 import { subagentFile } from "./transcript/subagents";
 
 const LOOK_MS = 2_000;
-/** All other lines may be long, and needn't be read. */
-const TELLS = /"type":"assistant"/;
+/** Only these lines are parsed: others may be long. */
+const ANSWER_LINE = /"type":"assistant"/;
 
 interface Followed {
   token: string;
   conversation(): string;
   since: number;
-  /** By their paths: also those that the program has left. */
+  /** The conversations' files by their paths, also those that the program has left. */
   files: Map<string, GrowingFile>;
-  ran: boolean;
+  hasRun: boolean;
   reading: boolean;
 }
 
 export interface RequestCounts {
-  /** The agent's program is about to be started, and writes its conversation there. */
-  begins(agentId: string, token: string, conversation: () => string): void;
-  /** Its telemetry reaches the app. */
-  told(agentId: string): void;
+  /** The agent's program is about to be started; `conversation` is the file that it writes. */
+  programStarts(agentId: string, token: string, conversation: () => string): void;
+  /** The program's telemetry reaches the app: its conversations needn't be read. */
+  telemetryArrived(agentId: string): void;
   close(): void;
 }
 
-/** A request may be told twice; its id is the one that telemetry gives it, too. */
+/** `tell` may get a request twice, by the same id as in telemetry. */
 export function createRequestCounts(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, records: RequestRecord[]) => void,
@@ -44,11 +44,12 @@ export function createRequestCounts(
       await file
         .readOn(
           () => {},
-          (lines) => records.push(...lines.flatMap(({ text }) => (TELLS.test(text) ? (requestIn(text) ?? []) : []))),
+          (lines) =>
+            records.push(...lines.flatMap(({ text }) => (ANSWER_LINE.test(text) ? (requestIn(text) ?? []) : []))),
         )
-        // It may not be readable now.
+        // The file may not be readable now.
         .catch(() => {});
-      // A conversation that goes on, or begins as another one's copy, was counted before.
+      // Requests of a resumed or copied conversation were counted before.
       const own = records.filter(({ at }) => at >= since);
       if (own.length > 0) tell(agentId, own);
     }
@@ -57,9 +58,9 @@ export function createRequestCounts(
   const timer = setInterval(() => {
     for (const [agentId, followed] of all) {
       const runs = isRunning(agentId, followed.token);
-      followed.ran ||= runs;
-      if (followed.reading || !followed.ran) continue;
-      // What it wrote last is read once more.
+      followed.hasRun ||= runs;
+      if (followed.reading || !followed.hasRun) continue;
+      // The last lines are read once more after the program's end.
       if (!runs) all.delete(agentId);
       followed.reading = true;
       void look(agentId, followed).finally(() => {
@@ -69,17 +70,17 @@ export function createRequestCounts(
   }, LOOK_MS).unref();
 
   return {
-    begins(agentId, token, conversation) {
-      // What its last program wrote at its end may not be read yet.
+    programStarts(agentId, token, conversation) {
+      // The last lines of the program before may not be read yet.
       const before = all.get(agentId);
-      if (before?.ran) void look(agentId, before);
+      if (before?.hasRun) void look(agentId, before);
       const file = new GrowingFile(conversation());
       file.look();
       file.offset = file.size;
       const files = new Map([[file.path, file]]);
-      all.set(agentId, { token, conversation, since: Date.now(), files, ran: false, reading: false });
+      all.set(agentId, { token, conversation, since: Date.now(), files, hasRun: false, reading: false });
     },
-    told: (agentId) => void all.delete(agentId),
+    telemetryArrived: (agentId) => void all.delete(agentId),
     close: () => clearInterval(timer),
   };
 }
@@ -93,7 +94,7 @@ function subagentFiles(conversation: string): string[] {
   }
 }
 
-/** Each part of an answer stands in a record of its own, with what the whole request took. */
+/** Each part of an answer has a record of its own, with the tokens of the whole request. */
 function requestIn(line: string): RequestRecord | undefined {
   const { type, timestamp, requestId, message, isApiErrorMessage } = recordOf(parseJson(line));
   const { id, model, usage, stop_reason: reason } = recordOf(message);

@@ -10,7 +10,7 @@ export function pathInRule(path: string, platform: string): string {
   return `/${slashed.replace(/[\\*?[\]()]/g, "\\$&")}`;
 }
 
-/** These name files. A star alone stands for the tool itself. */
+/** Rules that name files. A star alone stands for the tool itself. */
 const OF_FILES = /^(Read|Edit|Write|MultiEdit|NotebookEdit|Glob|Grep|LS)\((?!\/\/|~|\*\)$)(?:\.\/)?(.+)\)$/s;
 
 /** The rule as it reads from above the folder in whose settings it stands. */
@@ -24,16 +24,16 @@ function fromAbove(rule: string, folder: string): string {
 }
 
 /**
- * What the settings of a package forbid, or have the program ask about. It starts at the top of the repository, and doesn't
- * read them there.
+ * The "ask" and "deny" rules of a package inside the repository: the program starts at the repository's top, and
+ * doesn't read the package's settings there.
  */
 export async function packageRules({ part, platform }: PrepareInput): Promise<Pick<PermissionRules, "ask" | "deny">> {
   if (!part) return { ask: [], deny: [] };
   const all = (await Promise.all([part.here, part.opened].map(settingsIn))).flat();
   const folder = pathInRule(part.here, platform);
   const rules = (kind: "ask" | "deny") => {
-    const told = all.flatMap(({ permissions }) => recordOf(permissions)[kind]).flatMap((rule) => textOf(rule) ?? []);
-    return [...new Set(told)].map((rule) => fromAbove(rule, folder));
+    const listed = all.flatMap(({ permissions }) => recordOf(permissions)[kind]).flatMap((rule) => textOf(rule) ?? []);
+    return [...new Set(listed)].map((rule) => fromAbove(rule, folder));
   };
   return { ask: rules("ask"), deny: rules("deny") };
 }

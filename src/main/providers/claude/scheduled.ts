@@ -1,33 +1,33 @@
-// An agent can have its program say something to it later, which then looks like a message of the person's.
+// Prompts that an agent scheduled for itself: when the program sends one, it looks like a message of the person's.
 import { open } from "node:fs/promises";
 import { setTimeout as pause } from "node:timers/promises";
+import { LATE_MS } from "./followingTurn";
 import { parseJson, recordOf, textOf } from "./json";
-import { LATE_MS } from "./queue";
 
-/** On a busy machine they come later still. It may let work out that nobody approved, so a person's word can wait. */
+/** Time for a busy machine to write the note. A scheduled prompt that passed for the person's could approve work. */
 const LATEST_MS = 6 * LATE_MS;
 
-/** The program notes what it is about to say right before; behind that there is at most a turn that was still going on. */
+/** The program notes a scheduled prompt right before it: at most the rest of a running turn stands behind the note. */
 const END_BYTES = 1024 * 1024;
 
 /** Whether the conversation tells of a scheduled prompt with these words; `transcript` is its file. */
 export async function wasScheduled(transcript: string, prompt: string): Promise<boolean> {
-  const said = prompt.trim();
+  const words = prompt.trim();
   for (let waited = 0; waited < LATEST_MS; waited += LATE_MS) {
     await pause(LATE_MS);
-    if (tellsOf(said, await endOf(transcript))) return true;
+    if (hasScheduled(words, await endOf(transcript))) return true;
   }
   return false;
 }
 
-const tellsOf = (said: string, talk: string): boolean =>
-  talk.split("\n").some((line) => {
+const hasScheduled = (words: string, conversation: string): boolean =>
+  conversation.split("\n").some((line) => {
     if (!line.includes('"scheduled_task_fire"')) return false;
     const { subtype, prompt: scheduled } = recordOf(parseJson(line));
-    return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === said;
+    return subtype === "scheduled_task_fire" && textOf(scheduled)?.trim() === words;
   });
 
-/** Empty where nothing was said yet. */
+/** The last part of the file; empty where there is none yet. */
 async function endOf(path: string): Promise<string> {
   const file = await open(path).catch(() => undefined);
   if (!file) return "";

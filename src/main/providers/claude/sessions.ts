@@ -1,5 +1,5 @@
-// Which of the program's sessions reports. It can split off others that go on in the background, with the launch's token
-// and settings: taken for the agent's own, they would change its conversation for another.
+// Tells which session a report is of. The program can split off sessions that go on in the background with the launch's
+// token and settings. If one passed for the agent's own, the agent would change to another conversation.
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { type Json, textOf, wordOf } from "./json";
@@ -12,18 +12,18 @@ function hasJob({ transcript_path }: Json): boolean {
 }
 
 interface Sessions {
-  /** The agent's own session, when the report is of one in the background. */
-  behind(agentId: string, token: string, payload: Json): string | undefined;
+  /** The id of the agent's own session if the report is of one in the background. */
+  ownSession(agentId: string, token: string, payload: Json): string | undefined;
 }
 
 export function createSessions(): Sessions {
   const own = new Map<string, { token: string; id: string }>();
   return {
-    behind(agentId, token, payload) {
+    ownSession(agentId, token, payload) {
       const id = wordOf(payload.session_id);
       if (!id) return undefined;
       const known = own.get(agentId);
-      // The first to report after a launch is the one that was launched, also when it once ran in the background.
+      // The first session to report after a launch is the launched one, even if it once ran in the background.
       if (known?.token === token && known.id !== id && hasJob(payload)) return known.id;
       own.set(agentId, { token, id });
       return undefined;

@@ -1,4 +1,4 @@
-// The files from which Claude Code takes its settings, as it was seen to do. Whoever has to know what they say asks here.
+// The files from which Claude Code was seen to take its settings.
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { readPlainFile } from "../../base/files";
@@ -9,7 +9,7 @@ import { ownHome } from "./transcript/places";
 const SHARED = "settings.json";
 const LOCAL = "settings.local.json";
 
-/** Where an organisation's lie. */
+/** The folder of an organisation's settings. */
 const MANAGED: Record<string, string> = {
   darwin: "/Library/Application Support/ClaudeCode",
   win32: "C:\\Program Files\\ClaudeCode",
@@ -19,7 +19,7 @@ const read = async (file: string): Promise<Json> => recordOf(parseJson((await re
 
 const inFolder = (folder: string, ...names: string[]) => names.map((name) => join(folder, ".claude", name));
 
-/** All that hold for an agent. In a worktree those that the person keeps to themselves in the first checkout hold, too. */
+/** All settings that hold for an agent. In a worktree the local ones of the first checkout hold, too. */
 export async function settingsFor(
   { configDir = ownHome(), cwd, checkout = cwd, platform }: PrepareInput,
   managed = MANAGED[platform] ?? "/etc/claude-code",
@@ -36,5 +36,5 @@ export async function settingsFor(
   return Promise.all(files.map(read));
 }
 
-/** Those of a folder alone. */
+/** The settings of a folder alone. */
 export const settingsIn = (folder: string): Promise<Json[]> => Promise.all(inFolder(folder, SHARED, LOCAL).map(read));

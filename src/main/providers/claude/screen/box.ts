@@ -1,4 +1,4 @@
-// What is done to the input box by keys.
+// Reads and empties the input box by keys.
 import type { ScreenIo } from "../../provider";
 import type { Screen } from "../../screen";
 import { CLEAR_LINE, clearLines, DOWN, ENTER, UP } from "../keys";
@@ -9,7 +9,7 @@ import { inputBox, linesOf } from "./screenShapes";
 import { inSubagent, subagentList } from "./subagentView";
 
 const MAX_ROUNDS = 200;
-/** So many lines are taken with one write. */
+/** How many lines are deleted with one write. */
 const MOST_LINES = 150;
 const CHANGE_MS = 400;
 const CLEAR_MS = 3_000;
@@ -25,8 +25,8 @@ function atStart(screen: Screen): boolean {
 }
 
 /**
- * What is really typed. Where the program writes without colours, even if it draws some, a hint looks like a text with
- * the cursor before it; but only in a text the cursor can go to the end.
+ * The text that is really typed. Where the program writes without colours, its hint looks like a text with the cursor
+ * before it; but only in a text the cursor can go to the end.
  */
 export async function readBox(io: ScreenIo): Promise<string> {
   const screen = io.screen();
@@ -36,7 +36,7 @@ export async function readBox(io: ScreenIo): Promise<string> {
   return (await until(io, (now) => !atStart(now), CHANGE_MS)) ? text : "";
 }
 
-/** What takes the rows that the box shows, and those that it has scrolled away. */
+/** The keys that delete the rows that the box shows, and those that it has scrolled away. */
 function clearKeys(screen: Screen): string {
   const lines = linesOf(screen);
   const box = inputBox(lines);
@@ -51,8 +51,8 @@ function clearKeys(screen: Screen): string {
 }
 
 /**
- * Empties the box; false when something stays that nothing may be typed behind. An empty one may still be for shell
- * commands, and would run what is typed next: that takes one more press.
+ * Empties the box; false when a text stays there. An empty box may still be for shell commands, and would run the next
+ * text: one more press ends that.
  */
 export async function clearBox(io: ScreenIo): Promise<boolean> {
   const isForShell = () => inputBox(linesOf(io.screen()))?.shell === true;
@@ -74,7 +74,7 @@ export async function toMainBox(io: ScreenIo): Promise<boolean> {
     io.write(list.at < 0 ? DOWN : list.away && list.at === 0 ? ENTER : UP);
     // In a text of several lines the cursor passes those first.
     const moved = ({ cursor }: Screen) => cursor.row !== before.cursor.row || cursor.column !== before.cursor.column;
-    // Pressed again, a slow program would take the second one in the box.
+    // A slow program would take a second key in the box.
     if (!(await until(io, (screen) => moved(screen) || inSubagent(screen) !== list.away, SLOW_MS))) return false;
   }
   return false;
@@ -83,7 +83,7 @@ export async function toMainBox(io: ScreenIo): Promise<boolean> {
 /** The program asks for the same keys once more before it stops its subagents. */
 export async function stopAgents(io: ScreenIo): Promise<void> {
   const { stopAgents: keys } = await io.bound();
-  // Right behind an Esc they would be other keys.
+  // Right behind an Esc these would be other keys to the program.
   await io.sleep(AFTER_ESC_MS);
   if (anyMenu(io.screen())) return;
   io.write(keys);

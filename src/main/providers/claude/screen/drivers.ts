@@ -18,13 +18,13 @@ export async function setMode(io: ScreenIo, mode: string): Promise<boolean> {
   await until(io, (screen) => readMode(screen) !== null, DRAWN_MS);
   const before = readMode(io.screen());
   const { nextMode } = await io.bound();
-  let left = false;
+  let hasLeft = false;
   for (let presses = 0; presses <= MAX_PRESSES; presses++) {
     const now = readMode(io.screen());
     if (now === mode) return true;
     // All round without it: the agent stays in the mode it had.
-    if (!now || presses === MAX_PRESSES || (left && now === before)) return false;
-    left ||= now !== before;
+    if (!now || presses === MAX_PRESSES || (hasLeft && now === before)) return false;
+    hasLeft ||= now !== before;
     io.write(nextMode);
     // Pressed again, what a slow program has yet to take would lead past the mode that was asked for.
     if (!(await until(io, (screen) => ![now, null].includes(readMode(screen)), MODE_MS))) return false;

@@ -55,21 +55,21 @@ export function holdsText(screen: Screen, text: string): boolean {
   const typed = oneLine(typedText(screen));
   const folded = typed.match(ONLY_FOLDED);
   if (folded) return isFolded(text.trim(), folded[1]);
-  const [said, shown] = [letters(text), letters(typed)];
+  const [wanted, shown] = [letters(text), letters(typed)];
   if (hasMarks(typed)) {
     let breaks = 0;
-    const unfolded = typed.replace(new RegExp(FOLDED, "g"), (_, its = "0") => {
-      breaks += Number(its);
+    const unfolded = typed.replace(new RegExp(FOLDED, "g"), (_, breaksFolded = "0") => {
+      breaks += Number(breaksFolded);
       return MARK;
     });
     const parts = unfolded.replace(CUT_OUT, MARK).split(MARK);
     const [first, last] = [parts[0]!, parts.at(-1)!].map((part) => (/[\p{L}\p{N}]/u.test(part) ? letters(part) : ""));
-    return breaks <= breaksIn(text) && said.includes(first!) && said.endsWith(last!);
+    return breaks <= breaksIn(text) && wanted.includes(first!) && wanted.endsWith(last!);
   }
   const lines = linesOf(screen);
   const isEnd = shown.length >= HEAD_CHARS || (shown !== "" && isScrolled(lines[inputBox(lines)!.top]!));
-  if (isEnd && said.endsWith(shown)) return true;
-  return shown !== "" && shown.slice(0, HEAD_CHARS) === said.slice(0, HEAD_CHARS);
+  if (isEnd && wanted.endsWith(shown)) return true;
+  return shown !== "" && shown.slice(0, HEAD_CHARS) === wanted.slice(0, HEAD_CHARS);
 }
 
 /** Beside the text stand its mark, and a blank at either side. */
@@ -141,9 +141,9 @@ const OWN = /[▐▛▜▝▘]{2}|^ ▝▝ |^\S \p{L}+ for \d+[hms]\b|^ {20,}\S/
 /** What was said and done: without the input box or what stands in its place, and what the program says of itself. */
 export function talkText(screen: Screen): string {
   const lines = linesOf(screen);
-  const talk = lines.slice(0, inputBox(lines)?.top ?? panel(lines)?.from);
-  const progress = talk.findLastIndex((line) => STILL.test(line) || (/^ ?\S/.test(line) && SPINNER.test(line)));
-  return talk
+  const conversation = lines.slice(0, inputBox(lines)?.top ?? panel(lines)?.from);
+  const progress = conversation.findLastIndex((line) => STILL.test(line) || (/^ ?\S/.test(line) && SPINNER.test(line)));
+  return conversation
     .slice(0, progress < 0 ? undefined : progress)
     .filter((line) => !OWN.test(line) && !isRule(line))
     .join("\n");

@@ -89,7 +89,7 @@ function numberedMenu(lines: readonly string[]): ScreenMenu | null {
 const ABOVE = /^\s*↑ (\d+) more lines?$/;
 
 /** The title and the words of what is open. Without its beginning it has no title, only a question at the end. */
-function said(rows: readonly string[], text: readonly string[]): [title: string, context: string] {
+function titleAndText(rows: readonly string[], text: readonly string[]): [title: string, context: string] {
   const above = rows.map((row) => row.match(ABOVE)?.[1]).find(Boolean);
   if (!above) return [text[0] ?? "", text.slice(1).join("\n")];
   const note = `[… the first ${above} lines stand in the conversation …]`;
@@ -109,7 +109,7 @@ function plainMenu(rows: readonly string[]): ScreenMenu | null {
   while (isOption(from - 1)) from--;
   while (isOption(to + 1) && to + 1 < hint) to++;
   if (from === to) return null;
-  const [title, context] = said(rows, textOf(rows.slice(0, from)));
+  const [title, context] = titleAndText(rows, textOf(rows.slice(0, from)));
   return {
     title,
     context,

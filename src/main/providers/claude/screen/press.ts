@@ -5,10 +5,10 @@ const LOOK_MS = 100;
 /** A menu that has just come up lets Enter and the space key fall through for about a second. */
 export const DEAF_MS = 1_200;
 const PRESSES = 4;
-/** As long may a program on a busy machine take for a key. */
+/** How long a program on a busy machine may take for a key. */
 export const SLOW_MS = 15_000;
 
-/** Looks at the screen until it holds; false when it doesn't within the limit. */
+/** Waits until the condition holds for the screen; false when it doesn't within the limit. */
 export async function until(io: ScreenIo, holds: (screen: Screen) => boolean, limitMs: number): Promise<boolean> {
   for (let waited = 0; !holds(io.screen()); waited += LOOK_MS) {
     if (waited >= limitMs) return false;
@@ -24,9 +24,9 @@ export interface Way {
 }
 
 /**
- * Presses a key where it belongs, and again as long as it belongs there still, until it did what it should. One that does
- * nothing may have fallen through, or a slow program has yet to take it: pressed again, it would answer what is asked
- * next. So an arrow goes behind it, which moves this list's cursor only when the key has fallen through.
+ * Presses a key while the screen `belongs` to it, until the screen is `done`. A key without effect may have fallen
+ * through, or a slow program has yet to take it: then a second one would answer the next question. So an arrow follows
+ * the key, and moves the list's cursor only if the key has fallen through.
  */
 export async function press(
   io: ScreenIo,

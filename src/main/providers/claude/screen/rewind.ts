@@ -39,13 +39,13 @@ const MARKUP = /<([a-z][\w-]*)(?:\s[^>]*)?>[\s\S]*?<\/\1>\n?/g;
 
 /** Whether the list may show that message so: its first line, with "…" where more follows. */
 function shows(entry: string, message: string): boolean {
-  const said = message.replace(MARKUP, "").trim() || message.trim();
-  const [first = "", ...more] = said.split("\n");
-  if (entry === said) return true;
+  const text = message.replace(MARKUP, "").trim() || message.trim();
+  const [first = "", ...more] = text.split("\n");
+  if (entry === text) return true;
   const head = letters(entry.replace(/…$/, ""));
   if (entry.endsWith("…")) return letters(first).startsWith(head) && (more.length > 0 || letters(first) !== head);
   // An older list cuts long ones without a sign.
-  return head === letters(said) || (entry.length >= HEAD_CHARS && letters(said).startsWith(head));
+  return head === letters(text) || (entry.length >= HEAD_CHARS && letters(text).startsWith(head));
 }
 
 /** The messages that the running program can go back to, as far as the transcript tells. */
@@ -53,8 +53,8 @@ function listed({ items, startedAt }: RewindTarget): UserItem[] {
   // A conversation that was taken up again begins with its last summary.
   const from = items.findLastIndex((item) => item.kind === "note" && item.event === "compact" && item.at < startedAt);
   // A message that was stopped before anything came of it went back into the box.
-  const talk = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
-  const last = talk.findLast((item) => item.kind !== "user" || item.at < startedAt);
+  const spoken = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+  const last = spoken.findLast((item) => item.kind !== "user" || item.at < startedAt);
   const to = last ? items.indexOf(last) : -1;
   return items.slice(from + 1, to + 1).filter((item) => item.kind === "user");
 }
@@ -82,8 +82,8 @@ async function moveTo(io: ScreenIo, place: number): Promise<boolean> {
  * others that look the same: those have to be as many as in the transcript.
  */
 async function findPlace(io: ScreenIo, target: RewindTarget): Promise<number> {
-  const said = target.items.filter((item) => item.kind === "user");
-  const wanted = said.find(({ id }) => id === target.id);
+  const userItems = target.items.filter((item) => item.kind === "user");
+  const wanted = userItems.find(({ id }) => id === target.id);
   if (!wanted) return -1;
   const seen: string[] = [];
   for (;;) {
@@ -95,7 +95,7 @@ async function findPlace(io: ScreenIo, target: RewindTarget): Promise<number> {
     const found = seen.flatMap((text, place) => (shows(text, wanted.text) ? [{ text, place }] : []));
     const alike = (messages: UserItem[]) =>
       messages.filter(({ text }) => found.some((entry) => shows(entry.text, text)));
-    if (found.length === 1 && alike(said).length === 1) return found[0]!.place;
+    if (found.length === 1 && alike(userItems).length === 1) return found[0]!.place;
     if (list.above === 0) {
       const messages = alike(listed(target));
       const entries = seen.flatMap((text, place) => (messages.some((one) => shows(text, one.text)) ? [place] : []));

@@ -40,8 +40,8 @@ export function rewindList(screen: Screen): RewindList | null {
   if (from < 0 || end < from) return null;
   // What it is for takes two lines in a narrow terminal.
   const about = lines.findIndex((line, at) => at > from && /^ *Restore the code/.test(line));
-  const told = about < 0 ? from : lines.findIndex((line, at) => at >= about && /before…$/.test(line));
-  const drawn = lines.slice(Math.max(about, told) + 1, end).map((line) => line.trim());
+  const notice = about < 0 ? from : lines.findIndex((line, at) => at >= about && /before…$/.test(line));
+  const drawn = lines.slice(Math.max(about, notice) + 1, end).map((line) => line.trim());
   const above = Number(drawn.find((line) => /^↑ \d+ more$/.test(line))?.match(/\d+/)?.[0] ?? 0);
   const rows = drawn.filter((line) => !SCROLLED.test(line));
 

@@ -19,8 +19,8 @@ export function btwOverlay(screen: Screen): BtwOverlay | null {
   if (asked < 0) return null;
   // Earlier ones stand above it.
   while (asks(asked + 1)) asked++;
-  const told = rows.findIndex((row, at) => at > asked && at < end && WAITS.test(row));
-  const body = rows.slice(asked + 1, told < 0 ? end : told).filter((row) => !isBlank(row));
+  const waits = rows.findIndex((row, at) => at > asked && at < end && WAITS.test(row));
+  const body = rows.slice(asked + 1, waits < 0 ? end : waits).filter((row) => !isBlank(row));
   const pending = body.length === 0 || (body.length === 1 && /^\s*(?:\S\s+)?Answering(?:…|\.{3})?\s*$/.test(body[0]!));
   const question = rows[asked]!.trim().replace(/^\/btw\s+/, "");
   return { question, answer: pending ? null : body.map((row) => row.trim()).join(" ") };

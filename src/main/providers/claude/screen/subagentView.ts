@@ -1,5 +1,5 @@
-// The program lists its own subagents below the input box. Whoever opens one there speaks to that one from then on, and
-// Esc would stop it.
+// The program lists its own subagents below the input box. Once one is opened there, the box speaks to that subagent,
+// and Esc would stop it.
 import type { Screen } from "../../screen";
 import { inputBox, linesOf } from "./screenShapes";
 
@@ -9,7 +9,7 @@ const ROW = /^[❯ ] [●◯] \S/;
 interface SubagentList {
   /** The box speaks to a subagent. */
   away: boolean;
-  /** The row that has the keys, -1 when the box has them. The first is the main conversation. */
+  /** The row that gets the keys, -1 when the box does. Row 0 is the main conversation. */
   at: number;
 }
 

@@ -1,10 +1,11 @@
-// A list of things to tick, such as the MCP servers that a project brings. Space ticks one, Enter on the last row ends it.
+// A list with rows to tick, such as the MCP servers that a project brings. Space ticks a row, Enter on the last one is
+// done.
 import type { ScreenMenu } from "../../provider";
 import { bare, isBlank, TICK_HINT } from "./screenShapes";
 
 export const TICKED = /^\s*(❯?)\s*(\[[✔ ]\] \S.*)$/;
 const DONE = /^\s*(❯?)\s*(Enable selected)$/;
-const GOES_ON = /^ {6,}\S+$/;
+const LABEL_GOES_ON = /^ {6,}\S+$/;
 
 export function tickList(rows: readonly string[]): ScreenMenu | null {
   const from = rows.findIndex((row) => TICKED.test(row));
@@ -17,8 +18,8 @@ export function tickList(rows: readonly string[]): ScreenMenu | null {
     const [, cursor, label] = TICKED.exec(row) ?? DONE.exec(row) ?? [];
     if (cursor) highlighted = options.length;
     if (label) options.push(label);
-    // The name before it was too long for the line.
-    else if (GOES_ON.test(row)) options[options.length - 1] += row.trim();
+    // The label of the row before was too long for its line.
+    else if (LABEL_GOES_ON.test(row)) options[options.length - 1] += row.trim();
     else return null;
   }
   if (highlighted < 0) return null;

@@ -1,11 +1,11 @@
-// The lines of a transcript hang together as a tree: a rewind goes on from an earlier line, and what it left behind
-// stays in the file. Shown is the branch that ends with the newest message.
+// The lines of a transcript form a tree: a rewind goes on from an earlier line, and the lines that it left behind stay
+// in the file. The chat shows the branch that ends with the newest message.
 import type { ChatItem } from "../../../../shared/chat";
 import type { Line } from "../../../base/growingFile";
 import { hasPicture, trimImages, withoutPicture } from "../../trimPictures";
 import { parseJson, recordOf, textOf } from "../json";
-import { GOES_ON } from "./goBack";
 import { blocksOf, itemsOf, type ParseOptions } from "./parse";
+import { RESUMES_FROM } from "./resumeBefore";
 
 export interface TranscriptNode {
   /** Where its line begins in the file. */
@@ -22,7 +22,7 @@ export interface TranscriptNode {
   items: ChatItem[];
 }
 
-/** The node of a line; nothing for the program's bookkeeping, which is never parsed: it fills most of a file. */
+/** The node of a line; nothing for the program's bookkeeping, which fills most of a file and isn't parsed. */
 export function lineNode({ text, at }: Line, options: ParseOptions = {}): TranscriptNode | undefined {
   if (!text.includes('"uuid"') && !text.includes('"queue-operation"')) return undefined;
   const record = recordOf(parseJson(text));
@@ -40,7 +40,7 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
     uuid,
     parent: textOf(record.parentUuid) || textOf(kept) || textOf(record.logicalParentUuid) || undefined,
     message:
-      GOES_ON in record ||
+      RESUMES_FROM in record ||
       ((type === "user" || type === "assistant") && (options.subagent === true || record.isSidechain !== true)),
     reply: (type === "assistant" && (textOf(record.requestId) || textOf(message.id))) || "",
     uses: ids("tool_use", "id"),
@@ -50,23 +50,23 @@ export function lineNode({ text, at }: Line, options: ParseOptions = {}): Transc
 }
 
 /** Whether the conversation can be cut before a message: what follows answers no tool call from before. */
-export const opens = (message: TranscriptNode, before: TranscriptNode): boolean =>
+export const canBeginWith = (message: TranscriptNode, before: TranscriptNode): boolean =>
   message.reply ? message.reply !== before.reply : message.results.length === 0;
 
-/** Held with pictures at most; the chat keeps fewer still. */
+/** How many nodes keep their pictures; the chat keeps fewer still. */
 const MAX_PICTURED = 48;
 
 interface Shown {
   nodes: TranscriptNode[];
   items: ChatItem[];
-  /** The branch goes on before what is held. */
-  open: boolean;
+  /** The branch has earlier lines, which aren't held. */
+  hasEarlier: boolean;
 }
 
 export class Conversation {
   /** The file's first line is held. */
   begins = true;
-  /** A branch that was left is not held whole. */
+  /** Lines of abandoned branches may be missing. */
   private sparse = false;
   /** In file order. */
   private nodes: TranscriptNode[] = [];
@@ -109,24 +109,24 @@ export class Conversation {
   }
 
   shown(): Shown {
-    const { chain, open } = this.branch();
+    const { chain, hasEarlier } = this.branch();
     const nodes = chain ? this.withPieces(chain) : this.nodes;
-    return { nodes, items: trimImages(withOwnIds(nodes.flatMap(({ items }) => items))), open };
+    return { nodes, items: trimImages(withOwnIds(nodes.flatMap(({ items }) => items))), hasEarlier };
   }
 
-  /** Keeps only what is shown: a branch that was left can be longer than everything else. */
+  /** Keeps only the shown branch: an abandoned one can be longer than everything else. */
   dropUnshown(): void {
     this.keep(new Set(this.shown().nodes));
     this.sparse = true;
   }
 
-  /** Forgets the oldest of what is shown but for about `want` items; gives where the first line kept begins. */
+  /** Keeps the newest `want` items or somewhat more; gives where the first kept line begins. */
   cutTo(want: number): number | undefined {
     const { nodes } = this.shown();
     let count = 0;
     let first: TranscriptNode | undefined;
     for (const node of nodes.toReversed()) {
-      if (first && count >= want && node.message && opens(first, node)) {
+      if (first && count >= want && node.message && canBeginWith(first, node)) {
         const { at } = first;
         this.keep(new Set(this.nodes.filter((held) => held.at >= at)));
         this.begins = false;
@@ -144,13 +144,13 @@ export class Conversation {
     this.pictured = this.pictured.filter((node) => kept.has(node));
   }
 
-  /** The newest message and all that it follows; without links between the lines there is no branch. */
-  private branch(): { chain?: Set<TranscriptNode>; open: boolean } {
-    if (!this.linked) return { open: false };
+  /** The newest message and all lines that it follows; without links between the lines there is no branch. */
+  private branch(): { chain?: Set<TranscriptNode>; hasEarlier: boolean } {
+    if (!this.linked) return { hasEarlier: false };
     const chain = new Set<TranscriptNode>();
-    // Then a parent that isn't there was lost, with a line that broke off or was cut out.
+    // If all lines are held, a missing parent was lost, with a line that broke off or was cut out.
     const complete = this.begins && !this.sparse;
-    // Some of what is said stands in lines that are no messages, such as one that was taken into a running turn.
+    // Some messages stand in other lines, such as one that went into a running turn.
     let node = this.nodes.findLast(({ uuid, message, items }) => uuid && (message || items.length > 0));
     let parent: string | undefined;
     while (node && !chain.has(node)) {
@@ -159,7 +159,7 @@ export class Conversation {
       if (parent === undefined) break;
       node = this.byId.get(parent) ?? (complete ? this.messageBefore(node) : undefined);
     }
-    return { chain, open: !node && !complete };
+    return { chain, hasEarlier: !node && !complete };
   }
 
   private messageBefore(node: TranscriptNode): TranscriptNode | undefined {

@@ -1,8 +1,8 @@
-// How the program's conversation says that a call wasn't made: in fields of its own, in earlier versions by words alone.
+// Reads in the conversation why a tool call wasn't made: there are fields for it, in earlier versions only words.
 import type { CutOff, Denial } from "../../../../shared/chat";
 import { type Json, textOf } from "../json";
 
-/** Meant for the model, which is told what to do now. */
+/** The program's words to the model after the person said no. */
 const ORDERS = /^The user doesn't want to proceed with this tool use\./;
 const BY_PERSON = /^Permission denied by hook$/;
 const SAID = /\bthe user said:\n([\s\S]+)$/;
@@ -16,16 +16,16 @@ interface Failure {
   cutOff?: CutOff;
 }
 
-/** What a failed call's result says. */
+/** Reads the result of a failed tool call. */
 export function readFailure(record: Json, text: string): Failure {
   const ordered = ORDERS.test(text);
-  // It ran already when the person stopped it.
+  // The tool ran already when the person stopped it.
   if (ordered && record.toolCallEnded === "stopped_during_run") return { text: "You stopped it.", cutOff: "stopped" };
   if (ordered || BY_PERSON.test(text)) {
     const words = (textOf(record.userFeedback) || SAID.exec(text)?.[1] || "").trim();
     return { text: words ? `You said no: ${words}` : "You said no.", denied: { byPerson: true, words } };
   }
-  // It may have run. What the program writes there once it is back is meant for the model.
+  // The tool may have run. The text of the result is meant for the model.
   if (record.toolDenialKind === "interrupted")
     return { text: "Its program ended meanwhile: this may be done or not.", cutOff: "ended" };
   const denied = textOf(record.toolDenialKind) !== undefined || BY_RULE.test(text);

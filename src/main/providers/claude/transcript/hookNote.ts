@@ -18,7 +18,7 @@ function detailOf(content: unknown): string {
   return texts.join("\n\n").trim();
 }
 
-/** The note for what a hook told the agent; nothing for what every conversation begins with. */
+/** The note for a text that a hook gave to the agent; nothing for those at the start of each conversation. */
 export function hookNote(id: string, at: number, attachment: Json): NoteItem | ToldItem | undefined {
   const event = textOf(attachment.hookName) || textOf(attachment.hookEvent) || "";
   const detail = detailOf(attachment.content);

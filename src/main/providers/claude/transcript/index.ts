@@ -3,11 +3,11 @@ import { readFileSync, statSync } from "node:fs";
 import type { AgentRecord } from "../../../../shared/agents";
 import { shellLines } from "../../../../shared/said";
 import type { TranscriptReader } from "../../provider";
-import { goBackBefore } from "./goBack";
 import { keptWhileAsked } from "./kept";
-import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
 import { createPlaces } from "./places";
+import { leftInQueue, messagesSince, takenOutOfQueue } from "./queue";
+import { resumeBefore } from "./resumeBefore";
 import { dropPromptSnapshots } from "./snapshots";
 import { listSubagents, subagentFile, subagentReader } from "./subagents";
 import { TranscriptTail } from "./tail";
@@ -16,7 +16,7 @@ import { wholeConversation } from "./whole";
 /** A file this long holds more than what a program writes before the first message. */
 const BEGUN_BYTES = 200_000;
 
-/** One that was killed at once leaves a file without a message: the program finds no conversation there. */
+/** A program that was killed at once leaves a file without a message: the next one finds no conversation there. */
 function hasBegun(file: string): boolean {
   const size = statSync(file, { throwIfNoEntry: false })?.size ?? 0;
   return size > BEGUN_BYTES || (size > 0 && /"type": ?"(?:user|assistant)"/.test(readFileSync(file, "utf8")));
@@ -30,7 +30,7 @@ export function createClaudeTranscript(): TranscriptReader {
 
   return {
     exists: (agent) => hasBegun(places.fileOf(agent, true)),
-    // The path is asked for again until the conversation has begun, wherever that is.
+    // A conversation may begin in another place than expected: its path is asked for again until then.
     follow: (agent, onItems) => {
       const { cwd, sessionId, configDir } = agent;
       return new TranscriptTail(() => places.fileOf({ cwd, sessionId, configDir }), onItems);
@@ -43,19 +43,19 @@ export function createClaudeTranscript(): TranscriptReader {
     holds,
     branchOf: (agent) => newestIn(places.fileOf(agent), "gitBranch"),
     modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),
-    forkedSession: (agent, sinceMs, taken) =>
-      forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...taken, agent.sessionId])),
-    goBackBefore: (agent, id) => goBackBefore(places.fileOf(agent), id),
+    forkedSession: (agent, sinceMs, sessionsOfOthers) =>
+      forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...sessionsOfOthers, agent.sessionId])),
+    resumeBefore: (agent, id) => resumeBefore(places.fileOf(agent), id),
     forgetInstructions: (agent) => dropPromptSnapshots(places.fileOf(agent)),
-    leftInQueue(agent, talks) {
+    leftInQueue(agent, conversations) {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
       return leftInQueue(
-        talks.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
+        conversations.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
         shellCommandsOf(agent),
       );
     },
-    takenBack: (agent, since) => takenBack(places.fileOf(agent), since, shellCommandsOf(agent)),
-    toldSince: (agent, since) => toldSince(places.fileOf(agent), since),
+    takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, shellCommandsOf(agent)),
+    messagesSince: (agent, since) => messagesSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),

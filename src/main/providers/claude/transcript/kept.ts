@@ -1,7 +1,7 @@
-/** How long something is kept after it was last asked for. */
+/** How long a value is kept after it was last asked for. */
 const IDLE_MS = 5 * 60_000;
 
-/** What was read of a file, kept while a view goes on asking for it. */
+/** Keeps what `make` gave for a file as long as a view goes on asking for it. */
 export function keptWhileAsked<T>(make: (key: string) => T, idleMs = IDLE_MS): (key: string) => T {
   const held = new Map<string, { value: T; end: NodeJS.Timeout }>();
   return (key) => {

@@ -15,7 +15,7 @@ export interface ParseOptions {
 const MAX_IMAGE_CHARS = 6 * 1024 * 1024;
 const QUEUE_OPS: ReadonlySet<unknown> = new Set<QueueItem["op"]>(["enqueue", "dequeue", "remove", "popAll"]);
 const QUEUE_ID_LENGTH = 24;
-/** How the program marks a call that it didn't make. */
+/** Marks the result of a tool call that the program didn't make. */
 const REFUSED = /^<tool_use_error>(.*)<\/tool_use_error>$/s;
 
 export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? content.map(recordOf) : []);
@@ -30,7 +30,7 @@ export function parseTranscriptLine(raw: string, options: ParseOptions = {}): Ch
   return itemsOf(recordOf(parseJson(raw)), options);
 }
 
-/** The items of one record; what isn't conversation has none. */
+/** The chat items of one record; the program's bookkeeping has none. */
 export function itemsOf(record: Json, { subagent = false }: ParseOptions = {}): ChatItem[] {
   if (record.isSidechain === true && !subagent) return [];
   const at = Date.parse(textOf(record.timestamp) ?? "") || 0;
@@ -65,7 +65,7 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
     return note ? [note] : [];
   }
   if (attachment.type !== "queued_command") return [];
-  // Came while the program was busy, and was taken into the running turn: the person's words, and news of a task.
+  // A queued message or the news of a task that went into the running turn.
   const { kind } = recordOf(attachment.origin);
   const items = userContent(id, at, attachment.prompt);
   if (kind === "human" || kind === "task-notification") return items;
@@ -73,7 +73,7 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
   return items.filter((item) => item.kind === "shell");
 }
 
-/** `about` is the record that it stands in. */
+/** `about` is the record that the content stands in. */
 function userContent(id: string, at: number, content: unknown, about: Json = {}): ChatItem[] {
   if (typeof content === "string") return userText(id, at, content);
   return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block, about));
@@ -83,9 +83,9 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   if (!QUEUE_OPS.has(operation)) return [];
   const op = operation as QueueItem["op"];
   const raw = textOf(content) ?? "";
-  // The program's own notices wait there too: they keep their place, but are nobody's message.
-  const said = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
-  const text = said?.text ?? "";
+  // The program's own notices wait in the queue, too: they keep their place, but are nobody's message.
+  const message = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
+  const text = message?.text ?? "";
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
@@ -93,11 +93,11 @@ function systemItems(id: string, at: number, record: Json): ChatItem[] {
   const { subtype, content, compactMetadata } = record;
   // Some of the program's own commands leave their name and their output this way.
   if (subtype === "local_command") return userText(id, at, textOf(content) ?? "");
-  // The person's words, which came to nothing, stand nowhere else.
+  // An unknown command of the person's stands nowhere else.
   if (subtype === "informational" && /^(?:Unknown command|Args from unknown skill): /.test(textOf(content) ?? "")) {
     return [{ kind: "note", id, at, text: content as string, event: "command", tone: "bad" }];
   }
-  // A wake-up has come. The prompt that follows isn't shown: nobody said it.
+  // A scheduled prompt begins a turn. The chat doesn't show it: nobody said it.
   if (subtype === "scheduled_task_fire") {
     const [key = "", detail = ""] = [textOf(record.taskId), textOf(record.prompt)];
     return [{ kind: "note", id, at, text: "", event: "monitor", key, detail, ended: true }];
@@ -154,7 +154,7 @@ function pictureOf({ source }: Json): string {
   return `data:${textOf(media_type) || "image/png"};base64,${data}`;
 }
 
-/** Stands where a reply is missing when the program goes on with a conversation; it doesn't show it either. */
+/** The program puts this in place of a missing reply when it resumes a conversation, and doesn't show it either. */
 const isFiller = ({ model, content }: Json) =>
   model === "<synthetic>" && textsOf(content).join("") === "No response requested.";
 

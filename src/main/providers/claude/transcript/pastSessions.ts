@@ -24,10 +24,10 @@ function titleOf(head: string): string | undefined {
   for (const line of head.split("\n")) {
     const record = recordOf(parseJson(line));
     if (record.type !== "user" || record.isMeta === true || record.isCompactSummary === true) continue;
-    const said = textsOf(recordOf(record.message).content).join(" ");
-    const words = unwrapPasted(said).trim();
+    const text = textsOf(recordOf(record.message).content).join(" ");
+    const words = unwrapPasted(text).trim();
     const asked = parseAgentMail(words)?.body ?? words;
-    // The person never talked with it, and there may be many more of them than of others.
+    // The person never talked with a subagent, and there may be more of those than of all others.
     if (parseSubagentPrompt(asked) !== undefined) return "";
     const title = oneLine(asked);
     if (title && !title.startsWith("<")) return title.slice(0, TITLE_LEN);
@@ -45,7 +45,7 @@ async function headOf(file: string, length: number): Promise<string> {
   }
 }
 
-/** Most say it near their start, and there may be thousands of them. */
+/** Most sessions have their title near the start, and there may be thousands of them. */
 async function readTitle(file: string): Promise<string> {
   return titleOf(await headOf(file, HEAD_BYTES / 16)) ?? titleOf(await headOf(file, HEAD_BYTES)) ?? "";
 }
@@ -104,7 +104,7 @@ export function holds(sessionId: string, configDir?: string): boolean {
   return listNames(projects).some((folder) => existsSync(join(projects, folder, `${sessionId}${END}`)));
 }
 
-/** What the newest line says there that has that field. */
+/** The field's value in the newest line that has it. */
 export function newestIn(file: string, field: "gitBranch" | "permissionMode"): string | undefined {
   let handle: number;
   try {
@@ -126,17 +126,17 @@ export function newestIn(file: string, field: "gitBranch" | "permissionMode"): s
 const firstId = (head: string) => head.match(/"uuid":"[\w-]+"/)?.[0];
 
 /**
- * The newest session begun in these folders since then that goes on from that conversation, but for those that are taken.
- * A fork keeps the ids of the lines before it: others may begin sessions there, too.
+ * The newest session in these folders that began since then as a fork of that conversation, except for those in
+ * `taken`. A fork keeps the ids of the earlier lines, which tells it from other new sessions.
  */
 export async function forkOf(
   file: string,
   folders: string[],
   sinceMs: number,
-  taken: ReadonlySet<string>,
+  sessionsOfOthers: ReadonlySet<string>,
 ): Promise<string | null> {
   const begun = folders.flatMap((folder) => {
-    const names = sessionFiles(folder).filter((name) => !taken.has(basename(name, END)));
+    const names = sessionFiles(folder).filter((name) => !sessionsOfOthers.has(basename(name, END)));
     return names.map((name) => join(folder, name)).map((path) => ({ path, at: begunAt(path) }));
   });
   const newest = begun.filter(({ at }) => at >= sinceMs).sort((a, b) => b.at - a.at);
@@ -153,6 +153,6 @@ function begunAt(file: string): number {
   } catch {
     return 0;
   }
-  // Zero where the file system doesn't keep it: then nobody knows, and nothing is taken.
+  // Zero where the file system doesn't keep that time: then no fork is found.
   return stats.birthtimeMs;
 }

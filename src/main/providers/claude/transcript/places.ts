@@ -7,9 +7,9 @@ import type { AgentRecord } from "../../../../shared/agents";
 import { steadyNow } from "../../../base/clock";
 import { realFolder } from "../../../base/folders";
 
-type Talker = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
+type ConversationOwner = Pick<AgentRecord, "cwd" | "sessionId" | "configDir">;
 
-/** How long a search of all folders that found nothing holds. */
+/** All folders are searched again only after this long. */
 const MISSED_MS = 30_000;
 
 /** The config folder of the person's own login. */
@@ -18,7 +18,7 @@ export const ownHome = (): string => process.env.CLAUDE_CONFIG_DIR || join(homed
 export const projectsDir = (configDir?: string): string =>
   process.env.QM_CLAUDE_PROJECTS || join(configDir || ownHome(), "projects");
 
-/** Paths that differ in other characters only share one folder. */
+/** Paths that differ only in other characters share a folder. */
 export const projectSlug = (folder: string): string => folder.replace(/[^A-Za-z0-9]/g, "-");
 
 const transcriptPath = (projects: string, folder: string, sessionId: string): string =>
@@ -37,23 +37,23 @@ interface Places {
   /** The program reported where it writes a session. */
   note(sessionId: string, file: string): void;
   /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
-  fileOf(agent: Talker, anew?: boolean): string;
+  fileOf(agent: ConversationOwner, anew?: boolean): string;
   /** The folders where a session that the agent's program starts now can lie. */
-  foldersOf(agent: Talker): string[];
+  foldersOf(agent: ConversationOwner): string[];
 }
 
 /**
- * A session stays in the file where it began, wherever its program is started later: it lies where the program says,
- * else in whichever project's folder holds it.
+ * A session stays in the file where it began, wherever its program is started later. The program's report tells where
+ * that is, else all projects' folders are searched.
  */
 export function createPlaces(now: () => number = steadyNow): Places {
   const noted = new Map<string, string>();
   const missed = new Map<string, number>();
 
-  const expected = ({ cwd, sessionId, configDir }: Talker) =>
+  const expected = ({ cwd, sessionId, configDir }: ConversationOwner) =>
     transcriptPath(projectsDir(configDir), realFolder(cwd), sessionId);
 
-  function search({ sessionId, configDir }: Talker, anew: boolean): string | undefined {
+  function search({ sessionId, configDir }: ConversationOwner, anew: boolean): string | undefined {
     const last = missed.get(sessionId);
     if (!anew && last !== undefined && now() - last < MISSED_MS) return undefined;
     const projects = projectsDir(configDir);
@@ -65,7 +65,7 @@ export function createPlaces(now: () => number = steadyNow): Places {
     return file;
   }
 
-  function fileOf(agent: Talker, anew = false): string {
+  function fileOf(agent: ConversationOwner, anew = false): string {
     const known = noted.get(agent.sessionId);
     if (known && existsSync(known)) return known;
     const file = expected(agent);

@@ -6,11 +6,11 @@ import { WINDOW } from "../../../base/growingFile";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
 const MARK = '"prompt_snapshot"';
-/** The links of a line stand at its beginning. */
+/** How much of a line's beginning may hold its links to other lines. */
 const HEAD = 400;
 const UUID = /"([0-9a-f]{8}-[0-9a-f-]{27})"/g;
 
-/** The record's own links point to where the dropped lines pointed; in a list of lines these are left out. */
+/** Replaces links to dropped lines by the links of those; in a list of links they are left out. */
 function relink(value: unknown, dropped: ReadonlyMap<string, string | null>): unknown {
   if (typeof value === "string") return dropped.has(value) ? dropped.get(value) : value;
   if (Array.isArray(value)) {
@@ -81,14 +81,14 @@ function mend(line: Buffer, dropped: ReadonlyMap<string, string | null>): Buffer
   if (!isRecord(record)) return undefined;
   const { message, ...links } = record;
   const mended = relink(links, dropped) as Json;
-  // What was said stays word for word, and everything in its place.
+  // The message stays word for word, and all fields in their order.
   const ordered = Object.fromEntries(
     Object.keys(record).map((key) => [key, key === "message" ? message : mended[key]]),
   );
   return Buffer.from(`${JSON.stringify(ordered)}\n`);
 }
 
-/** At one stroke, and as readable for others as it was. `size` is how long it was when it was read. */
+/** Replaces the file by a rename, with its old rights. `size` is its length when it was read. */
 async function replace(file: string, parts: Buffer[], size: number) {
   const next = `${file}.tmp`;
   await rm(next, { force: true });
@@ -96,7 +96,7 @@ async function replace(file: string, parts: Buffer[], size: number) {
   try {
     for (const part of parts) await handle.writeFile(part);
     const now = await stat(file);
-    // Somebody may go on with the conversation in a terminal of their own.
+    // Somebody may have gone on with the conversation in a terminal of their own.
     if (now.size !== size) throw new Error("The conversation went on while it was read.");
     await chmod(next, now.mode & 0o777);
     await rename(next, file);

@@ -1,4 +1,4 @@
-// What the program's own subagents did, read from the files that it keeps for each of them.
+// Reads what the program's own subagents did: each has a file of its own.
 import { readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
 import type { SubagentInfo } from "../../../../shared/chat";
@@ -13,7 +13,7 @@ const DETAIL_LENGTH = 60;
 const DETAIL_FIELDS = ["file_path", "path", "command", "pattern", "query", "url", "description", "prompt"];
 const META = ".meta.json";
 
-/** What a call is about, in a few words. */
+/** Describes a tool call in a few words. */
 export function callDetail(input: Json): string {
   const field = DETAIL_FIELDS.find((name) => textOf(input[name]));
   if (!field) return "";
@@ -24,7 +24,7 @@ export function callDetail(input: Json): string {
 
 type Progress = Omit<SubagentInfo, "agentId" | "toolUseId" | "type" | "description" | "depth" | "background">;
 
-/** Takes in a subagent's records one after the other. */
+/** Follows a subagent's progress by its records, one after the other. */
 class SubagentProgress {
   private readonly state: Progress = {
     startedAt: 0,
@@ -38,7 +38,7 @@ class SubagentProgress {
   private handedBack = false;
   private interrupted = false;
 
-  /** A list of its own: the caller's must not grow with the next read. */
+  /** With copies of the lists: the caller's must not grow with the next read. */
   get now(): Progress {
     const { state } = this;
     const stopped = this.interrupted && !state.done;

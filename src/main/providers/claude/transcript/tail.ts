@@ -5,19 +5,19 @@ import type { ChatItem } from "../../../../shared/chat";
 import { steadyNow } from "../../../base/clock";
 import { endOfLines, GrowingFile, linesBefore, WINDOW } from "../../../base/growingFile";
 import type { OnItems, TranscriptFollower } from "../../provider";
-import { Conversation, lineNode, opens, type TranscriptNode } from "./conversation";
+import { Conversation, canBeginWith, lineNode, type TranscriptNode } from "./conversation";
 import type { ParseOptions } from "./parse";
 
-/** How many items a look back is after. */
+/** How many earlier items are read at a time. */
 const WANT = 200;
-/** How much a look back reads, once it has found anything. */
+/** How many bytes are read for them, once any were found. */
 const BUDGET = 16 * WINDOW;
-/** How many items are held while they are followed; older ones are read again when they are asked for. */
+/** How many items are held while the conversation is followed; older ones are read again on demand. */
 const KEEP = 1_000;
 const POLL_MS = 3_000;
-/** The first message of a conversation makes its file, and is not to wait for the next look. */
+/** The first message creates the conversation's file, and must show soon. */
 const NEW_MS = 300;
-/** For what is written while no watch is held. */
+/** Reads lines that were written before the file was watched. */
 const CATCH_UP_MS = 150;
 
 export interface TailOptions extends ParseOptions {
@@ -37,14 +37,14 @@ export class TranscriptTail implements TranscriptFollower {
 
   private readonly options: Required<TailOptions>;
   private file: GrowingFile;
-  private talk = new Conversation();
-  /** Handed out so far; `fresh` when it was of another file or another state of it. */
-  private given: ChatItem[] = [];
-  private fresh = true;
-  /** Where the first line held begins: what stands before it is not read yet. */
-  private head = 0;
-  /** A read that waits between windows finds its number taken when it was stopped or overtaken. */
-  private turn = 0;
+  private conversation = new Conversation();
+  /** The items handed out so far; `isOtherText` when they were of another file or another state of it. */
+  private handedOut: ChatItem[] = [];
+  private isOtherText = true;
+  /** Where the first held line begins: earlier lines aren't read yet. */
+  private heldFrom = 0;
+  /** The number of the newest read: an older one that waits between windows gives up. */
+  private readNumber = 0;
   private reading = false;
   private timer?: NodeJS.Timeout;
   private watcher?: FSWatcher;
@@ -69,7 +69,7 @@ export class TranscriptTail implements TranscriptFollower {
   }
 
   get hasEarlier(): boolean {
-    return this.head > 0;
+    return this.heldFrom > 0;
   }
 
   start(everyMs = POLL_MS): void {
@@ -92,7 +92,7 @@ export class TranscriptTail implements TranscriptFollower {
     clearInterval(this.timer);
     this.timer = undefined;
     this.disarm();
-    this.turn++;
+    this.readNumber++;
     this.reading = false;
   }
 
@@ -102,7 +102,7 @@ export class TranscriptTail implements TranscriptFollower {
     try {
       this.readOn();
     } catch {
-      // Not there, or not readable now: the next look may find it.
+      // The file isn't there, or not readable now: the next poll tries again.
     }
   }
 
@@ -113,34 +113,33 @@ export class TranscriptTail implements TranscriptFollower {
   async earlier(before?: string): Promise<{ items: ChatItem[]; replace: boolean }> {
     const nothing = { items: [], replace: false };
     if (this.reading) return nothing;
-    const place = before === undefined ? 0 : this.given.findIndex(({ id }) => id === before);
+    const place = before === undefined ? 0 : this.handedOut.findIndex(({ id }) => id === before);
     if (place > 0) {
       const from = Math.max(0, place - this.options.want);
       // What the asker holds is not given up here, or the next look would begin in the middle of it.
-      this.options.keep = Math.max(this.options.keep, this.given.length - from);
-      return { items: this.given.slice(from, place), replace: false };
+      this.options.keep = Math.max(this.options.keep, this.handedOut.length - from);
+      return { items: this.handedOut.slice(from, place), replace: false };
     }
-    if (place < 0 && this.given.length > 0) return { items: this.given, replace: true };
-    if (this.head === 0) return nothing;
+    if (place < 0 && this.handedOut.length > 0) return { items: this.handedOut, replace: true };
+    if (this.heldFrom === 0) return nothing;
 
-    const talk = this.talk.copy();
-    const head = await this.read((handle, stale) => this.readBack(handle, this.head, talk, stale));
+    const conversation = this.conversation.copy();
+    const head = await this.read((handle, stale) => this.readBack(handle, this.heldFrom, conversation, stale));
     if (head === undefined) return nothing;
-    this.head = head;
-    this.talk = talk;
-    const { items } = talk.shown();
-    const older = items.length - this.given.length;
-    const replace = older < 0 || !sameIds(items, this.given, older);
-    this.given = items;
+    this.heldFrom = head;
+    this.conversation = conversation;
+    const { items } = conversation.shown();
+    const older = items.length - this.handedOut.length;
+    const replace = older < 0 || !sameIds(items, this.handedOut, older);
+    this.handedOut = items;
     this.options.keep += Math.max(0, older);
-    // What came meanwhile follows once the asker has put these in front of what it holds.
+    // New items follow once the asker has put these in front of its own.
     setImmediate(() => this.poll());
     return { items: replace ? items : items.slice(0, older), replace };
   }
 
-  /** Whether items in front of that one are held. */
   holdsBefore(id: string): boolean {
-    return this.given.findIndex((item) => item.id === id) > 0;
+    return this.handedOut.findIndex((item) => item.id === id) > 0;
   }
 
   private path(): string {
@@ -168,15 +167,16 @@ export class TranscriptTail implements TranscriptFollower {
       return;
     }
     if (found === "other") this.reset();
-    for (const lines of this.file.lines()) this.talk.add(lines.flatMap((line) => lineNode(line, this.options) ?? []));
+    for (const lines of this.file.lines())
+      this.conversation.add(lines.flatMap((line) => lineNode(line, this.options) ?? []));
     this.emit();
   }
 
   private reset() {
-    this.talk = new Conversation();
+    this.conversation = new Conversation();
     this.file.offset = 0;
-    this.head = 0;
-    this.fresh = true;
+    this.heldFrom = 0;
+    this.isOtherText = true;
   }
 
   /** Reads from the file's end until there is enough to show. */
@@ -186,14 +186,14 @@ export class TranscriptTail implements TranscriptFollower {
       this.file.look();
       this.bytes ||= this.file.size;
       const end = endOfLines(handle, this.options.chunk);
-      const talk = new Conversation();
-      const head = await this.readBack(handle, end, talk, stale);
-      return head === undefined ? undefined : { talk, head, end };
+      const conversation = new Conversation();
+      const head = await this.readBack(handle, end, conversation, stale);
+      return head === undefined ? undefined : { talk: conversation, head, end };
     });
     if (!found) return;
     this.reset();
-    this.talk = found.talk;
-    this.head = found.head;
+    this.conversation = found.talk;
+    this.heldFrom = found.head;
     this.file.offset = found.end;
     this.emit();
     this.poll();
@@ -203,8 +203,8 @@ export class TranscriptTail implements TranscriptFollower {
   private async read<T>(
     work: (handle: number, stale: () => boolean) => Promise<T | undefined>,
   ): Promise<T | undefined> {
-    const turn = ++this.turn;
-    const stale = () => turn !== this.turn;
+    const turn = ++this.readNumber;
+    const stale = () => turn !== this.readNumber;
     this.reading = true;
     let handle: number | undefined;
     try {
@@ -223,29 +223,29 @@ export class TranscriptTail implements TranscriptFollower {
   private async readBack(
     handle: number,
     end: number,
-    talk: Conversation,
+    conversation: Conversation,
     stale: () => boolean,
   ): Promise<number | undefined> {
     const { want, budget, chunk, pause } = this.options;
-    const had = talk.shown().items.length;
-    talk.begins = false;
+    const had = conversation.shown().items.length;
+    conversation.begins = false;
     let head = end;
     let spent = 0;
     let unsure = 0;
     let batch: TranscriptNode[] = [];
     let next: TranscriptNode | undefined;
     const shows = (count: number) => {
-      talk.addBefore(batch.reverse());
+      conversation.addBefore(batch.reverse());
       batch = [];
       unsure = 0;
-      return talk.shown().items.length - had >= count;
+      return conversation.shown().items.length - had >= count;
     };
 
     for (const lines of linesBefore(handle, end, chunk)) {
       for (const line of lines.toReversed()) {
         const node = lineNode(line, this.options);
         if (node?.message) {
-          if (unsure >= want && next && opens(next, node) && shows(want)) return head;
+          if (unsure >= want && next && canBeginWith(next, node) && shows(want)) return head;
           next = node;
         }
         if (node) {
@@ -257,39 +257,40 @@ export class TranscriptTail implements TranscriptFollower {
       spent += chunk;
       if (spent >= budget && head < end) {
         if (shows(1)) return head;
-        // All of it lies on a branch that was left.
-        talk.dropUnshown();
+        // All these lines belong to an abandoned branch.
+        conversation.dropUnshown();
         spent = 0;
       }
       await pause();
       if (stale()) return undefined;
     }
-    talk.begins = true;
+    conversation.begins = true;
     shows(0);
     return 0;
   }
 
   private emit() {
-    const { items, open } = this.talk.shown();
-    const { given, fresh } = this;
-    const grown = !fresh && given.length > 0 && items.length >= given.length && sameIds(items, given, 0);
-    if (!grown && !fresh && open && items.length < this.options.want) {
-      // Gone back to a message from before what is held.
+    const { items, hasEarlier } = this.conversation.shown();
+    const { handedOut, isOtherText } = this;
+    const grown =
+      !isOtherText && handedOut.length > 0 && items.length >= handedOut.length && sameIds(items, handedOut, 0);
+    if (!grown && !isOtherText && hasEarlier && items.length < this.options.want) {
+      // A rewind went back to a message before the held lines.
       void this.reload();
       return;
     }
-    this.fresh = false;
-    this.given = items;
-    if (!grown && (items.length > 0 || given.length > 0)) this.onItems(items, true);
-    if (grown && items.length > given.length) this.onItems(items.slice(given.length), false);
+    this.isOtherText = false;
+    this.handedOut = items;
+    if (!grown && (items.length > 0 || handedOut.length > 0)) this.onItems(items, true);
+    if (grown && items.length > handedOut.length) this.onItems(items.slice(handedOut.length), false);
     if (items.length > this.options.keep * 1.5) this.forgetOldest();
   }
 
   private forgetOldest() {
-    const head = this.talk.cutTo(this.options.keep);
+    const head = this.conversation.cutTo(this.options.keep);
     if (head === undefined) return;
-    this.head = head;
-    this.given = this.talk.shown().items;
+    this.heldFrom = head;
+    this.handedOut = this.conversation.shown().items;
   }
 
   private arm() {
@@ -301,7 +302,7 @@ export class TranscriptTail implements TranscriptFollower {
       watcher.on("error", () => this.disarm());
       this.watcher = watcher;
     } catch {
-      // Not there yet; the timer tries again.
+      // The file isn't there yet; the timer tries again.
       return;
     }
     clearTimeout(this.catchUp);

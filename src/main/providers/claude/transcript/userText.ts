@@ -1,4 +1,4 @@
-// What stands in a transcript as the user's words: typed text, and much that the program wraps in markup of its own.
+// Reads the user's texts in a transcript: typed ones, and many that the program wraps in markup of its own.
 import type { ChatItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
 
@@ -37,8 +37,8 @@ const COMPACT_HOOK = /^(?:Pre|Post)Compact .*completed successfully/;
 
 function commandOutput(raw: string): { text: string; detail: string } | undefined {
   const lines = raw.replace(COLOURS, "").split("\n");
-  const said = lines.filter((line) => !COMPACT_HOOK.test(line.trim())).join("\n");
-  const [first = "", ...rest] = said.trim().split("\n");
+  const printed = lines.filter((line) => !COMPACT_HOOK.test(line.trim())).join("\n");
+  const [first = "", ...rest] = printed.trim().split("\n");
   if (!first || /^Compacted\b/.test(first)) return undefined;
   return { text: first, detail: rest.join("\n").trim() };
 }

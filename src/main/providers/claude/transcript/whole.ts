@@ -7,19 +7,19 @@ import type { ParseOptions } from "./parse";
 /** Reads a whole conversation; asked again, only what was added. */
 export function wholeConversation(path: string, options: ParseOptions = {}): () => Promise<ChatItem[]> {
   const file = new GrowingFile(path);
-  let talk = new Conversation();
+  let conversation = new Conversation();
   let items: ChatItem[] = [];
   return singleFlight(async () => {
     let changed = false;
     const restart = () => {
-      talk = new Conversation();
+      conversation = new Conversation();
       changed = true;
     };
     await file.readOn(restart, (lines) => {
-      talk.add(lines.flatMap((line) => lineNode(line, options) ?? []));
+      conversation.add(lines.flatMap((line) => lineNode(line, options) ?? []));
       changed = true;
     });
-    if (changed) ({ items } = talk.shown());
+    if (changed) ({ items } = conversation.shown());
     return items;
   });
 }

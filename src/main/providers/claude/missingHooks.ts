@@ -1,5 +1,5 @@
-// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then its conversation
-// tells what they would have: a moment later, and without a chance to answer.
+// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then the app
+// reads in the conversation what the hooks would have reported: a moment later, and without a chance to answer.
 import { readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { GrowingFile, type Line } from "../../base/growingFile";
@@ -9,45 +9,45 @@ import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { blocksOf, textsOf } from "./transcript/parse";
 
 const LOOK_MS = 300;
-/** What stands in these lines; all others may be long, and needn't be read. */
-const TELLS = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
-/** Why a message ended, when the turn goes on. */
-const GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
+/** Only these lines are parsed: others may be long. */
+const TELLING_LINE = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
+/** The reasons for which a message ends while its turn goes on. */
+const TURN_GOES_ON: ReadonlySet<unknown> = new Set(["tool_use", "pause_turn"]);
 
 interface Launched {
   token: string;
   conversation(): string;
   file: GrowingFile;
   since: number;
-  /** Its calls, by their ids: the results don't repeat them. */
+  /** The tool calls by their ids: the results don't repeat them. */
   calls: Map<string, Json>;
-  /** The file of its plan: what asks for approval doesn't repeat it. */
+  /** The file of the agent's plan: the tool call that asks for approval doesn't repeat the plan. */
   plan?: string;
-  /** The message with which its last turn ended. */
+  /** The id of the message that ended the last turn. */
   end?: string;
   reading: boolean;
-  /** Its status line tells which session it is in. */
+  /** The status line tells which session the program is in. */
   namesSession?: true;
 }
 
-export interface UnheardHooks {
-  /** The agent's program is about to be started, and writes its conversation there. */
-  begins(agentId: string, token: string, conversation: () => string): void;
-  /** It reports by itself, and so names its session; hooks tell everything. */
-  called(agentId: string, isHook: boolean): void;
-  /** Another session than the known one, which the program began and nothing else names: after a clear. */
-  sessionOf(
+export interface MissingHooks {
+  /** The agent's program is about to be started; `conversation` is the file that it writes. */
+  programStarts(agentId: string, token: string, conversation: () => string): void;
+  /** The program reported by a hook or by its status line, which names its session. With a hook none is missing. */
+  reported(agentId: string, isHook: boolean): void;
+  /** The program's new session after a clear, if only its telemetry names that. */
+  unnamedSession(
     agentId: string,
     sessionId: string | undefined,
   ): { session_id: string; transcript_path: string } | undefined;
   close(): void;
 }
 
-/** `tell` gets what the hook would have said. */
-export function createUnheardHooks(
+/** `tell` gets the payload that the hook would have had. */
+export function createMissingHooks(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, token: string, payload: Json) => Promise<void>,
-): UnheardHooks {
+): MissingHooks {
   const all = new Map<string, Launched>();
 
   async function look(agentId: string, launched: Launched) {
@@ -59,15 +59,15 @@ export function createUnheardHooks(
     const lines: Line[] = [];
     await launched.file.readOn(
       () => lines.splice(0),
-      (more) => lines.push(...more.filter(({ text }) => TELLS.test(text))),
+      (more) => lines.push(...more.filter(({ text }) => TELLING_LINE.test(text))),
     );
     for (const { text } of lines) {
       const record = recordOf(parseJson(text));
       // A fork begins with a copy of the other conversation.
       if (!(Date.parse(textOf(record.timestamp) ?? "") >= launched.since)) continue;
       const about = { session_id: record.sessionId, transcript_path: path, cwd: record.cwd };
-      for (const payload of toldBy(record, about, launched)) {
-        // The first hook calls before the model is asked.
+      for (const payload of hooksOf(record, about, launched)) {
+        // The program does call its hooks after all.
         if (all.get(agentId) !== launched) return;
         await tell(agentId, launched.token, { ...about, ...payload }).catch((error) => console.error("hooks:", error));
       }
@@ -79,7 +79,7 @@ export function createUnheardHooks(
       if (launched.reading || !isRunning(agentId, launched.token)) continue;
       launched.reading = true;
       look(agentId, launched)
-        // It may not be there yet, or not readable now.
+        // The file may not be there yet, or not readable now.
         .catch(() => {})
         .finally(() => {
           launched.reading = false;
@@ -88,20 +88,20 @@ export function createUnheardHooks(
   }, LOOK_MS).unref();
 
   return {
-    begins(agentId, token, conversation) {
+    programStarts(agentId, token, conversation) {
       const file = new GrowingFile(conversation());
       const since = Date.now();
-      // What stands there by now was told by the program before.
+      // The lines until now are of the program before.
       file.look();
       file.offset = file.size;
       all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
     },
-    called(agentId, isHook) {
+    reported(agentId, isHook) {
       const launched = all.get(agentId);
       if (isHook) all.delete(agentId);
       else if (launched) launched.namesSession = true;
     },
-    sessionOf(agentId, sessionId) {
+    unnamedSession(agentId, sessionId) {
       const launched = all.get(agentId);
       if (!launched || launched.namesSession || !sessionId) return undefined;
       const known = launched.conversation();
@@ -112,8 +112,8 @@ export function createUnheardHooks(
   };
 }
 
-/** One record of the conversation as the hooks that it stands for. */
-function toldBy(record: Json, about: Json, launched: Launched): Json[] {
+/** The payloads of the hooks that one record of the conversation stands for. */
+function hooksOf(record: Json, about: Json, launched: Launched): Json[] {
   if (record.isSidechain === true) return [];
   const message = recordOf(record.message);
   switch (record.type) {
@@ -137,7 +137,7 @@ function toldBy(record: Json, about: Json, launched: Launched): Json[] {
       );
       // Each part of a message stands in a record of its own.
       const [reason, id] = [wordOf(message.stop_reason), textOf(message.id)];
-      if (!reason || GOES_ON.has(reason) || launched.end === id) return calls;
+      if (!reason || TURN_GOES_ON.has(reason) || launched.end === id) return calls;
       launched.end = id;
       return [...calls, { hook_event_name: "Stop" }];
     }

@@ -4,11 +4,11 @@ import { together } from "../../../shared/queue";
 import type { AgentsParts } from "../deps";
 import type { GiveBack } from "./said";
 
-/** For what no window asked for just now: whichever shows the project gets it. */
-export const NOBODY: Asker = { id: "" };
+/** Asks for no window: whichever shows the project gets the text. */
+export const NO_WINDOW: Asker = { id: "" };
 
-/** All windows learn that the messages are gone; their text goes back to the message box of the one that asked. */
-export const giveBackTo =
+/** Gives messages back to the window that asked. All windows learn that the agent doesn't have them. */
+export const toMessageBox =
   ({ push, unsent }: Pick<AgentsParts, "push" | "unsent">, asker: Asker, record: AgentRecord): GiveBack =>
   (texts, reason) => {
     for (const text of texts) push("chat-unsaid", record.id, text, reason);

@@ -1,5 +1,5 @@
-// What the person took back, by a stop or a rewind, stays in the conversation's file. The program knows better only
-// until it ends: resumed, it goes on from the newest line, and the model hears all of that again.
+// Messages that the person took back by a stop or a rewind stay in the conversation's file. The program leaves them out
+// only until it ends: the next one would go on from the newest line, and the model would get them again.
 import { randomUUID } from "node:crypto";
 import { closeSync, fstatSync, openSync } from "node:fs";
 import { appendFile } from "node:fs/promises";
@@ -7,10 +7,10 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
 import { type Json, parseJson, recordOf, textOf } from "../json";
 
-/** Marks the line from which a conversation goes on: none of the program's own has it. */
-export const GOES_ON = "goesOnFrom";
+/** A field that marks the app's own line, from which the conversation is resumed. */
+export const RESUMES_FROM = "goesOnFrom";
 
-/** The line with that id, and whether a program that was killed left one behind it that it had only begun. */
+/** The line with that id, and whether the file ends with half a line, as of a program that was killed. */
 async function find(path: string, uuid: string): Promise<{ message: Json; isCut: boolean } | undefined> {
   const handle = openSync(path, "r");
   try {
@@ -29,12 +29,12 @@ async function find(path: string, uuid: string): Promise<{ message: Json; isCut:
 }
 
 /**
- * Lets the conversation go on from before that message, while no program has it; false where that can't be done. Nothing
- * is taken out of the file: a line is added that follows the one before the message, and the program's own word for where
- * it goes on.
+ * Has the conversation resumed from before that message; false where that can't be done. No program may run in it.
+ * Nothing is taken out of the file: a new line follows the one before the message, and a record of the program's own
+ * kind names it as the end.
  */
-export async function goBackBefore(path: string, id: string): Promise<boolean> {
-  // One with a picture has several parts, whose places stand behind its own id.
+export async function resumeBefore(path: string, id: string): Promise<boolean> {
+  // A message with a picture has several parts, whose numbers follow its id.
   const [uuid = ""] = id.split(":");
   const found = await find(path, uuid).catch(() => undefined);
   const parentUuid = textOf(found?.message.parentUuid);
@@ -46,7 +46,7 @@ export async function goBackBefore(path: string, id: string): Promise<boolean> {
     type: "system",
     subtype: "turn_duration",
     durationMs: 0,
-    [GOES_ON]: parentUuid,
+    [RESUMES_FROM]: parentUuid,
     timestamp: new Date().toISOString(),
     uuid: randomUUID(),
     isMeta: false,

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { goBackBefore } from "./goBack";
+import { resumeBefore } from "./resumeBefore";
 
 const folder = mkdtempSync(join(tmpdir(), "qm-back-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -15,7 +15,7 @@ test.each(["b", "b:0"])(
       `${JSON.stringify({ type: "user", uuid, parentUuid, sessionId: "s", message: { role: "user", content: uuid } })}\n`;
     writeFileSync(file, line("a", null) + line("b", "a"));
     appendFileSync(file, '{"type":"assistant","uu');
-    expect(await goBackBefore(file, id)).toBe(true);
+    expect(await resumeBefore(file, id)).toBe(true);
     const [end, leaf] = readFileSync(file, "utf8")
       .split("\n")
       .slice(3)

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { leftInQueue, takenBack, toldSince } from "./leftInQueue";
+import { leftInQueue, messagesSince, takenOutOfQueue } from "./queue";
 
 const folder = mkdtempSync(join(tmpdir(), "qm-queue-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -53,7 +53,7 @@ test("what was taken back, with its marks", async () => {
   const before = [line(1, "enqueue", "a"), line(2, "popAll", "a"), line(3, "enqueue")].join("");
   const since = { at: 1e15, bytes: Buffer.byteLength(before) };
   writeFileSync(file, before + line(4, "enqueue", "ls") + line(5, "popAll") + line(6, "popAll", "ls"));
-  expect(await takenBack(file, since, { shellLines: ["ls"] })).toEqual(["", "!ls"]);
+  expect(await takenOutOfQueue(file, since, { shellLines: ["ls"] })).toEqual(["", "!ls"]);
 });
 
 test("what it was told since then, not what its tools answer", async () => {
@@ -69,7 +69,7 @@ test("what it was told since then, not what its tools answer", async () => {
     file,
     before + [enqueued(), enqueued(paste), result, user("b")].map((one, n) => line(n + 2, one)).join(""),
   );
-  expect(await toldSince(file, since)).toEqual(["", "long\ntext", "b"]);
+  expect(await messagesSince(file, since)).toEqual(["", "long\ntext", "b"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {

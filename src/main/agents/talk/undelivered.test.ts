@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
-import { isIn } from "./saidIn";
-import { withTheirWords } from "./unheard";
+import { conversationHas } from "./inConversation";
+import { restoreQueuedWords } from "./undelivered";
 
 const at = 5_000;
 const said = { id: "1", at };
@@ -14,12 +14,12 @@ test.each<[string, ChatItem, boolean]>([
   ["ls -a", { ...said, kind: "shell", command: "ls -a" }, false],
   ["/compact only the plan", { ...said, kind: "command", name: "/compact", args: "only the plan" }, true],
 ])("whether %s stands in %j", (message, item, isThere) => {
-  expect(isIn([item], message, at)).toBe(isThere);
-  expect(isIn([item], message, at + 60_000)).toBe(false);
+  expect(conversationHas([item], message, at)).toBe(isThere);
+  expect(conversationHas([item], message, at + 60_000)).toBe(false);
 });
 
 test("a running command is no message that waits without its words", () => {
   const items: ChatItem[] = [{ ...said, kind: "queue", op: "enqueue", text: "/tmp/one" }];
   const told = ["/compact", "/tmp/one", "two", "three"];
-  expect(withTheirWords(["/tmp/one", "", ""], told, items)).toEqual(["/tmp/one", "two", "three"]);
+  expect(restoreQueuedWords(["/tmp/one", "", ""], told, items)).toEqual(["/tmp/one", "two", "three"]);
 });

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
 import { steadyNow } from "../../base/clock";
-import { takenOut } from "./wentBack";
+import { firstStoppedMessage } from "./lastStop";
 
 const at = Date.now() - 5_000;
 const user = (id: string, text: string, later = 0): ChatItem => ({ kind: "user", id, text, at: at + later });
@@ -18,5 +18,5 @@ test.each<[string, ChatItem[], object, string | undefined]>([
   ["all behind a rewind", [user("1", "go on"), answer, user("2", "fix it"), answer], { ...stopped, item: "1" }, "1"],
   ["nothing of what follows a rewind", [user("3", "go on"), answer], { ...stopped, item: "1" }, undefined],
 ])("taken out is %s", (_what, items, wentBack, first) => {
-  expect(takenOut(items, wentBack as typeof stopped)).toBe(first);
+  expect(firstStoppedMessage(items, wentBack as typeof stopped)).toBe(first);
 });

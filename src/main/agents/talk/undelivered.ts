@@ -1,0 +1,252 @@
+// Messages that an agent's program had not taken up when it ended, as those in its queue. They are kept in the agent's
+// record and said again to its next program, also after a new start of the app.
+
+import { randomUUID } from "node:crypto";
+import type { AgentRecord } from "../../../shared/agents";
+import { type ChatItem, goesAlong } from "../../../shared/chat";
+import { unwrapPasted } from "../../../shared/pasted";
+import { GO_ON, isCommand } from "../../../shared/queue";
+import { undeliveredIn } from "../../../shared/said";
+import { unspaced } from "../../../shared/words";
+import { isOffices } from "../../../shared/workflows/workflowMessage";
+import { onTheClock, steadyNow } from "../../base/clock";
+import { shared } from "../../base/once";
+import type { Agent } from "../agent";
+import type { Roster } from "../crew/roster";
+import type { AgentsParts } from "../deps";
+import type { Stint } from "../program/stint";
+import { conversationHas } from "./inConversation";
+import { firstStoppedMessage } from "./lastStop";
+import { allInProgram, lastStop, officeMessagesToRepeat } from "./said";
+import { NO_WINDOW, toMessageBox } from "./toMessageBox";
+
+/** A busy program may never have recorded messages that it got this long before its end. */
+const UNRECORDED_MS = 10_000;
+/** Nobody has seen a queued message begin its turn so shortly before the program was ended. */
+const JUST_BEGUN_MS = 1_000;
+/** No queue holds more shell commands. */
+const MAX_TYPED = 20;
+/** Said again, these would end every next program as well. */
+const EXIT_COMMAND = /^(?:\/?(?:exit|quit)|:w?q!?)$/;
+
+export interface Undelivered {
+  /** Keeps the messages that the last program left undelivered; with `stint` that has ended just now. */
+  collect(agent: Agent, stint?: Stint): Promise<void>;
+  /** Whether messages wait in the queue of the program that runs. */
+  hasQueued(agent: Agent): Promise<boolean>;
+  /** A program starts, with an empty queue. */
+  programStarts(agent: Agent): void;
+  /** The person pressed keys in the terminal while its input box held `shown`: they may submit a shell command. */
+  keysPressed(agent: Agent, keys: string, shown: string, at: number): void;
+  /** Finds the words of messages that the program's queue holds without them. */
+  restoreWords(agent: Agent, queued: string[]): Promise<string[]>;
+  /** The message was said again. */
+  delivered(agent: Agent, id: string): void;
+  /** Gives the person their undelivered messages back. */
+  takeBack(agent: Agent): string[];
+}
+
+/** The conversation without the messages that the person took out of the program's queue. */
+export function withoutTakenBack(items: readonly ChatItem[]): ChatItem[] {
+  const isOut = (text: string, from: number) =>
+    items.some((item, at) => at >= from && item.kind === "queue" && item.op === "popAll" && item.text === text);
+  return items.filter((item, at) => item.kind !== "queue" || !isOut(item.text, at));
+}
+
+/**
+ * Finds the words of messages that a queue holds without them: those of the first that the program got and the
+ * conversation lacks. Commands always keep their words.
+ */
+export function restoreQueuedWords(
+  queued: readonly string[],
+  inProgram: readonly string[],
+  items: readonly ChatItem[],
+): string[] {
+  const missing = inProgram.filter((text) => !isCommand(text) && !conversationHas(items, text, 0));
+  return queued.flatMap((text) => text || (missing.shift() ?? []));
+}
+
+/** The conversations that the program has had, oldest first. */
+export const conversationsOf = ({ queueWasIn = [], sessionId: now }: AgentRecord) => [...new Set([...queueWasIn, now])];
+
+export function createUndelivered(
+  { push, providerOf, unsent }: Pick<AgentsParts, "push" | "providerOf" | "unsent">,
+  roster: Roster,
+): Undelivered {
+  const collecting = shared<void>(0);
+
+  function settle({ record, journal }: Agent, fate: "done" | "takenBack", id: string) {
+    journal.tell({ fate, id });
+    push("chat-reset", record.id, record.sessionId);
+  }
+
+  /** The items of all conversations that the last program had. */
+  async function allItemsOf(record: AgentRecord): Promise<ChatItem[]> {
+    const { transcript } = providerOf(record);
+    const conversations = conversationsOf(record).map((sessionId) => transcript.readAll({ ...record, sessionId }));
+    return (await Promise.all(conversations)).flat();
+  }
+
+  /** The messages that the program got right before its end and had no time to record. */
+  async function unrecorded(
+    { record, journal }: Agent,
+    { interrupt }: Stint,
+    queued: readonly string[],
+  ): Promise<string[]> {
+    const now = steadyNow();
+    const recent = allInProgram(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
+    if (!recent.length) return [];
+    const items = await allItemsOf(record);
+    // A shell command that has left the queue counts only once it has run.
+    const ran = items.filter(({ kind }) => kind !== "queue");
+    const waits = new Set(queued.map(unspaced));
+    const lost = recent.filter(
+      ({ text, enter }) =>
+        !waits.has(unspaced(text)) && !conversationHas(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
+    );
+    return lost.flatMap(({ text, enter, giveBack }) => {
+      const isShell = text.startsWith("!");
+      const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
+      if (isCommand(text) && !isShell) return [];
+      if (!isShell && !(isStopped && giveBack)) return text;
+      // A shell command may have run all the same: only the person can say whether it should run again.
+      const back = giveBack ?? toMessageBox({ push, unsent }, NO_WINDOW, record);
+      journal.tell({ fate: "returned", texts: [text] });
+      back([text], isStopped ? "stop" : "refused");
+      return [];
+    });
+  }
+
+  /**
+   * The messages that began a turn just as the program was ended. The conversation has them, without an answer: they are
+   * taken out there, and said again.
+   */
+  async function cutOffTurn({ record, journal }: Agent, { stoppingAt, interrupt }: Stint): Promise<string[]> {
+    if (stoppingAt === undefined) return [];
+    const { transcript } = providerOf(record);
+    const since = onTheClock(Math.max(stoppingAt - JUST_BEGUN_MS, interrupt?.at ?? 0));
+    // Reads only the end of most conversations: all programs may end together.
+    if (!(await transcript.messagesSince(record, { at: since })).length) return [];
+    const items = await transcript.readAll(record);
+    const spoken = items.filter((item) => item.kind !== "queue" && !goesAlong(item));
+    const words = (text: string) => unspaced(unwrapPasted(text));
+    const messageOf = (item: ChatItem) =>
+      allInProgram(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
+    const queue = items.filter(({ kind }) => kind === "queue");
+    const wasQueued = (message = { text: "", enter: { at: 0 } }) =>
+      message.text !== "" && conversationHas(queue, message.text, onTheClock(message.enter.at));
+    // A turn that the person saw under way was cut off on purpose.
+    const isLate = (item: ChatItem) =>
+      item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
+    const begun = spoken.slice(spoken.findLastIndex((item) => !isLate(item)) + 1);
+    if (!begun[0]) return [];
+    const messages = begun.map(messageOf);
+    // Messages from the terminal, and those that the program put together, stay in the conversation.
+    const isTakenOut = messages.every((one) => one !== undefined) && (await resumeBefore(record, items, begun[0].id));
+    return isTakenOut ? messages.flatMap((one) => one?.text ?? []) : [GO_ON];
+  }
+
+  async function restoreWords({ record, journal }: Agent, queued: string[]) {
+    const since = record.queueSince;
+    if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
+    const inProgram = allInProgram(journal.said).map(({ text }) => text);
+    const items = await allItemsOf(record);
+    // The program before this one may have got the same message a moment earlier.
+    const sinceStart = items.filter(({ at }) => at >= since);
+    return restoreQueuedWords(queued, inProgram, sinceStart);
+  }
+
+  async function queuedIn({ record }: Agent): Promise<string[]> {
+    const { queueSince: at, queueFrom } = record;
+    if (at === undefined) return [];
+    const bytesIn = (sessionId: string) => (queueFrom?.sessionId === sessionId ? queueFrom.bytes : undefined);
+    const parts = conversationsOf(record).map((sessionId) => ({ sessionId, at, bytes: bytesIn(sessionId) }));
+    return providerOf(record).transcript.leftInQueue(record, parts);
+  }
+
+  /** Has the next program resume the conversation from before that message. */
+  async function resumeBefore(record: AgentRecord, items: readonly ChatItem[], id: string): Promise<boolean> {
+    const isFirst = items.find(({ kind }) => kind !== "queue")?.id === id;
+    // Before the first message there is no conversation to resume.
+    if (isFirst) Object.assign(record, { sessionId: randomUUID(), started: false });
+    return (
+      isFirst ||
+      providerOf(record)
+        .transcript.resumeBefore(record, id)
+        .catch(() => false)
+    );
+  }
+
+  /**
+   * Has the next program resume the conversation from before the last stop or rewind. Gives the office's messages that
+   * were taken out there: they were to be said again with the person's next message.
+   */
+  async function resumeBeforeStop({ record, journal }: Agent, since: number, wasKilled: boolean): Promise<string[]> {
+    const last = lastStop(journal.said);
+    const stop = last && (!wasKilled || (await isInMessageBox(record, last.texts))) ? last : undefined;
+    const toRepeat = officeMessagesToRepeat(journal.said).map(({ text }) => text);
+    if (!stop && !toRepeat.length) return [];
+    const items = await providerOf(record).transcript.readAll(record);
+    const id = firstStoppedMessage(items, stop);
+    const isTakenOut = id !== undefined && (await resumeBefore(record, items, id));
+    const end = isTakenOut ? items.findIndex((item) => item.id === id) : items.length;
+    const spoken = items.slice(0, end).filter(({ kind }) => kind !== "queue");
+    return toRepeat.filter((text) => !conversationHas(spoken, text, since));
+  }
+
+  /** The message box is saved later than the record: a message that no box has must stay in the conversation. */
+  const isInMessageBox = async ({ id }: AgentRecord, texts: readonly string[]) =>
+    (await Promise.all(texts.map((text) => isOffices(text) || unsent.holds(id, text)))).every(Boolean);
+
+  async function collectNow(agent: Agent, stint?: Stint) {
+    const { record, journal } = agent;
+    if (record.queueSince === undefined) return;
+    const queued = await restoreWords(agent, await queuedIn(agent));
+    const lost = stint ? await unrecorded(agent, stint, queued) : [];
+    const goOnLater = record.goesOnLater ? [GO_ON] : [];
+    const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
+    const begun = stint ? await cutOffTurn(agent, stint) : [];
+    const all = [...goOnLater, ...begun, ...repeated, ...queued, ...lost].filter((text) => !EXIT_COMMAND.test(text));
+    delete record.goesOnLater;
+    delete record.queueSince;
+    delete record.queueFrom;
+    delete record.queueWasIn;
+    journal.tell({ fate: "ended", texts: all });
+    roster.persistNews();
+    if (all.length) push("chat-reset", record.id, record.sessionId);
+  }
+
+  // An app that was killed had no time to collect them.
+  for (const agent of roster.all()) void collecting.get(agent.record.id, () => collectNow(agent));
+
+  return {
+    collect: (agent, stint) => collecting.get(agent.record.id, () => collectNow(agent, stint)),
+    hasQueued: async (agent) => (await queuedIn(agent)).length > 0,
+    restoreWords,
+    programStarts({ record }) {
+      const { sessionId } = record;
+      record.queueSince = Date.now();
+      delete record.queueWasIn;
+      delete record.shellTyped;
+      record.queueFrom = { sessionId, bytes: providerOf(record).transcript.length(record) };
+      roster.persistNews();
+      // The chat ends what the last program watched and waited for.
+      push("chat-reset", record.id, sessionId);
+    },
+    async keysPressed({ record }, keys, shown, at) {
+      // The screen may lack the last letters, and breaks long lines: the queue has the whole command, without "!".
+      const begins = unspaced(shown.slice(1));
+      if (!shown.startsWith("!") || !begins) return;
+      const { submit } = await providerOf(record).keys.bound(record.configDir);
+      if (!keys.includes(submit)) return;
+      record.shellTyped = [...(record.shellTyped ?? []), { begins, at }].slice(-MAX_TYPED);
+      roster.persistNews();
+    },
+    delivered: (agent, id) => settle(agent, "done", id),
+    takeBack(agent) {
+      const fromPerson = undeliveredIn(agent.journal.said).filter(({ text }) => !isOffices(text));
+      for (const { id } of fromPerson) settle(agent, "takenBack", id);
+      return fromPerson.map(({ text }) => text);
+    },
+  };
+}

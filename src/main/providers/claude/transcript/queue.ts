@@ -1,0 +1,135 @@
+// What became of the messages in Claude Code's queue, as the file of its conversation tells.
+import { closeSync, openSync } from "node:fs";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { AgentRecord } from "../../../../shared/agents";
+import type { QueueItem } from "../../../../shared/chat";
+import { messageIn, withoutSigns } from "../../../../shared/pasted";
+import { asHappened, changeQueue, isCommand } from "../../../../shared/queue";
+import { unspaced } from "../../../../shared/words";
+import { isOffices } from "../../../../shared/workflows/workflowMessage";
+import { endOfLines, linesBefore } from "../../../base/growingFile";
+import type { ConversationPoint } from "../../provider";
+import { parseJson, recordOf, textOf } from "../json";
+import { itemsOf } from "./parse";
+
+const RELEVANT_LINE = /"type":"(?:queue-operation|user)"/;
+
+/** Stands for a notice of the program's own, which is nobody's message. */
+const NOTICE = "\0";
+
+/** A change of the queue, or something that went into the conversation. */
+export type Change = QueueItem | { kind: "inConversation"; at: number; shell?: string; prompt?: string };
+
+export type FilePoint = ConversationPoint & { file: string };
+type ShellCommands = Pick<AgentRecord, "shellTyped"> & { shellLines?: string[] };
+
+/** All changes since that point, in the file's order; `end` is where to read on. A file that can't be read has none. */
+export async function changesSince({
+  file,
+  at: since,
+  bytes,
+}: FilePoint): Promise<{ changes: Change[]; end?: number }> {
+  const changes: Change[] = [];
+  let handle: number | undefined;
+  try {
+    handle = openSync(file, "r");
+    const end = endOfLines(handle);
+    for (const lines of linesBefore(handle, end)) {
+      for (const { text, at } of lines.toReversed()) {
+        if (bytes !== undefined && at < bytes) return { changes: changes.reverse(), end };
+        if (!RELEVANT_LINE.test(text)) continue;
+        const record = recordOf(parseJson(text));
+        const when = Date.parse(textOf(record.timestamp) ?? "");
+        if (bytes === undefined && when < since) return { changes: changes.reverse(), end };
+        if (record.type === "user") {
+          // A stop makes room for queued messages, and writes its own lines before those.
+          if (text.includes('"tool_result"')) continue;
+          const items = itemsOf(record);
+          if (items.some((item) => item.kind === "note" && item.event === "interrupted")) continue;
+          const shell = items.find((item) => item.kind === "shell")?.command;
+          const prompt = items.find((item) => item.kind === "user")?.text;
+          changes.push({ kind: "inConversation", at: when, shell, prompt });
+        } else {
+          const wordless = record.content === undefined ? "" : NOTICE;
+          const text = messageIn((textOf(record.content) ?? "").trim());
+          for (const item of itemsOf(record))
+            if (item.kind === "queue") changes.push({ ...item, text: item.text ? text : wordless });
+        }
+      }
+      await nextTurn();
+    }
+    return { changes: changes.reverse(), end };
+  } catch {
+    return { changes: [], end: bytes };
+  } finally {
+    if (handle !== undefined) closeSync(handle);
+  }
+}
+
+/** The queue after these changes, and the messages that have left it and aren't in the conversation yet. */
+export function queueAfter(changes: readonly Change[]): { queue: string[]; leaving: string[] } {
+  const queue: string[] = [];
+  let leaving: string[] = [];
+  for (const change of changes) {
+    if (change.kind === "inConversation") leaving = [];
+    else leaving.push(...changeQueue(queue, change));
+  }
+  return { queue, leaving };
+}
+
+/** The shell commands that the queue holds without "!". One from the terminal may have run at once instead. */
+function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyped = [] }: ShellCommands): string[] {
+  const changeOf = ({ begins, at }: { begins: string; at: number }) =>
+    changes.find((change) => {
+      const text = change.kind === "inConversation" ? change.shell : change.op === "enqueue" ? change.text : undefined;
+      return change.at >= at && text !== undefined && unspaced(text).startsWith(begins);
+    });
+  const queued = shellTyped
+    .map(changeOf)
+    .flatMap((change) => (change?.kind === "queue" ? withoutSigns(change.text) : []));
+  return [...shellLines, ...queued];
+}
+
+const withMark = (shellLines: readonly string[]) => (queued: string) => {
+  const text = withoutSigns(queued);
+  if (shellLines.includes(text)) return `!${text}`;
+  return isOffices(text) ? text : queued;
+};
+
+/** The messages that went from the queue back into the program's input box; an empty text is one without its words. */
+export async function takenOutOfQueue(
+  file: string,
+  since: ConversationPoint,
+  commands: ShellCommands = {},
+): Promise<string[]> {
+  const { changes } = await changesSince({ file, ...since });
+  const texts = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
+  return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
+}
+
+/** The messages that began a turn or were queued; an empty text is one without its words. */
+export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
+  const { changes } = await changesSince({ file, ...since });
+  const texts = changes.flatMap((change) =>
+    change.kind === "inConversation" ? (change.prompt ?? []) : change.op === "enqueue" ? change.text : [],
+  );
+  return texts.filter((text) => text !== NOTICE);
+}
+
+/**
+ * The messages that the program forgot with its queue when it ended; `commands` are the known shell commands. A message
+ * that was queued while the first turn began has no words there: an empty text. A new conversation takes the queue along,
+ * and tells only what leaves it there.
+ */
+export async function leftInQueue(
+  conversations: readonly FilePoint[],
+  commands: ShellCommands = {},
+): Promise<string[]> {
+  const each = await Promise.all(conversations.map(changesSince));
+  const changes = asHappened(each.flatMap((one) => one.changes));
+  const { queue, leaving } = queueAfter(changes);
+  const asSaid = withMark(shellCommandsIn(changes, commands));
+  // A command leaves no word in the conversation before it is done: said again, it could be done twice.
+  const cutOff = leaving.map(asSaid).filter((text) => !isCommand(text));
+  return [...cutOff, ...queue.map(asSaid)].filter((text) => text !== NOTICE);
+}
