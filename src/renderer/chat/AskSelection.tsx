@@ -3,6 +3,7 @@ import { onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 import { keysOf } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { markRanges } from "./log/wordMarks";
 
 /** What can be asked about: replies, notes, shell lines and tool cards, not the person's own words. */
@@ -140,8 +141,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
     const onPress = (event: MouseEvent) => {
       if (!own.current?.contains(event.target as Node)) withdraw();
     };
-    document.addEventListener("mousedown", onPress);
-    return () => document.removeEventListener("mousedown", onPress);
+    return listen(document, "mousedown", onPress);
   });
 
   const withdraw = () => {

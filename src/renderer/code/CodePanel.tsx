@@ -4,6 +4,7 @@ import { moveFocus } from "../ui/arrowKeys";
 import { keep, recall } from "../ui/memory";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
+import { listen } from "../ui/together";
 import { ChangesView, type ChangesViewProps } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";
 import type { CodeTab, OpenFile } from "./openFile";
@@ -43,8 +44,7 @@ function usePlace(agentId: string, inPlace: boolean, workDone: number) {
     if (!inPlace) return;
     void look();
     const onFocus = () => void look();
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
+    return listen(window, "focus", onFocus);
   }, [inPlace, look, workDone]);
 
   const plain = place?.git === false;

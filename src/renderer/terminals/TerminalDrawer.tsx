@@ -12,6 +12,7 @@ import { onMiddleClick } from "../ui/middleClick";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { dragHeight, dragWidth, keyWidth } from "./sizes";
 import { useShells } from "./useShells";
 import "./drawer.css";
@@ -122,8 +123,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       const { text } = (event as CustomEvent<{ text: string }>).detail;
       if (text && folder) void latestRun.current(text);
     };
-    window.addEventListener(RUN_EVENT, listener);
-    return () => window.removeEventListener(RUN_EVENT, listener);
+    return listen(window, RUN_EVENT, listener);
   }, [folder]);
 
   const end = (id: string) => {

@@ -17,13 +17,8 @@ export const LinkButton = button("btn link");
 /** What most people want to press here. */
 export const MainButton = button("btn primary");
 
-interface WrongProps {
-  className?: string;
-  children: ReactNode;
-}
-
 /** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
-export const Wrong = ({ className = "", children }: WrongProps) =>
+export const Wrong = ({ className = "", children }: { className?: string; children: ReactNode }) =>
   children ? (
     <p className={`wrong ${className}`.trim()} role="alert">
       {children}

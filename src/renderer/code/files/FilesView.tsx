@@ -11,6 +11,7 @@ import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { showKey } from "../../ui/shortcuts";
 import { toast } from "../../ui/toasts";
+import { listen } from "../../ui/together";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
@@ -126,8 +127,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   useEffect(() => void lookAgain(), [workDone]);
   useEffect(() => {
     const onFocus = () => void latest.current.lookAgain();
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
+    return listen(window, "focus", onFocus);
   }, []);
   usePulse(working, async () => {
     if (!document.hidden && area.current?.checkVisibility()) await lookAgain();

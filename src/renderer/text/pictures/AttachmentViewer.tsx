@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
+import { listen } from "../../ui/together";
 import { ImageEditor, type ImageEditorProps } from "./ImageEditor";
 import { Lightbox } from "./Lightbox";
 
@@ -16,8 +17,7 @@ export function AttachmentViewer(props: ImageEditorProps) {
       event.stopImmediatePropagation();
       setDrawing(true);
     };
-    window.addEventListener("keydown", onKey, true);
-    return () => window.removeEventListener("keydown", onKey, true);
+    return listen(window, "keydown", onKey, true);
   }, [drawing]);
 
   if (drawing) return <ImageEditor {...props} />;

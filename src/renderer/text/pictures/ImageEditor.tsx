@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { errText } from "../../../bridge/errors";
 import { Modal } from "../../ui/Modal";
 import { typingIn } from "../../ui/shortcuts";
+import { listen } from "../../ui/together";
 import { add, empty, redo, type Shape, type ShapeHistory, undo } from "./annotate";
 import { MarkCanvas, paint } from "./MarkCanvas";
 import { FIRST_PEN, MarkTools } from "./MarkTools";
@@ -126,8 +127,7 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    window.addEventListener("keydown", listener, true);
-    return () => window.removeEventListener("keydown", listener, true);
+    return listen(window, "keydown", listener, true);
   }, []);
 
   const fit = picture && room ? fitted(picture, room) : 0;
@@ -205,8 +205,7 @@ function useZoom(stage: RefObject<HTMLElement | null>) {
       event.preventDefault();
       latest.current(wheelFactor(event), event);
     };
-    window.addEventListener("wheel", onWheel, { passive: false });
-    return () => window.removeEventListener("wheel", onWheel);
+    return listen(window, "wheel", onWheel, { passive: false });
   }, []);
 
   return { zoom, zoomBy };
