@@ -233,13 +233,10 @@ export function ChatView(props: ChatViewProps) {
             )}
             <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
             <Conversation
-              log={log}
-              flow={flow}
+              {...{ log, flow, drawn, hidden }}
               chat={props}
               talk={used}
               rows={shown}
-              drawn={drawn}
-              hidden={hidden}
               onEarlier={earlier}
               lost={lost}
               onForgetLost={forgetLost}

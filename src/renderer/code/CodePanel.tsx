@@ -118,11 +118,8 @@ export function CodePanel(props: CodePanelProps) {
       {tab === "changes" ? (
         <ChangesView
           key={repo?.name}
-          agentId={agentId}
-          agentName={agentName}
+          {...{ agentId, agentName, workDone, working, onOpenChat }}
           repo={repo?.name}
-          workDone={workDone}
-          working={working}
           own={own}
           place={inPlace && (repo ?? place)}
           onActed={inPlace && look}
@@ -130,7 +127,6 @@ export function CodePanel(props: CodePanelProps) {
             setTab("files");
             setRequest({ path, range });
           }}
-          onOpenChat={onOpenChat}
         />
       ) : (
         files

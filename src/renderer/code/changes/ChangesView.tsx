@@ -254,13 +254,10 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           <DiffView
             place={`${here} ${mode} ${commit ?? ""}`}
-            agentId={agentId}
-            agentName={agentName}
+            {...{ agentId, agentName, entered, fold }}
             path={path}
             empty={counts[mode] === 0}
             pair={pair}
-            entered={entered}
-            fold={fold}
             onToggleFold={toggleFold}
           />
           <ContextTray agentId={agentId} onJump={onJump} onOpenChat={onOpenChat} />

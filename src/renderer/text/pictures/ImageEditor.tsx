@@ -134,15 +134,11 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
   return (
     <div className="mark-room">
       <MarkTools
-        zoom={zoom}
+        {...{ zoom, pen, history, saving, onClose }}
         onZoom={zoomBy}
-        pen={pen}
         onPen={setPen}
-        history={history}
         onHistory={change}
-        saving={saving}
         idle={loaded === "failed"}
-        onClose={onClose}
         onSave={save}
       />
       <div ref={stage} className="mark-stage" style={{ padding: MARGIN }}>
