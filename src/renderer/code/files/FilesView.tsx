@@ -15,6 +15,7 @@ import { listen } from "../../ui/together";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
+import type { ChangesViewProps } from "../changes/ChangesView";
 import type { OpenFile } from "../openFile";
 import { useErrors } from "../useErrors";
 import { usePulse } from "../usePulse";
@@ -37,15 +38,9 @@ import {
 } from "./sessions";
 import { isNoText } from "./text";
 
-interface FilesViewProps {
-  agentId: string;
-  agentName: string;
-  /** Changes whenever the agent may have written files. */
-  workDone: number;
-  /** The agent is at something that may write files before it ends. */
-  working: boolean;
+interface FilesViewProps
+  extends Pick<ChangesViewProps, "agentId" | "agentName" | "workDone" | "working" | "onOpenChat"> {
   openFile?: OpenFile;
-  onOpenChat(): void;
 }
 
 type Range = OpenFile["range"];
