@@ -26,6 +26,8 @@ const BESIDE = /\.test\.tsx?$|(?:^|\/)fixtures?(?:\.ts$|\/)|\.d\.ts$/;
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =
   /^\s*(?:import|export)\b[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*@?import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
+/** To select a field's text takes it there, too; one that has it already is the target of an event. */
+const TAKES_KEYBOARD = /\.focus(?:\?\.)?\(|\bautoFocus\b|(?<!target)\.select\(\)/i;
 
 const src = join(root, "src");
 const troubles = [];
@@ -55,7 +57,7 @@ for (const name of readdirSync(src, { recursive: true })) {
   const isTest = /\.test\.tsx?$/.test(name);
   const targets = [];
   const text = readFileSync(file, "utf8");
-  const takes = home === "renderer" && name.split(sep)[1] !== "ui" && /\.focus\(|\bautoFocus\b/.exec(text);
+  const takes = home === "renderer" && name.split(sep)[1] !== "ui" && TAKES_KEYBOARD.exec(text);
   if (takes) {
     const line = text.slice(0, takes.index).split("\n").length;
     troubles.push(`src/${name}:${line} takes the keyboard by itself: ui/keyboard.ts has the ways to give it.`);

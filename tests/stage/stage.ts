@@ -33,7 +33,7 @@ function createWaits() {
     if (on) waits.set(`${agentId} ${id}`, { agentId, kind, subagentId });
   };
   const by: { [C in PushChannel]?: (...args: Args<C>) => void } = {
-    permission: ({ id, agentId, subagentId }) => set(agentId, "permission", true, id, subagentId),
+    permission: ({ id, agentId, subagentId, kind }) => set(agentId, kind ?? "permission", true, id, subagentId),
     "permission-settled": (id) => {
       for (const key of waits.keys()) if (key.endsWith(` ${id}`)) waits.delete(key);
     },

@@ -1,11 +1,11 @@
 // What the office adds to the launch of every agent.
+import { TOOL } from "../../shared/mcp/office";
 import type { LaunchAddition } from "../agents/services";
 import type { Environment } from "../providers/provider";
 import type { ToolsFor } from "./options";
 import { allowed } from "./tool";
 
-const MEMORY_HINT =
-  "This project keeps shared notes for every agent. Near the start of a task, call the quillmoor recall tool with a few words about it. When you learn something a future agent should know (how to run the tests, a decision and why, a trap), save it with the remember tool. Keep notes short; never save secrets.";
+const MEMORY_HINT = `This project keeps shared notes for every agent. Near the start of a task, call the quillmoor ${TOOL.recall} tool with a few words about it. When you learn something a future agent should know (how to run the tests, a decision and why, a trap), save it with the ${TOOL.remember} tool. Keep notes short; never save secrets.`;
 const DESCRIBE_HINT =
   "Whenever you run a shell command, fill in the Bash tool's description with a short plain-language summary of what it does (for example 'Run the unit tests' or 'List files changed on this branch'). The chat shows it as the command's title.";
 

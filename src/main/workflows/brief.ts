@@ -163,7 +163,7 @@ export function workflowRemind({ enabled, subagent, builder, open, step, skills 
 function stepReminder(step: StepNow, states?: SkillStates): string {
   const { id, name, item, title = "", brief, skills } = step;
   const of = item === undefined ? "" : ` of item ${item} ("${title}")`;
-  const report = item === undefined ? "step_done" : `${TOOL.step_done}("${id}", item: ${item})`;
+  const report = item === undefined ? TOOL.step_done : `${TOOL.step_done}("${id}", item: ${item})`;
   if (step.waits) {
     return `The step "${name}" waits for the person: do not begin it before you are told that they let it.`;
   }

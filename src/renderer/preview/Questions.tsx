@@ -12,7 +12,7 @@ import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
 import { Button } from "../ui/Controls";
-import { focusOn, withKeyboard } from "../ui/keyboard";
+import { focusOn, withKeyboard, writeOver } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -79,7 +79,7 @@ function useKeyboardOfPage() {
     if (!place?.contains(document.activeElement)) return;
     const input = card.current!.querySelector("input");
     focusOn(input ?? card.current, { preventScroll: true });
-    input?.select();
+    writeOver(input);
   }, []);
   return card;
 }

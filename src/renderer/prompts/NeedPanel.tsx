@@ -65,30 +65,42 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
       </section>
     );
 
+  const card = () => {
+    switch (need.kind) {
+      case "trust":
+        return <Trust path={need.path} onAnswer={actions.trust} />;
+      case "permission":
+        return <Permission req={need.request} onDecide={actions.decide} />;
+      case "plan":
+        return (
+          <Plan
+            text={need.text}
+            options={need.options ?? []}
+            sheet={need.sheet}
+            onAnswer={(choice, feedback) =>
+              attempt(actions.plan(choice, feedback), feedback === undefined ? undefined : need.sheet)
+            }
+            onCancel={() => attempt(actions.cancelNeed())}
+          />
+        );
+      case "menu":
+        return (
+          <TerminalChoice
+            key={words}
+            menu={need}
+            onPick={(index) => attempt(actions.menu(index))}
+            onCancel={() => attempt(actions.cancelMenu())}
+            onTerminal={onFinishInTerminal}
+          />
+        );
+      default:
+        return need satisfies never;
+    }
+  };
+
   return (
     <section className="need-panel" aria-label={needTitle(need)} {...cardKeys} {...readFirst}>
-      {need.kind === "trust" && <Trust path={need.path} onAnswer={actions.trust} />}
-      {need.kind === "permission" && <Permission req={need.request} onDecide={actions.decide} />}
-      {need.kind === "plan" && (
-        <Plan
-          text={need.text}
-          options={need.options ?? []}
-          sheet={need.sheet}
-          onAnswer={(choice, feedback) =>
-            attempt(actions.plan(choice, feedback), feedback === undefined ? undefined : need.sheet)
-          }
-          onCancel={() => attempt(actions.cancelNeed())}
-        />
-      )}
-      {need.kind === "menu" && (
-        <TerminalChoice
-          key={words}
-          menu={need}
-          onPick={(index) => attempt(actions.menu(index))}
-          onCancel={() => attempt(actions.cancelMenu())}
-          onTerminal={onFinishInTerminal}
-        />
-      )}
+      {card()}
       {error && <NotAnswered error={error} onTerminal={onFinishInTerminal} />}
       <footer>
         {onFinishInTerminal && isInTerminal(need) && (

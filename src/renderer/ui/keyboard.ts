@@ -128,6 +128,9 @@ type Target = Focusable | null | undefined;
 /** A press leads there: to a field, a row, an editor. */
 export const focusOn = (to: Target, options?: FocusOptions): void => to?.focus(options);
 
+/** The same for a field whose text the next letter replaces. */
+export const writeOver = (field: HTMLInputElement | null): void => field?.select();
+
 /** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
 export function takeOver(to: Target, options?: FocusOptions): void {
   if (document.activeElement?.matches("body, dialog, :disabled")) focusOn(to, options);

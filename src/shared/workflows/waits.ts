@@ -17,19 +17,8 @@ export interface CheckPanel {
   tail?: string;
 }
 
-export type TaskWaitKind =
-  "plan" | "check" | "skip" | "refused" | "run" | "approve" | "audit" | "land" | "push" | "unpushed";
-
-export interface TaskWait {
-  /** Absent only for a held merge of an agent without a task. */
-  run?: string;
-  kind: TaskWaitKind;
-}
-
-type CtxFor = (run: Run) => StepCtx;
-
-/** What the person is told who looks at something else. */
-const SENTENCES: Record<TaskWaitKind, string> = {
+/** What the person is told who looks at something else. What is asked first stands first. */
+const SENTENCES = {
   plan: "Its plan waits for your approval.",
   check: "A check of its work waits for you.",
   skip: "It asks you to skip steps.",
@@ -41,6 +30,16 @@ const SENTENCES: Record<TaskWaitKind, string> = {
   push: "Its push is held until you decide.",
   unpushed: "Its push failed.",
 };
+
+export type TaskWaitKind = keyof typeof SENTENCES;
+
+export interface TaskWait {
+  /** Absent only for a held merge of an agent without a task. */
+  run?: string;
+  kind: TaskWaitKind;
+}
+
+type CtxFor = (run: Run) => StepCtx;
 
 export const waitSentence = (kind: TaskWaitKind): string => SENTENCES[kind];
 
@@ -106,18 +105,7 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
   ];
 }
 
-const ORDER: readonly TaskWaitKind[] = [
-  "plan",
-  "check",
-  "skip",
-  "refused",
-  "run",
-  "approve",
-  "audit",
-  "land",
-  "push",
-  "unpushed",
-];
+const ORDER = Object.keys(SENTENCES);
 const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push", "unpushed"];
 /** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
 export const isOfBranch = (kind: TaskWaitKind): boolean => OF_BRANCH.includes(kind);

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
+import { writeOver } from "../../ui/keyboard";
 import { findIn } from "./search";
 import { markRanges } from "./wordMarks";
 
@@ -30,7 +31,7 @@ export function SearchBar(props: SearchBarProps) {
   show.current = onMatch;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another wish gives it the keyboard again
-  useLayoutEffect(() => field.current?.select(), [focusTick]);
+  useLayoutEffect(() => writeOver(field.current), [focusTick]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows are searched anew
   useEffect(() => {
     const found = visible && flow.current ? findIn(flow.current, searched) : [];

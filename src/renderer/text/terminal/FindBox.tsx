@@ -1,7 +1,7 @@
 import type { Terminal } from "@xterm/xterm";
 import { useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../../ui/Icons";
-import { withKeyboard } from "../../ui/keyboard";
+import { withKeyboard, writeOver } from "../../ui/keyboard";
 import { findMatches, type Match, stepMatch } from "./findMatches";
 
 interface FindBoxProps {
@@ -39,7 +39,7 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
       input.value = selection;
       search(selection, matchCase);
     }
-    input.select();
+    writeOver(input);
   }, [asked]);
 
   function search(text: string, exact: boolean): void {
