@@ -4,7 +4,7 @@ import { typeable } from "../../shared/typed";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import type { SelectionTarget } from "../text/terminal/TerminalView";
 import { moveFocus } from "../ui/arrowKeys";
-import { Button, SmallButton, Wrong } from "../ui/Controls";
+import { Button, SmallButton, SmallDangerButton, Wrong } from "../ui/Controls";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
@@ -212,9 +212,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>
-          <button type="button" className="btn small danger" onClick={() => end(asking)}>
-            Stop and close
-          </button>
+          <SmallDangerButton onClick={() => end(asking)}>Stop and close</SmallDangerButton>
           <SmallButton onClick={() => choose(asking)}>Keep</SmallButton>
         </div>
       )}

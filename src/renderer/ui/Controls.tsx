@@ -16,6 +16,10 @@ export const QuietButton = button("btn small quiet");
 export const LinkButton = button("btn link");
 /** What most people want to press here. */
 export const MainButton = button("btn primary");
+export const SmallMainButton = button("btn small primary");
+/** For what takes something away. */
+export const DangerButton = button("btn danger");
+export const SmallDangerButton = button("btn small danger");
 
 /** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
 export const Wrong = ({ className = "", children }: { className?: string; children: ReactNode }) =>

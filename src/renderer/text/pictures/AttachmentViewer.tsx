@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
 import { listen } from "../../ui/together";
@@ -23,15 +24,10 @@ export function AttachmentViewer(props: ImageEditorProps) {
   if (drawing) return <ImageEditor {...props} />;
   return (
     <Lightbox src={props.src} onClose={props.onClose}>
-      <button
-        type="button"
-        className="btn primary small"
-        title="Draw on it with the pen, arrow and text tools (E)"
-        onClick={() => setDrawing(true)}
-      >
+      <SmallMainButton title="Draw on it with the pen, arrow and text tools (E)" onClick={() => setDrawing(true)}>
         <OutlineIcon name="pen" size={14} />
         Draw
-      </button>
+      </SmallMainButton>
     </Lightbox>
   );
 }
