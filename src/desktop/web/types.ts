@@ -7,6 +7,7 @@ import type {
   PreviewQuestion,
   PreviewSight,
   PreviewSize,
+  PreviewState,
 } from "../../shared/preview";
 import type { Session } from "../protocol";
 import type { Off } from "../types";
@@ -34,18 +35,13 @@ export type PageQuestion = Extract<
   { kind: "alert" | "confirm" | "prompt" | "leave" | "list" | "field" | "files" }
 >;
 
-export interface WebPageFacts {
-  url: string;
-  title: string;
-  loading: boolean;
+export interface WebPageFacts
+  extends Pick<
+    PreviewState,
+    "url" | "title" | "loading" | "canGoBack" | "canGoForward" | "size" | "cursor" | "tooltip" | "fullScreen"
+  > {
   /** Why the address couldn't be loaded, as far as the browser says, which shows its own page in its place; else null. */
   broken: string | null;
-  canGoBack: boolean;
-  canGoForward: boolean;
-  size: PreviewSize;
-  cursor: string;
-  tooltip: string;
-  fullScreen: boolean;
   questions: PageQuestion[];
 }
 

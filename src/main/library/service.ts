@@ -58,11 +58,6 @@ interface State {
   read: Set<string>;
 }
 
-interface Opening {
-  text: string;
-  pluginFolder?: string;
-}
-
 export type LibraryService = ReturnType<typeof createLibraryService>;
 
 export function createLibraryService(deps: ServiceDeps) {
@@ -118,7 +113,7 @@ export function createLibraryService(deps: ServiceDeps) {
     return [...given].filter((id) => !own.has(id)).map((id) => ({ id, dir: library.skillDir(id) }));
   }
 
-  async function prepare(agent: AgentRecord, canFetch: boolean): Promise<Opening> {
+  async function prepare(agent: AgentRecord, canFetch: boolean) {
     const launch = now();
     const rules = playbooks.rulesFor(agent.repoPath).filter(({ id }) => canFetch || !FOR_TOOLS.has(id));
     const { core, reminder, hardIds, mediumIds, skills } = await compileFor(library, rules, { canFetch });

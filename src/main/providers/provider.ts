@@ -91,12 +91,6 @@ export interface AccountSupport {
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }
 
-interface ProgramCall {
-  id: string;
-  name: string;
-  args: Record<string, unknown>;
-}
-
 export interface CanonicalCall {
   id: string;
   name: string;
@@ -104,7 +98,7 @@ export interface CanonicalCall {
 }
 
 export interface CallTranslator {
-  translate(call: ProgramCall): CanonicalCall[];
+  translate(call: { id: string; name: string; args: Record<string, unknown> }): CanonicalCall[];
   /** The tool's results stay out of the chat. */
   silentResult(name: string): boolean;
 }

@@ -2,11 +2,6 @@
 import { basename, join } from "node:path";
 import { writeWhole } from "../base/files";
 
-interface ShellStart {
-  args: string[];
-  env: Record<string, string>;
-}
-
 /** A program prints these before every prompt: how the last command ended, and that a prompt begins. */
 const MARKS = String.raw`builtin printf '\033]133;D;%s\007\033]133;A\007' "$__qm_status"`;
 
@@ -36,7 +31,7 @@ PROMPT_COMMAND="__qm_prompt\${PROMPT_COMMAND:+; $PROMPT_COMMAND}"
 `;
 
 /** Writes the start-up files for a shell and tells how to start it with them. */
-export function shellIntegration(shell: string, dir: string, userZdotdir = ""): ShellStart {
+export function shellIntegration(shell: string, dir: string, userZdotdir = "") {
   switch (basename(shell)) {
     case "zsh": {
       const folder = join(dir, "zsh");

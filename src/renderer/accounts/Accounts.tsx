@@ -10,6 +10,7 @@ import { useConfirm } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { SettingLine } from "../ui/Setting";
 import { run, toast } from "../ui/toasts";
+import { listen, together } from "../ui/together";
 import { AccountLine, choiceOf } from "./AccountLine";
 import { AddAccount } from "./AddAccount";
 import { useMoves } from "./moves";
@@ -44,11 +45,7 @@ export function Accounts() {
   // Someone may have signed in elsewhere.
   useEffect(() => {
     const stop = qm.onPrograms(() => void look());
-    window.addEventListener("focus", look);
-    return () => {
-      stop();
-      window.removeEventListener("focus", look);
-    };
+    return together(listen(window, "focus", look), stop);
   }, [look]);
 
   if (!prefs) return null;

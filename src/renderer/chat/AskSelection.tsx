@@ -3,6 +3,7 @@ import { onAddSelection } from "../ui/context";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 import { keysOf } from "../ui/shortcuts";
+import { listen, together } from "../ui/together";
 import { markRanges } from "./log/wordMarks";
 
 /** What can be asked about: replies, notes, shell lines and tool cards, not the person's own words. */
@@ -109,18 +110,16 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
       const y = topOver(offer.range, chat.current!.getBoundingClientRect(), conversation);
       setOffer({ ...offer, y: y ?? offer.y, away: y === undefined });
     };
-    document.addEventListener("selectionchange", onSelect);
-    conversation.addEventListener("scroll", onScroll);
-    const stop = onAddSelection(() => {
+    const onAdd = () => {
       if (!now.current.offer) return false;
       setAsking(true);
       return true;
-    });
-    return () => {
-      document.removeEventListener("selectionchange", onSelect);
-      conversation.removeEventListener("scroll", onScroll);
-      stop();
     };
+    return together(
+      listen(document, "selectionchange", onSelect),
+      listen(conversation, "scroll", onScroll),
+      onAddSelection(onAdd),
+    );
   }, [chat, log]);
 
   const range = offer?.range;
@@ -140,8 +139,7 @@ export function AskSelection({ agentName, chat, log, onQuote }: AskSelectionProp
     const onPress = (event: MouseEvent) => {
       if (!own.current?.contains(event.target as Node)) withdraw();
     };
-    document.addEventListener("mousedown", onPress);
-    return () => document.removeEventListener("mousedown", onPress);
+    return listen(document, "mousedown", onPress);
   });
 
   const withdraw = () => {

@@ -11,6 +11,7 @@ import { focusedElement } from "../ui/focus";
 import * as keyboard from "../ui/keyboard";
 import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { AskSelection } from "./AskSelection";
 import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
@@ -186,8 +187,7 @@ export function ChatView(props: ChatViewProps) {
       if (typeof detail === "string") quote(detail);
       else quote(detail.text, detail.note);
     };
-    element.addEventListener("qm-quote", onQuote);
-    return () => element.removeEventListener("qm-quote", onQuote);
+    return listen(element, "qm-quote", onQuote);
   }, [quote]);
 
   const here = { agentId, agentName, asleep, working, visible };
@@ -233,13 +233,10 @@ export function ChatView(props: ChatViewProps) {
             )}
             <ChatMenu agentId={agentId} markdown={() => toMarkdown(all, agentName)} onSearch={() => search.open("")} />
             <Conversation
-              log={log}
-              flow={flow}
+              {...{ log, flow, drawn, hidden }}
               chat={props}
               talk={used}
               rows={shown}
-              drawn={drawn}
-              hidden={hidden}
               onEarlier={earlier}
               lost={lost}
               onForgetLost={forgetLost}

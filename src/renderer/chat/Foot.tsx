@@ -80,22 +80,14 @@ export function Foot(props: FootProps) {
       )}
       <Place of="AboveBox" {...here} />
       <Composer
-        agentId={agentId}
-        agentName={agentName}
-        box={box}
-        asleep={asleep}
-        busy={busy}
+        {...{ agentId, agentName, box, asleep, busy, visible, stopping, onSend, onStop }}
         blocked={need !== undefined}
         mode={chat.mode}
-        visible={visible}
         isPicked={chat.isPicked}
         info={chat.info}
         actions={chat.actions}
         limits={chat.limits}
-        stopping={stopping}
-        onSend={onSend}
         onWake={chat.onWake}
-        onStop={onStop}
         onError={talk.tell}
         latest={latest}
       />

@@ -1,10 +1,12 @@
 // The keyboard's way between the message box and the cards above it, which ask the person.
+
 import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
 import { covered, focusOn } from "../ui/keyboard";
 import { typingIn, WRITES } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { type Box, isEmpty } from "./composer/box";
 
 const CARDS = ".need-panel, .gate";
@@ -114,6 +116,5 @@ export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
     }
   };
   // Ahead of the card: one that nobody can have read yet lets no digit through.
-  document.addEventListener("keydown", onKey, true);
-  return () => document.removeEventListener("keydown", onKey, true);
+  return listen(document, "keydown", onKey, true);
 }

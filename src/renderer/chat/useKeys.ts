@@ -2,6 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { CARDS_EVENT } from "../prompts/useCardKeys";
 import { covered, isIdle } from "../ui/keyboard";
 import { jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { nameKeys } from "./askKeys";
 import { pressInRows } from "./log/rowKeys";
 import type { Follow } from "./log/useFollow";
@@ -39,8 +40,7 @@ export function useKeys({ chat, log, visible, isPicked, follow, search, onEsc, t
       else if (!matches(event, "answer") || !toAnswer()) return;
       event.preventDefault();
     };
-    window.addEventListener("keydown", onKey);
-    return () => window.removeEventListener("keydown", onKey);
+    return listen(window, "keydown", onKey);
   }, [visible, isPicked, chat]);
 
   useEffect(() => {

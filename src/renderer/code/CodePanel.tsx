@@ -4,6 +4,7 @@ import { moveFocus } from "../ui/arrowKeys";
 import { keep, recall } from "../ui/memory";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
+import { listen } from "../ui/together";
 import { ChangesView, type ChangesViewProps } from "./changes/ChangesView";
 import { FilesView } from "./files/FilesView";
 import type { CodeTab, OpenFile } from "./openFile";
@@ -43,8 +44,7 @@ function usePlace(agentId: string, inPlace: boolean, workDone: number) {
     if (!inPlace) return;
     void look();
     const onFocus = () => void look();
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
+    return listen(window, "focus", onFocus);
   }, [inPlace, look, workDone]);
 
   const plain = place?.git === false;
@@ -118,11 +118,8 @@ export function CodePanel(props: CodePanelProps) {
       {tab === "changes" ? (
         <ChangesView
           key={repo?.name}
-          agentId={agentId}
-          agentName={agentName}
+          {...{ agentId, agentName, workDone, working, onOpenChat }}
           repo={repo?.name}
-          workDone={workDone}
-          working={working}
           own={own}
           place={inPlace && (repo ?? place)}
           onActed={inPlace && look}
@@ -130,7 +127,6 @@ export function CodePanel(props: CodePanelProps) {
             setTab("files");
             setRequest({ path, range });
           }}
-          onOpenChat={onOpenChat}
         />
       ) : (
         files

@@ -5,6 +5,7 @@ import { wheelFactor, ZOOM_STEP } from "../text/pictures/zoom";
 import { Button, MainButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Modal } from "../ui/Modal";
+import { listen, together } from "../ui/together";
 import { Drawing, usePickable } from "./Drawing";
 import { pngOf } from "./png";
 import { pickedAt, toggled } from "./units";
@@ -84,12 +85,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
       if (onStage || event.ctrlKey) event.preventDefault();
       if (onStage) setView((now) => zoomed(now, wheelFactor(event)));
     };
-    window.addEventListener("keydown", listener, true);
-    window.addEventListener("wheel", onWheel, { passive: false });
-    return () => {
-      window.removeEventListener("keydown", listener, true);
-      window.removeEventListener("wheel", onWheel);
-    };
+    return together(listen(window, "keydown", listener, true), listen(window, "wheel", onWheel, { passive: false }));
   }, [marking]);
 
   if (marking) {

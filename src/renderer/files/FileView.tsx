@@ -184,13 +184,10 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
       )}
       {text !== undefined && (
         <FileText
-          name={name}
+          {...{ name, text, agentId, onAttached }}
           folder={folderOf(info?.path ?? path)}
           markdown={info?.kind === "markdown"}
-          text={text}
           truncated={truncated}
-          agentId={agentId}
-          onAttached={onAttached}
         />
       )}
     </section>

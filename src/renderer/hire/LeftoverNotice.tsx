@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { LeftoverChoice, LeftoverInUse } from "../../shared/agents";
-import { SmallButton } from "../ui/Controls";
+import { SmallButton, SmallDangerButton, SmallMainButton } from "../ui/Controls";
 import { whyNotReused, workIn } from "./rules";
 
 interface LeftoverNoticeProps {
@@ -38,9 +38,9 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             {work.length > 0 && ` with ${work.join(" and ")}`}. It cannot be undone for the uncommitted files.
           </p>
           <div className="gap-s choices">
-            <button type="button" className="btn small danger" disabled={busy} onClick={() => onChoose("replace")}>
+            <SmallDangerButton disabled={busy} onClick={() => onChoose("replace")}>
               Delete it and hire
-            </button>
+            </SmallDangerButton>
             <SmallButton onClick={() => onAsk(false)}>Keep it</SmallButton>
           </div>
         </>
@@ -51,15 +51,13 @@ export function LeftoverNotice({ left, busy, sure, onAsk, onChoose }: LeftoverNo
             {work.length > 0 ? `: ${work.join(", ")}.` : ". There is no work in it."}
           </p>
           <div className="gap-s choices">
-            <button
-              type="button"
-              className="btn small primary"
+            <SmallMainButton
               disabled={busy || why !== ""}
               title={why || `Hire onto ${branch}, with the work in it`}
               onClick={() => onChoose("reuse")}
             >
               Hire on it
-            </button>
+            </SmallMainButton>
             <SmallButton disabled={busy} onClick={() => (work.length > 0 ? onAsk(true) : onChoose("replace"))}>
               Remove it and hire
             </SmallButton>

@@ -7,6 +7,7 @@ import { useFolder } from "../state/projects";
 import { useProviders } from "../state/providers";
 import { reloadRoles, saveRole, useRoles } from "../state/roles";
 import type { View } from "../state/views";
+import { SmallMainButton } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { HireForm } from "./HireForm";
 
@@ -20,16 +21,9 @@ function HireButton() {
   const folder = useFolder();
   const hiring = useOpen("hire") !== undefined;
   return (
-    <button
-      type="button"
-      className="btn primary small"
-      aria-expanded={hiring}
-      aria-haspopup="dialog"
-      disabled={!folder}
-      onClick={() => toggle("hire")}
-    >
+    <SmallMainButton aria-expanded={hiring} aria-haspopup="dialog" disabled={!folder} onClick={() => toggle("hire")}>
       + Agent
-    </button>
+    </SmallMainButton>
   );
 }
 

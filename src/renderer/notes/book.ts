@@ -1,4 +1,5 @@
 // What the notes window shows, and all that the person does in it.
+
 import { create } from "zustand";
 import { errText } from "../../bridge/errors";
 import { carryMarks, childLines, indentUnder, PART_INDENT, topItemAbove } from "../../shared/notes/edits";
@@ -9,6 +10,7 @@ import { loadTodos, useTodos } from "../state/todos";
 import { holdKeys, takeKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
+import { listen, together } from "../ui/together";
 import { createSaver, type Typed } from "./saver";
 
 const FOLDER = "qm.notes.folder";
@@ -228,14 +230,11 @@ export function startBook(): () => void {
   const look = () => void attempt(lookAround);
   const leave = () => void saver.now().catch(showError);
   const onHidden = () => document.hidden && leave();
-  addEventListener("focus", look);
-  addEventListener("pagehide", leave);
-  document.addEventListener("visibilitychange", onHidden);
   look();
   void attempt(async () => set({ pinned: await qm.notes.pinned() }));
-  return () => {
-    removeEventListener("focus", look);
-    removeEventListener("pagehide", leave);
-    document.removeEventListener("visibilitychange", onHidden);
-  };
+  return together(
+    listen(window, "focus", look),
+    listen(window, "pagehide", leave),
+    listen(document, "visibilitychange", onHidden),
+  );
 }

@@ -1,4 +1,5 @@
 // Steps through agents or projects while the keys of the shortcut are held; letting them go makes the switch.
+
 import { useEffect, useRef, useState } from "react";
 import type { ListedAgent } from "../../shared/agents";
 import type { WorkspaceItem } from "../../shared/projects";
@@ -6,6 +7,7 @@ import { activityByProject, agentsByRecent, projectsByRecent } from "../state/or
 import { type Hold, holdKeys } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { matches } from "../ui/shortcuts";
+import { listen, together } from "../ui/together";
 
 export interface Flight {
   kind: "agents" | "projects";
@@ -159,15 +161,12 @@ export function useSwitcher(live: () => Live, go: Go): { flight: Flight | null; 
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    window.addEventListener("keydown", onKeyDown, true);
-    window.addEventListener("keyup", switcher.release, true);
-    window.addEventListener("blur", switcher.cancel);
-    return () => {
-      window.removeEventListener("keydown", onKeyDown, true);
-      window.removeEventListener("keyup", switcher.release, true);
-      window.removeEventListener("blur", switcher.cancel);
-      switcher.cancel();
-    };
+    return together(
+      listen(window, "keydown", onKeyDown, true),
+      listen(window, "keyup", switcher.release, true),
+      listen(window, "blur", switcher.cancel),
+      () => switcher.cancel(),
+    );
   }, [switcher]);
 
   return { flight, pick: switcher.pick };

@@ -9,6 +9,8 @@ export interface Arms {
   limbs: readonly Limb[];
 }
 
+export const arms = (lifts: Arms["lifts"], ...limbs: Limb[]): Arms => ({ lifts, limbs });
+
 const WIDTH = 16;
 const SHOULDER_Y = 13;
 const HIP_Y = 18;

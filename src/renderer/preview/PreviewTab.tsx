@@ -8,6 +8,7 @@ import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { run } from "../ui/toasts";
+import { listen } from "../ui/together";
 import { AddressBar } from "./AddressBar";
 import { workLeft } from "./activity";
 import { isReload } from "./keys";
@@ -42,17 +43,11 @@ function useReloadKeys(agentId: string): void {
       event.stopPropagation();
       if (!event.repeat) qm.movePreview(agentId, "reload");
     };
-    document.addEventListener("keydown", onKey, true);
-    return () => document.removeEventListener("keydown", onKey, true);
+    return listen(document, "keydown", onKey, true);
   }, [agentId]);
 }
 
-interface StartProps {
-  agent: ListedAgent;
-  servers: readonly DevServer[];
-}
-
-function Start({ agent, servers }: StartProps) {
+function Start({ agent, servers }: { agent: ListedAgent; servers: readonly DevServer[] }) {
   if (!servers.length)
     return (
       <Empty icon="desktop" title="No page yet">

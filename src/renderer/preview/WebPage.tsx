@@ -3,6 +3,7 @@ import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from ".
 import { focusOn } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
+import { listen } from "../ui/together";
 import { heldKeys, meaningOf } from "./keys";
 import { Picking } from "./PickedBox";
 import { type Device, fitOf, sightFor } from "./sight";
@@ -76,8 +77,7 @@ export function WebPage(props: WebPageProps) {
     // React's own listener can't keep the window from scrolling.
     const listener = (event: WheelEvent) => wheel.current(event);
     const element = surface.current!;
-    element.addEventListener("wheel", listener, { passive: false });
-    return () => element.removeEventListener("wheel", listener);
+    return listen(element, "wheel", listener, { passive: false });
   }, []);
 
   const mouse = (event: MouseEvent, does: "move" | "down" | "up") => {

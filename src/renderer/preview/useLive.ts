@@ -1,7 +1,9 @@
 // The live picture of an agent's page, while somebody can see it.
+
 import { type RefObject, useEffect, useRef, useState } from "react";
 import type { PreviewSight, PreviewSize } from "../../shared/preview";
 import { qm } from "../ui/qm";
+import { listen, together } from "../ui/together";
 import { sameSize } from "./sight";
 
 /** A dragged edge asks for one size, not for a hundred. */
@@ -34,11 +36,7 @@ export function useWatch(agentId: string, sight: PreviewSight | undefined): void
       qm.watchPreview(agentId, document.hidden ? null : { width, height, scale, touch });
     };
     const timer = setTimeout(tell, watches.current ? SETTLED_MS : 0);
-    document.addEventListener("visibilitychange", tell);
-    return () => {
-      clearTimeout(timer);
-      document.removeEventListener("visibilitychange", tell);
-    };
+    return together(listen(document, "visibilitychange", tell), () => clearTimeout(timer));
   }, [agentId, width, height, scale, touch]);
   useEffect(
     () => () => {

@@ -159,14 +159,7 @@ function Context({ id, info }: { id: string; info: AgentInfo }) {
   );
 }
 
-interface FactProps {
-  name: string;
-  note?: string;
-  wide?: boolean;
-  children: ReactNode;
-}
-
-const Fact = ({ name, note, wide, children }: FactProps) => (
+const Fact = ({ name, note, wide, children }: { name: string; note?: string; wide?: boolean; children: ReactNode }) => (
   <div title={note} className={wide ? "wide" : undefined}>
     <dt>{name}</dt>
     <dd>{children}</dd>

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
 import { withKeyboard } from "../ui/keyboard";
 import { CONFIRM } from "../ui/Modal";
+import { listen, together } from "../ui/together";
 
 /** What opens a card, or closes it by itself, has this attribute. */
 const OPENERS = "[data-opens-card]";
@@ -38,13 +39,10 @@ export function useCardEnd(card: RefObject<HTMLElement | null>, onClose: () => v
       event.stopPropagation();
       latest.current();
     };
-    document.addEventListener("mousedown", onPress);
-    document.addEventListener("input", onWrite);
-    window.addEventListener("keydown", onKey, true);
-    return () => {
-      document.removeEventListener("mousedown", onPress);
-      document.removeEventListener("input", onWrite);
-      window.removeEventListener("keydown", onKey, true);
-    };
+    return together(
+      listen(document, "mousedown", onPress),
+      listen(document, "input", onWrite),
+      listen(window, "keydown", onKey, true),
+    );
   }, [card]);
 }

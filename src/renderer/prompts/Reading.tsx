@@ -1,9 +1,11 @@
 // What the person reads before they answer a card: nobody may take its beginning for all of it.
+
 import { Fragment, type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
 import { grouped } from "../../shared/amounts";
 import { counted } from "../../shared/words";
 import { CommandText } from "../ui/CommandText";
 import { SmallButton } from "../ui/Controls";
+import { listen, together } from "../ui/together";
 
 /** More than that is drawn only when it is asked for: a call may carry a whole file. */
 const AT_ONCE = 50_000;
@@ -67,13 +69,12 @@ function useLinesBelow(answers: RefObject<HTMLElement | null>): [lines: number, 
     const words = new MutationObserver(count);
     size.observe(card);
     words.observe(card, { childList: true, subtree: true, characterData: true });
-    card.addEventListener("scroll", count, true);
     count();
-    return () => {
-      size.disconnect();
-      words.disconnect();
-      card.removeEventListener("scroll", count, true);
-    };
+    return together(
+      () => size.disconnect(),
+      () => words.disconnect(),
+      listen(card, "scroll", count, true),
+    );
   }, [answers]);
   const readOn = () => {
     const card = answers.current!.parentElement!;

@@ -11,6 +11,7 @@ import { Spinner } from "../ui/Controls";
 import { late, loadLateViews } from "../ui/late";
 import { useConfirm } from "../ui/Modal";
 import { Toasts } from "../ui/Toasts";
+import { listen } from "../ui/together";
 import { Dialogs } from "./Dialogs";
 import { Each } from "./Each";
 import { Header } from "./Header";
@@ -30,8 +31,7 @@ function useWindowWidth(): number {
   const [width, setWidth] = useState(innerWidth);
   useEffect(() => {
     const onResize = () => setWidth(innerWidth);
-    addEventListener("resize", onResize);
-    return () => removeEventListener("resize", onResize);
+    return listen(window, "resize", onResize);
   }, []);
   return width;
 }

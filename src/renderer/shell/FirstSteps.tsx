@@ -20,11 +20,8 @@ export function FirstSteps() {
   if (!prefs || !providers) return null;
   return (
     <Setup
-      providers={providers}
-      prefs={prefs}
+      {...{ providers, prefs, projects, folder }}
       onPrefs={patchPrefs}
-      projects={projects}
-      folder={folder}
       onPick={pickFolder}
       onOpen={openProject}
       onRescan={() => scanProviders(true)}

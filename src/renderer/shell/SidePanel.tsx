@@ -22,7 +22,7 @@ import { useFolder, useProjects } from "../state/projects";
 import type { AnyTab } from "../state/views";
 import { useWorld } from "../state/world";
 import { moveFocus } from "../ui/arrowKeys";
-import { SmallButton } from "../ui/Controls";
+import { SmallButton, SmallDangerButton } from "../ui/Controls";
 import { focusedElement, intoSight } from "../ui/focus";
 import { Grip } from "../ui/Grip";
 import { focusOn } from "../ui/keyboard";
@@ -142,9 +142,9 @@ function Dirty({ agent }: { agent: ListedAgent }) {
         {(dirty || subagents.length > 0) && (
           <SmallButton onClick={() => remove(agent.id, "keep-worktree")}>Remove, keep worktree</SmallButton>
         )}
-        <button type="button" className="btn small danger" onClick={() => remove(agent.id, "discard", refused.losses)}>
+        <SmallDangerButton onClick={() => remove(agent.id, "discard", refused.losses)}>
           Discard changes
-        </button>
+        </SmallDangerButton>
       </div>
     </section>
   );

@@ -1,3 +1,5 @@
+import { listen } from "../ui/together";
+
 // What a copy from the page puts on the clipboard: plain text that pastes well into a chat or an editor.
 
 const SKIPPED = new Set(["SCRIPT", "STYLE", "BUTTON", "svg"]);
@@ -165,6 +167,5 @@ export function installCleanCopy(): () => void {
     event.clipboardData.setData("text/plain", selectionText(ranges) || selection.toString());
     event.preventDefault();
   };
-  document.addEventListener("copy", onCopy);
-  return () => document.removeEventListener("copy", onCopy);
+  return listen(document, "copy", onCopy);
 }

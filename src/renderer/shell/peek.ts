@@ -1,3 +1,5 @@
+import { listen, together } from "../ui/together";
+
 interface PeekOptions {
   /** Slides the bars down, or sends them back. */
   set(down: boolean): void;
@@ -50,9 +52,5 @@ export function peekAtEdge(set: (down: boolean) => void): () => void {
     const bar = event.target.closest(".window > header, .head-compact, .view-tabs");
     peek.point(event.clientY <= EDGE || bar !== null);
   };
-  document.addEventListener("pointermove", onMove);
-  return () => {
-    document.removeEventListener("pointermove", onMove);
-    peek.reset();
-  };
+  return together(listen(document, "pointermove", onMove), () => peek.reset());
 }

@@ -1,4 +1,5 @@
 // Brings the window's state up and keeps it true: first loads, what the main process tells, what views ask of the window.
+
 import { ON_TASK } from "../../shared/agents";
 import type { AgentEvent } from "../../shared/events";
 import { fillChats } from "../chat/parts";
@@ -36,6 +37,7 @@ import {
 } from "../state/world";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
+import { listen } from "../ui/together";
 import { VIEWS } from "./views";
 
 const AGAIN_MS = 1000;
@@ -163,20 +165,18 @@ export function startWindow(): () => void {
   load(loadIdentity());
   load(scanProviders());
 
-  const listeners: [EventTarget, string, (event: never) => void][] = [
-    [document, "contextmenu", onContextMenu],
-    [document, "visibilitychange", markAway],
-    [window, "focus", markAway],
-    [window, "focus", look],
-    [window, "blur", markAway],
-  ];
-  for (const [target, name, listener] of listeners) target.addEventListener(name, listener as EventListener);
+  stops.push(
+    listen(document, "contextmenu", onContextMenu),
+    listen(document, "visibilitychange", markAway),
+    listen(window, "focus", markAway),
+    listen(window, "focus", look),
+    listen(window, "blur", markAway),
+  );
   markAway();
 
   return () => {
     stopped = true;
     for (const stop of stops) stop();
-    for (const [target, name, listener] of listeners) target.removeEventListener(name, listener as EventListener);
     for (const forget of [stopWorld, stopMail, dropHeld, closeAll, forgetAgents]) forget();
     for (const forget of [forgetProjects, forgetPrefs, forgetProviders, forgetRoles, forgetIdentity]) forget();
   };

@@ -1,4 +1,5 @@
 // The window's own keys. They are heard before any element's.
+
 import { flushSync } from "react-dom";
 import { isWindowKey } from "../../shared/shortcuts";
 import { answer, sleepOrWakeSelected, toNextWaiting } from "../state/agentActions";
@@ -9,6 +10,7 @@ import { waitOf } from "../state/waits";
 import { ADD_SELECTION_EVENT, type AddSelection } from "../ui/context";
 import { covered, focusOn } from "../ui/keyboard";
 import { isMac, matches, tabNumber } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { VIEWS } from "./views";
 
 /** Asks the views that show a selection to put it into the message; whether one of them did. */
@@ -86,6 +88,5 @@ export function listenForKeys(): () => void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  window.addEventListener("keydown", onKey, true);
-  return () => window.removeEventListener("keydown", onKey, true);
+  return listen(window, "keydown", onKey, true);
 }

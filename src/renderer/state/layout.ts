@@ -1,8 +1,10 @@
 // How the window is laid out, and what of it is remembered.
+
 import { useSyncExternalStore } from "react";
 import { create } from "zustand";
 import * as keyboard from "../ui/keyboard";
 import { keep, keepSlot, recall, recallSlots } from "../ui/memory";
+import { listen } from "../ui/together";
 import { folderNow, useFolder } from "./projects";
 
 /** The two ways to talk with an agent. */
@@ -131,8 +133,7 @@ const isNarrow = () => matchMedia(NARROW).matches;
 export function useNarrow(): boolean {
   return useSyncExternalStore((changed) => {
     const query = matchMedia(NARROW);
-    query.addEventListener("change", changed);
-    return () => query.removeEventListener("change", changed);
+    return listen(query, "change", changed);
   }, isNarrow);
 }
 

@@ -4,7 +4,7 @@ import { typeable } from "../../shared/typed";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import type { SelectionTarget } from "../text/terminal/TerminalView";
 import { moveFocus } from "../ui/arrowKeys";
-import { Button, SmallButton, Wrong } from "../ui/Controls";
+import { Button, SmallButton, SmallDangerButton, Wrong } from "../ui/Controls";
 import { followPointer } from "../ui/Grip";
 import { IconButton } from "../ui/Icons";
 import * as keyboard from "../ui/keyboard";
@@ -12,6 +12,7 @@ import { onMiddleClick } from "../ui/middleClick";
 import { qm } from "../ui/qm";
 import { RUN_EVENT } from "../ui/runInTerminal";
 import { keysOf } from "../ui/shortcuts";
+import { listen } from "../ui/together";
 import { dragHeight, dragWidth, keyWidth } from "./sizes";
 import { useShells } from "./useShells";
 import "./drawer.css";
@@ -122,8 +123,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
       const { text } = (event as CustomEvent<{ text: string }>).detail;
       if (text && folder) void latestRun.current(text);
     };
-    window.addEventListener(RUN_EVENT, listener);
-    return () => window.removeEventListener(RUN_EVENT, listener);
+    return listen(window, RUN_EVENT, listener);
   }, [folder]);
 
   const end = (id: string) => {
@@ -212,9 +212,7 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
           <span>
             <strong>{shells.nameOf(asking)}</strong> is still running. Stop it and close this terminal?
           </span>
-          <button type="button" className="btn small danger" onClick={() => end(asking)}>
-            Stop and close
-          </button>
+          <SmallDangerButton onClick={() => end(asking)}>Stop and close</SmallDangerButton>
           <SmallButton onClick={() => choose(asking)}>Keep</SmallButton>
         </div>
       )}

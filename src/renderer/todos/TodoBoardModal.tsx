@@ -143,21 +143,16 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
             <div className="tall todos-lists">
               {known && (
                 <Board
-                  board={board}
-                  rowsOf={rowsOf}
-                  groups={groups}
-                  unfolded={unfolded}
+                  {...{ board, rowsOf, groups, unfolded, parts, actions }}
                   onFold={(list) =>
                     setUnfolded(
                       (all) => new Set(all.has(list) ? [...all].filter((each) => each !== list) : [...all, list]),
                     )
                   }
                   onPickList={picks.pickList}
-                  parts={parts}
                   labels={board.labels}
                   opened={opened}
                   picked={picks.picked}
-                  actions={actions}
                 />
               )}
               {opened && (

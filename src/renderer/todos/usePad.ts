@@ -1,9 +1,11 @@
 // A project's scratch pad while it is shown: its rows, and the file that follows them.
+
 import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { inTurn } from "../../shared/inTurn";
 import { type PadRow, padFromRows, padRows } from "../../shared/todos/pad";
 import { qm } from "../ui/qm";
+import { listen, together } from "../ui/together";
 
 const SAVE_MS = 400;
 
@@ -104,12 +106,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     const stop = qm.onPads(() => void load().catch(fail));
     const saveNow = () => void save().catch(fail);
     const onHide = () => document.hidden && saveNow();
-    document.addEventListener("visibilitychange", onHide);
-    return () => {
-      stop();
-      document.removeEventListener("visibilitychange", onHide);
-      saveNow();
-    };
+    return together(stop, listen(document, "visibilitychange", onHide), saveNow);
   }, [folder, load, save, fail]);
 
   return {

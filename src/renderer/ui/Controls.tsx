@@ -16,14 +16,13 @@ export const QuietButton = button("btn small quiet");
 export const LinkButton = button("btn link");
 /** What most people want to press here. */
 export const MainButton = button("btn primary");
-
-interface WrongProps {
-  className?: string;
-  children: ReactNode;
-}
+export const SmallMainButton = button("btn small primary");
+/** For what takes something away. */
+export const DangerButton = button("btn danger");
+export const SmallDangerButton = button("btn small danger");
 
 /** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
-export const Wrong = ({ className = "", children }: WrongProps) =>
+export const Wrong = ({ className = "", children }: { className?: string; children: ReactNode }) =>
   children ? (
     <p className={`wrong ${className}`.trim()} role="alert">
       {children}

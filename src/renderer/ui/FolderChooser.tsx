@@ -6,11 +6,6 @@ import { withKeyboard } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
 import "./folder-chooser.css";
 
-interface FolderChooserProps {
-  view: FolderView;
-  onAnswer(answer: FolderAnswer): void;
-}
-
 /** A path as it is being typed: the folder it names so far, and the beginning of the next name. */
 function parts(text: string): [folder: string, start: string] {
   const cut = Math.max(text.lastIndexOf("/"), text.lastIndexOf("\\")) + 1;
@@ -24,7 +19,7 @@ const inside = (path: string) => (/[\\/]$/.test(path) ? path : `${path}${path.in
 const nameOf = (path: string) => parts(path)[1] || path;
 
 /** Lets the person choose a folder: by the list, by its path, or both in turn. */
-export function FolderChooser({ view, onAnswer }: FolderChooserProps) {
+export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(answer: FolderAnswer): void }) {
   const [text, setText] = useState(() => inside(view.path));
   const [selected, setSelected] = useState<string>();
   /** The folder that is listed, or soon will be, as the person typed it. */

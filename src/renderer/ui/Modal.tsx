@@ -13,6 +13,7 @@ import { create } from "zustand";
 import { Button } from "./Controls";
 import { IconButton } from "./Icons";
 import { remember, withKeyboard } from "./keyboard";
+import { listen } from "./together";
 
 /**
  * Closes a native dialog by its backdrop, which counts as the dialog element itself. A drag that only ends there,
@@ -92,8 +93,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
     };
     const onLeave = () => requestAnimationFrame(hold);
     hold();
-    element.addEventListener("focusout", onLeave);
-    return () => element.removeEventListener("focusout", onLeave);
+    return listen(element, "focusout", onLeave);
   });
 
   return (

@@ -1,5 +1,7 @@
 // What other views offer to an agent's message box, and how they hear what waits in it. All of it goes through the window.
 
+import { listen } from "./together";
+
 /** Heard by the agent's message box. */
 export const CONTEXT_EVENT = "qm-context";
 export const CONTEXT_CHANGED = "qm-context-changed";
@@ -62,6 +64,5 @@ export function onAddSelection(take: () => boolean): () => void {
     const detail = (event as CustomEvent<AddSelection>).detail;
     if (!detail.handled && take()) detail.handled = true;
   };
-  window.addEventListener(ADD_SELECTION_EVENT, listener);
-  return () => window.removeEventListener(ADD_SELECTION_EVENT, listener);
+  return listen(window, ADD_SELECTION_EVENT, listener);
 }

@@ -1,5 +1,7 @@
 // Pixel art stands on whole device pixels, or the browser blurs it. The window's zoom makes one page pixel 1.2 of them.
 
+import { listen } from "./together";
+
 /** The nearest length to `px` that is a whole number of device pixels. */
 export function whole(px: number): number {
   return Math.max(1, Math.round(px * devicePixelRatio)) / devicePixelRatio;
@@ -9,8 +11,7 @@ export function whole(px: number): number {
 export function watchDevice(): () => void {
   const tell = () => document.documentElement.style.setProperty("--device", String(devicePixelRatio));
   tell();
-  addEventListener("resize", tell);
-  return () => removeEventListener("resize", tell);
+  return listen(window, "resize", tell);
 }
 
 const SOFTWARE = /swiftshader|llvmpipe|softpipe|software|basic render/i;

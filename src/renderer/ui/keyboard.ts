@@ -1,9 +1,11 @@
 // Who has the keyboard: what the person opened, from that moment on, also while it isn't there yet. What comes by itself
 // gets it only from nobody who types, and letters that nothing would take begin a message.
+
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { focusedElement, isKeyboardBeside } from "./focus";
 import { typingIn, WRITES } from "./shortcuts";
+import { listen } from "./together";
 
 interface Held {
   field: HTMLTextAreaElement;
@@ -258,8 +260,7 @@ export function whenGone(view: HTMLElement, onLost: (had: Element) => void): () 
       if (nowhere && gone(had)) onLost(had);
     });
   };
-  view.addEventListener("focusout", onLeave);
-  return () => view.removeEventListener("focusout", onLeave);
+  return listen(view, "focusout", onLeave);
 }
 
 const AROUND = "header, aside, :is(nav, [role=toolbar]):not(.chat *)";

@@ -1,4 +1,5 @@
 // Links in what agents write: web pages, and the files and folders that really exist.
+
 import { createContext, type MouseEvent } from "react";
 import type { FileInfo } from "../../shared/projects";
 import { isWebUrl } from "../../shared/webAddress";
@@ -6,6 +7,7 @@ import { findFolderCandidates, findPathCandidates, linkName } from "./paths";
 import { qm } from "./qm";
 import { showKey } from "./shortcuts";
 import { run } from "./toasts";
+import { listen } from "./together";
 
 /** The agent in whose conversation a card is drawn; empty where there is none. */
 export const AgentIdContext = createContext("");
@@ -39,8 +41,7 @@ export function followLink(url: string, event: Pick<MouseEvent, "metaKey" | "ctr
 /** Hears a click that asks for a view of the window; a refusal shows as a toast. */
 function hear<Detail>(name: string, action: (detail: Detail) => unknown): () => void {
   const listener = (event: Event) => void run(() => action((event as CustomEvent<Detail>).detail));
-  window.addEventListener(name, listener);
-  return () => window.removeEventListener(name, listener);
+  return listen(window, name, listener);
 }
 
 export const onPreview = (show: (request: PreviewRequest) => unknown) => hear(PREVIEW_EVENT, show);

@@ -1,9 +1,11 @@
 // How pop-ups open and close.
+
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
 import { focusedElement } from "./focus";
 import { openAndFocus } from "./keyboard";
 import { CONFIRM } from "./Modal";
 import { typingIn } from "./shortcuts";
+import { listen, together } from "./together";
 
 /** While `open`, a press outside the element or Esc calls `onClose`. */
 export function useDismiss(
@@ -31,12 +33,7 @@ export function useDismiss(
       event.stopPropagation();
       latest.current("esc");
     };
-    document.addEventListener("mousedown", onPress);
-    document.addEventListener("keydown", onKey, true);
-    return () => {
-      document.removeEventListener("mousedown", onPress);
-      document.removeEventListener("keydown", onKey, true);
-    };
+    return together(listen(document, "mousedown", onPress), listen(document, "keydown", onKey, true));
   }, [open, ref]);
 }
 
@@ -51,8 +48,7 @@ export function useTabOut(ref: RefObject<Element | null>, open: boolean, onOut: 
       if (event.key === "Tab" && isInside()) requestAnimationFrame(() => isInside() || latest.current());
     };
     // Ahead of fields, which keep their keys to themselves.
-    document.addEventListener("keydown", onKey, true);
-    return () => document.removeEventListener("keydown", onKey, true);
+    return listen(document, "keydown", onKey, true);
   }, [open, ref]);
 }
 
@@ -76,8 +72,7 @@ export function useEsc(ref: RefObject<Element | null>, onEsc: () => void, before
       event.stopPropagation();
       latest.current();
     };
-    document.addEventListener("keydown", onKey, before);
-    return () => document.removeEventListener("keydown", onKey, before);
+    return listen(document, "keydown", onKey, before);
   }, [ref, before]);
 }
 

@@ -4,3 +4,16 @@ export const together =
   () => {
     for (const end of ends) end();
   };
+
+type Events = WindowEventMap & DocumentEventMap & HTMLElementEventMap;
+
+/** Hears an event until what it gives is called. */
+export function listen<Name extends string>(
+  target: EventTarget,
+  name: Name,
+  listener: (event: Name extends keyof Events ? Events[Name] : Event) => unknown,
+  options?: AddEventListenerOptions | boolean,
+): () => void {
+  target.addEventListener(name, listener as EventListener, options);
+  return () => target.removeEventListener(name, listener as EventListener, options);
+}

@@ -1,3 +1,4 @@
+import { listen, together } from "../ui/together";
 import { wheelSteps } from "./zoom";
 
 const DRAG_THRESHOLD = 4;
@@ -42,19 +43,12 @@ export function bindControls(canvas: HTMLCanvasElement, { touched, zoomBy, drag 
     if (state.dragged) setTimeout(() => (state.dragged = false));
   };
 
-  canvas.addEventListener("wheel", wheel, { passive: false });
-  canvas.addEventListener("pointerdown", press);
-  window.addEventListener("pointermove", move);
-  window.addEventListener("pointerup", release);
-  window.addEventListener("pointercancel", release);
-  return {
-    state,
-    unbind() {
-      canvas.removeEventListener("wheel", wheel);
-      canvas.removeEventListener("pointerdown", press);
-      window.removeEventListener("pointermove", move);
-      window.removeEventListener("pointerup", release);
-      window.removeEventListener("pointercancel", release);
-    },
-  };
+  const unbind = together(
+    listen(canvas, "wheel", wheel, { passive: false }),
+    listen(canvas, "pointerdown", press),
+    listen(window, "pointermove", move),
+    listen(window, "pointerup", release),
+    listen(window, "pointercancel", release),
+  );
+  return { state, unbind };
 }

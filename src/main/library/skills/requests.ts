@@ -6,14 +6,8 @@ import type { UseLog } from "../useLog";
 import type { Skills } from ".";
 import { cleanScope } from "./removal";
 
-interface SkillsRequestsDeps {
-  skills: Skills;
-  log: UseLog;
-  push: Push;
-}
-
 /** The library as the window lists it, and what is done there with the skills of this computer. */
-export function skillsRequests({ skills, log, push }: SkillsRequestsDeps): Handlers {
+export function skillsRequests({ skills, log, push }: { skills: Skills; log: UseLog; push: Push }): Handlers {
   return {
     "library:list": async () => {
       const [items, { tally }] = await Promise.all([skills.items(), log.read()]);

@@ -2,15 +2,14 @@ import { type DragEvent, type ReactNode, type RefObject, useEffect, useLayoutEff
 import { useStore } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import { errText } from "../../../bridge/errors";
-import type { AccountLimits } from "../../../shared/events";
 import { unwrapPasted } from "../../../shared/pasted";
 import { PixelIcon } from "../../pixel/PixelIcon";
-import type { AgentActions, AgentInfo } from "../../state/agentInfo";
 import { MainButton, SmallButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
 import { cardsIn, isBetween, toCard, toMessage } from "../askKeys";
+import type { ChatViewProps } from "../props";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
 import { attachFiles, namesOnly, serveChips } from "./attach";
@@ -33,24 +32,18 @@ import { useOnTop } from "../../guard/Guarded";
 import { focusedElement } from "../../ui/focus";
 import * as keyboard from "../../ui/keyboard";
 
-interface ComposerProps {
-  agentId: string;
-  agentName: string;
+interface ComposerProps
+  extends Pick<
+    ChatViewProps,
+    "agentId" | "agentName" | "asleep" | "mode" | "visible" | "isPicked" | "info" | "actions" | "limits" | "onWake"
+  > {
   box: Box;
-  asleep: boolean;
   busy: boolean;
   /** It waits for the person: a prompt stands above the box. */
   blocked: boolean;
-  mode?: string;
-  visible: boolean;
-  isPicked: boolean;
-  info: AgentInfo;
-  actions: AgentActions;
-  limits: AccountLimits;
   stopping: boolean;
   /** With `atOnce` the agent's turn is stopped for it. */
   onSend(parts: Parts, atOnce?: boolean): void;
-  onWake(): void;
   onStop(): void;
   onError(sentence: string): void;
   /** The way back to the conversation's end, while it is out of sight. */

@@ -19,14 +19,7 @@ function Ring({ pct, small }: { pct: number | null; small?: boolean }) {
   );
 }
 
-interface RowProps {
-  name: string;
-  pct: number | null;
-  note?: string;
-  children?: ReactNode;
-}
-
-function Row({ name, pct, note, children }: RowProps) {
+function Row({ name, pct, note, children }: { name: string; pct: number | null; note?: string; children?: ReactNode }) {
   return (
     <div className="across usage-row">
       <Ring pct={pct} small />

@@ -57,16 +57,7 @@ export function Conversation(props: ConversationProps) {
           </button>
         )}
         <Rows chunks={drawn} rows={rows} agentId={agentId} agentName={agentName} busy={busy} actions={props.actions} />
-        {busy && !need && (
-          <LiveLine
-            agentName={agentName}
-            activity={activity}
-            detail={detail}
-            stopping={stopping}
-            since={since}
-            visible={visible}
-          />
-        )}
+        {busy && !need && <LiveLine {...{ agentName, activity, stopping, since, visible }} detail={detail} />}
         <Place of="End" agentId={agentId} agentName={agentName} asleep={asleep} working={working} visible={visible} />
       </div>
     </div>

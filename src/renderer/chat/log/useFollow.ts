@@ -1,4 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { listen, together } from "../../ui/together";
 import { followsEnd, NEAR_PX } from "./follow";
 import { JUMPED, SETTLED } from "./userJump";
 
@@ -127,23 +128,20 @@ export function useFollow(
       // In a short conversation the end never went out of sight.
       setAway(!stick.current && element.scrollHeight - element.scrollTop - element.clientHeight >= NEAR_PX);
     };
-    const heard: [EventTarget, string, (event: never) => void][] = [
-      [element, "scroll", onScroll],
-      [element, "wheel", onWheel],
-      [element, "touchmove", reader],
-      [element, "pointerdown", onPress],
-      [window, "pointerup", onRelease],
-      [window, "pointercancel", onRelease],
-      [element, JUMPED, onJump],
-      [element, SETTLED, onSettled],
-    ];
-    for (const [target, name, listener] of heard)
-      target.addEventListener(name, listener as EventListener, { passive: true });
-    return () => {
-      clearTimeout(leave);
-      leaving.current = false;
-      for (const [target, name, listener] of heard) target.removeEventListener(name, listener as EventListener);
-    };
+    return together(
+      listen(element, "scroll", onScroll, { passive: true }),
+      listen(element, "wheel", onWheel, { passive: true }),
+      listen(element, "touchmove", reader, { passive: true }),
+      listen(element, "pointerdown", onPress),
+      listen(window, "pointerup", onRelease),
+      listen(window, "pointercancel", onRelease),
+      listen(element, JUMPED, onJump),
+      listen(element, SETTLED, onSettled),
+      () => {
+        clearTimeout(leave);
+        leaving.current = false;
+      },
+    );
   }, [log]);
 
   return useMemo(

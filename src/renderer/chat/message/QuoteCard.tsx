@@ -32,13 +32,7 @@ export function QuotedText({ text, children }: { text: string; children: ReactNo
   );
 }
 
-interface QuoteCardProps {
-  quote: string;
-  note: string;
-  render(words: string): ReactNode;
-}
-
-export function QuoteCard({ quote, note, render }: QuoteCardProps) {
+export function QuoteCard({ quote, note, render }: { quote: string; note: string; render(words: string): ReactNode }) {
   return (
     <div className="quote-card">
       <div className="across card-label">

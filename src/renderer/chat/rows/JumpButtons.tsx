@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
+import { listen, together } from "../../ui/together";
 import { neighbour, place, show } from "../log/userJump";
 
 const WAYS = [
@@ -22,12 +23,7 @@ export function JumpButtons() {
     if (!found) return;
     const { message, log } = found;
     const look = () => setPlace(place(log, message));
-    message.addEventListener("pointerenter", look);
-    message.addEventListener("focusin", look);
-    return () => {
-      message.removeEventListener("pointerenter", look);
-      message.removeEventListener("focusin", look);
-    };
+    return together(listen(message, "pointerenter", look), listen(message, "focusin", look));
   }, []);
 
   const go = (dir: 1 | -1) => {

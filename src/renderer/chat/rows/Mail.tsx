@@ -93,13 +93,7 @@ export function MailRow({ mail: { from, body, expectsReply, broadcast } }: { mai
   );
 }
 
-interface SubagentReportProps {
-  agentId: string;
-  subagentId: string;
-  body: string;
-}
-
-export function SubagentReport({ agentId, subagentId, body }: SubagentReportProps) {
+export function SubagentReport({ agentId, subagentId, body }: { agentId: string; subagentId: string; body: string }) {
   const [name, setName] = useState("subagent");
   useEffect(
     () =>

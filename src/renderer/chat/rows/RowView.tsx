@@ -36,13 +36,7 @@ const REWIND =
 /** Surely fits without being folded, and needs no measuring. */
 const isBrief = (text: string) => text.length < 400 && !text.includes('@"') && text.split("\n").length < 8;
 
-interface UserMessageProps {
-  row: UserRow;
-  agentId: string;
-  actions: RowActions;
-}
-
-function UserMessage({ row, agentId, actions }: UserMessageProps) {
+function UserMessage({ row, agentId, actions }: { row: UserRow; agentId: string; actions: RowActions }) {
   const { id, text, pending, takeback } = row;
   const { onImage, onRewind, onTakeBack } = actions;
   const said = <UserText agentId={agentId} text={text} onImage={onImage} />;

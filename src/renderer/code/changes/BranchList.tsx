@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from "react";
 import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, QuietButton, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -54,9 +54,9 @@ function StaleHint({ changes, setBase }: { changes: AgentChanges; setBase(name: 
         </b>{" "}
         This branch is being compared with <code>{base}</code>, which shows {files.length} changed.
       </p>
-      <button type="button" className="btn small primary" onClick={() => setBase(hint.branch)}>
+      <SmallMainButton onClick={() => setBase(hint.branch)}>
         <span className="cut">Compare with {hint.branch}</span>
-      </button>
+      </SmallMainButton>
       <QuietButton
         onClick={() => {
           hintOff.add(pair);

@@ -8,6 +8,7 @@ import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
 import { Said } from "../../ui/Said";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
+import { listen } from "../../ui/together";
 import { ContextTray } from "../ask/ContextTray";
 import type { CodeJump } from "../ask/useAskSelection";
 import { useErrors } from "../useErrors";
@@ -128,8 +129,7 @@ export function ChangesView(props: ChangesViewProps) {
       event.preventDefault();
       toggleFold();
     };
-    window.addEventListener("keydown", onKey);
-    return () => window.removeEventListener("keydown", onKey);
+    return listen(window, "keydown", onKey);
   });
 
   const choose = (next: Mode) => {
@@ -254,13 +254,10 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           <DiffView
             place={`${here} ${mode} ${commit ?? ""}`}
-            agentId={agentId}
-            agentName={agentName}
+            {...{ agentId, agentName, entered, fold }}
             path={path}
             empty={counts[mode] === 0}
             pair={pair}
-            entered={entered}
-            fold={fold}
             onToggleFold={toggleFold}
           />
           <ContextTray agentId={agentId} onJump={onJump} onOpenChat={onOpenChat} />

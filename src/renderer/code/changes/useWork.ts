@@ -1,8 +1,10 @@
 // What the Changes view knows of an agent's work.
+
 import { type RefObject, useEffect, useState } from "react";
 import type { AgentChanges, WorktreeStatus } from "../../../shared/code";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { qm } from "../../ui/qm";
+import { listen } from "../../ui/together";
 import type { Follow } from "../useErrors";
 import { usePulse } from "../usePulse";
 
@@ -74,8 +76,7 @@ export function useWork(options: WorkOptions): [Work, () => Promise<void>] {
   // Meanwhile the person may have committed or merged in a terminal, or in another window.
   useEffect(() => {
     const look = () => void (view.current?.checkVisibility() && refresh());
-    window.addEventListener("focus", look);
-    return () => window.removeEventListener("focus", look);
+    return listen(window, "focus", look);
   }, [refresh, view]);
   usePulse(working, async () => {
     if (!document.hidden && view.current?.checkVisibility()) await glance();

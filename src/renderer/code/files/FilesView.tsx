@@ -11,9 +11,11 @@ import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
 import { showKey } from "../../ui/shortcuts";
 import { toast } from "../../ui/toasts";
+import { listen } from "../../ui/together";
 import { ContextTray } from "../ask/ContextTray";
 import { askAbout, linesOf } from "../ask/excerpt";
 import { useAskSelection } from "../ask/useAskSelection";
+import type { ChangesViewProps } from "../changes/ChangesView";
 import type { OpenFile } from "../openFile";
 import { useErrors } from "../useErrors";
 import { usePulse } from "../usePulse";
@@ -36,15 +38,9 @@ import {
 } from "./sessions";
 import { isNoText } from "./text";
 
-interface FilesViewProps {
-  agentId: string;
-  agentName: string;
-  /** Changes whenever the agent may have written files. */
-  workDone: number;
-  /** The agent is at something that may write files before it ends. */
-  working: boolean;
+interface FilesViewProps
+  extends Pick<ChangesViewProps, "agentId" | "agentName" | "workDone" | "working" | "onOpenChat"> {
   openFile?: OpenFile;
-  onOpenChat(): void;
 }
 
 type Range = OpenFile["range"];
@@ -126,8 +122,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   useEffect(() => void lookAgain(), [workDone]);
   useEffect(() => {
     const onFocus = () => void latest.current.lookAgain();
-    window.addEventListener("focus", onFocus);
-    return () => window.removeEventListener("focus", onFocus);
+    return listen(window, "focus", onFocus);
   }, []);
   usePulse(working, async () => {
     if (!document.hidden && area.current?.checkVisibility()) await lookAgain();

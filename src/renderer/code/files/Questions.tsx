@@ -1,5 +1,5 @@
 import { baseName } from "../../../shared/paths";
-import { QuietButton, SmallButton } from "../../ui/Controls";
+import { QuietButton, SmallButton, SmallDangerButton } from "../../ui/Controls";
 import { isDamaged } from "./text";
 
 /** What must be decided about a file with unsaved edits. */
@@ -25,9 +25,7 @@ export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: Q
       {question.kind === "discard" && (
         <>
           <p>Discard unsaved changes to {name}?</p>
-          <button type="button" className="btn small danger" onClick={onDiscard}>
-            Discard
-          </button>
+          <SmallDangerButton onClick={onDiscard}>Discard</SmallDangerButton>
         </>
       )}
       {question.kind === "moved" && (
@@ -36,9 +34,7 @@ export function Questions({ question, onDiscard, onSaveOver, onTake, onKeep }: Q
             {name} {onDisk === undefined ? "is not there any more" : "changed on disk"} since you opened it. Save over
             it?
           </p>
-          <button type="button" className="btn small danger" onClick={onSaveOver}>
-            Save mine
-          </button>
+          <SmallDangerButton onClick={onSaveOver}>Save mine</SmallDangerButton>
           {onDisk !== undefined && !isDamaged(onDisk) && (
             <SmallButton title="Replaces your edits; undo brings them back" onClick={() => onTake(onDisk)}>
               Load the other

@@ -1,4 +1,4 @@
-import { Button } from "../../ui/Controls";
+import { Button, DangerButton } from "../../ui/Controls";
 import { Callout } from "../Callout";
 import { useLibrary } from "../known";
 import { show, useShowing } from "../showing";
@@ -27,9 +27,9 @@ export function OriginalCallout() {
         lost.
       </p>
       <div className="choices">
-        <button type="button" className="btn danger" disabled={busy} onClick={() => void takeOriginalAnyway(id, dir)}>
+        <DangerButton disabled={busy} onClick={() => void takeOriginalAnyway(id, dir)}>
           Link and delete the copy
-        </button>
+        </DangerButton>
         <Button onClick={close}>Cancel</Button>
       </div>
     </Callout>

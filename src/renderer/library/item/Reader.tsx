@@ -58,14 +58,8 @@ function Item({ item }: { item: ListedItem }) {
   );
 }
 
-interface WhereProps {
-  item: ListedItem;
-  use?: ItemUsage;
-  places: SkillPlaces;
-}
-
 /** Where a skill works and lives, and the ways to take it out. */
-function Where({ item, use, places }: WhereProps) {
+function Where({ item, use, places }: { item: ListedItem; use?: ItemUsage; places: SkillPlaces }) {
   const { id, dir, place } = item;
   const busy = useLibrary((known) => known.busy);
   const found = useLibrary((known) => known.found);

@@ -1,4 +1,4 @@
-import { Button } from "../../ui/Controls";
+import { Button, DangerButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
 import { Callout } from "../Callout";
@@ -32,9 +32,7 @@ export function RemoveCallout() {
         {place ? "Its folder stays where it is." : "It has no other copy: its files are deleted."}
       </p>
       <div className="choices">
-        <button type="button" className="btn danger" onClick={() => run(remove)}>
-          Remove
-        </button>
+        <DangerButton onClick={() => run(remove)}>Remove</DangerButton>
         <Button onClick={close}>Cancel</Button>
       </div>
     </Callout>

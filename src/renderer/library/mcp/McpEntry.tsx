@@ -4,7 +4,7 @@ import type { EntryDescription, EntryToSave, ProbeResult, ShownEntry } from "../
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
-import { Button, Labelled, MainButton, Segments, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, Labelled, MainButton, Segments, Wrong } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
@@ -197,9 +197,9 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
           <span className="end">
             {removing ? (
               <>
-                <button type="button" className="btn danger" disabled={busy !== undefined} onClick={remove}>
+                <DangerButton disabled={busy !== undefined} onClick={remove}>
                   Yes, remove it
-                </button>
+                </DangerButton>
                 <Button ref={withKeyboard} onClick={() => setRemoving(false)}>
                   Cancel
                 </Button>

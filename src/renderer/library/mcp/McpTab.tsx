@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import { grouped } from "../../../shared/amounts";
 import type { EntryDescription } from "../../../shared/mcp/connection";
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
-import { QuietButton, SearchField, Switch, Wrong } from "../../ui/Controls";
+import { QuietButton, SearchField, SmallMainButton, Switch, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { List, ListGroup, Row } from "../../ui/List";
 import { qm } from "../../ui/qm";
@@ -177,9 +177,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
         >
           Connect all
         </QuietButton>
-        <button type="button" className="btn small primary" onClick={onAdd}>
-          Add server…
-        </button>
+        <SmallMainButton onClick={onAdd}>Add server…</SmallMainButton>
       </div>
       {report && (
         <UseViews

@@ -63,12 +63,7 @@ export const unusedServers = (
   usage: ToolUsageReport,
 ): McpServerRow[] => rows.filter((row) => rowState(row, off) === "on" && !ownOf(usage.servers, mcpKey(row.name)));
 
-interface Status {
-  word: string;
-  tone: "" | "ok" | "warn" | "bad";
-}
-
-export function statusOf(probe: ProbeResult | undefined, busy: boolean): Status {
+export function statusOf(probe: ProbeResult | undefined, busy: boolean) {
   if (busy) return { word: "Connecting…", tone: "" };
   if (!probe) return { word: "Not connected", tone: "" };
   if (probe.status === "connected") return { word: `Connected · ${counted(probe.tools.length, "tool")}`, tone: "ok" };

@@ -84,16 +84,10 @@ export const LibraryRule = memo(function LibraryRule({ rule, item, onChange, onR
   );
 });
 
-interface WhenProps {
-  id: string;
-  when: string;
-  onChange(when: string): void;
-}
-
 /** One sentence: what is pasted over several lines becomes one. */
 const sentence = (text: string) => text.replace(/\s*[\r\n]+\s*/g, " ");
 
-function When({ id, when, onChange }: WhenProps) {
+function When({ id, when, onChange }: { id: string; when: string; onChange(when: string): void }) {
   const type = ({ target }: ChangeEvent<HTMLTextAreaElement>) => {
     const { value, selectionStart } = target;
     const text = sentence(value);

@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
-import { Button, SmallButton, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, SmallButton, Wrong } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import "./remove.css";
@@ -120,9 +120,9 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
           )}
           <Wrong>{failure}</Wrong>
           <div className="choices">
-            <button type="button" className="btn danger" disabled={busy} onClick={commit}>
+            <DangerButton disabled={busy} onClick={commit}>
               Remove
-            </button>
+            </DangerButton>
             <Button disabled={busy} onClick={close}>
               Cancel
             </Button>

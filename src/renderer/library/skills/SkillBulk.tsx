@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillCandidate } from "../../../shared/library/skills";
-import { Button, Check, MainButton, QuietButton, SearchField } from "../../ui/Controls";
+import { Button, Check, DangerButton, MainButton, QuietButton, SearchField } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { List, Row } from "../../ui/List";
 import { usePicks } from "../../ui/picks";
@@ -169,16 +169,14 @@ export function SkillBulk(props: SkillBulkProps) {
               Add {count} {count === 1 ? "as a link" : "as links"}
             </MainButton>
           ) : (
-            <button
+            <DangerButton
               ref={button}
-              type="button"
-              className="btn danger"
               disabled={count === 0 || busy}
               // The second half of a double click says yes to nothing.
               onClick={({ detail }) => (isSure ? detail < 2 && void act() : setSure(picks.picked))}
             >
               {isSure ? `Yes, remove ${count}` : `Remove ${count}`}
-            </button>
+            </DangerButton>
           )}
           <Button onClick={isSure ? () => setSure(undefined) : onBack}>{isSure ? "No" : "Close"}</Button>
         </div>

@@ -3,7 +3,7 @@ import { sizeText } from "../../../shared/amounts";
 import type { ListedItem } from "../../../shared/library/items";
 import type { SkillDeletePlan } from "../../../shared/library/skills";
 import { counted } from "../../../shared/words";
-import { SmallButton } from "../../ui/Controls";
+import { SmallButton, SmallDangerButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
 import { Callout } from "../Callout";
@@ -128,15 +128,13 @@ function DeleteQuestion({ plan, at, busy, onClose, onRemove, onDeleted }: Delete
         </p>
       )}
       <div className="choices">
-        <button
-          type="button"
-          className="btn small danger"
+        <SmallDangerButton
           disabled={busy || deleting}
           // The second half of a double click deletes nothing.
           onClick={({ detail }) => (sure ? detail < 2 && void remove() : setSure(true))}
         >
           {sure ? `Delete ${total > 0 ? sizeText(total) : ""}`.trim() : "Delete anyway…"}
-        </button>
+        </SmallDangerButton>
         <SmallButton onClick={onClose}>Keep it</SmallButton>
         <SmallButton onClick={onRemove}>Remove from library only</SmallButton>
       </div>

@@ -189,14 +189,8 @@ function SkillRemoveFrom({ id, name, folder, onChanged }: SkillRemoveFromProps) 
   );
 }
 
-interface FoundReaderProps {
-  skill: SkillCandidate;
-  busy: boolean;
-  onAdd(): void;
-}
-
 /** A skill of this computer that the library doesn't hold. */
-export const FoundReader = ({ skill, busy, onAdd }: FoundReaderProps) => (
+export const FoundReader = ({ skill, busy, onAdd }: { skill: SkillCandidate; busy: boolean; onAdd(): void }) => (
   <div className="stack item-page" role="group" aria-label={`${skill.name} found on this computer`}>
     <header>
       <h3>{skill.name}</h3>

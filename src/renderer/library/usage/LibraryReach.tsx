@@ -147,13 +147,7 @@ function ReachLine({ row, name, most, open, onToggle }: ReachLineProps) {
   );
 }
 
-interface OpenedProps {
-  row: ReachRow;
-  rule?: PlaybookRule;
-  onFix(fix: RuleFix): void;
-}
-
-function Opened({ row, rule, onFix }: OpenedProps) {
+function Opened({ row, rule, onFix }: { row: ReachRow; rule?: PlaybookRule; onFix(fix: RuleFix): void }) {
   const { id, kind, health, reasons, advice } = row;
   const fixes = fixesFor(rule);
   const main = kind === "ignored" && fixes.includes("firm") ? "firm" : fixes[0];

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, type RefObject, useEffect, useState } from "react";
 import { followPointer } from "../../ui/Grip";
+import { listen } from "../../ui/together";
 import { clampBar, type Place, storedPlace, storePlace } from "./barPlace";
 
 const STEP = 12;
@@ -29,8 +30,7 @@ export function usePlace(bar: RefObject<HTMLElement | null>) {
   useEffect(() => {
     // It may have been another window's place. The stored one stays for a larger window.
     fitted();
-    addEventListener("resize", fitted);
-    return () => removeEventListener("resize", fitted);
+    return listen(window, "resize", fitted);
   }, []);
 
   const store = (to: Place | undefined) => {

@@ -3,7 +3,7 @@ import type { LookVersion, Swatch } from "../../../shared/looks/state";
 import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
 import { moveFocus } from "../../ui/arrowKeys";
-import { Button, MainButton, SmallButton } from "../../ui/Controls";
+import { Button, DangerButton, MainButton, SmallButton } from "../../ui/Controls";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
@@ -136,16 +136,14 @@ function Actions({ version, inForce, naming, deleting, onDeleting, onRename, onS
     return (
       <div className="look-actions" role="group" aria-label="Delete">
         <span className="grow cut">Delete {labelOf(version)} for good?</span>
-        <button
-          type="button"
-          className="btn danger"
+        <DangerButton
           onClick={() => {
             onDeleting(false);
             void run(() => qm.chatModRemove(version.n));
           }}
         >
           <OutlineIcon name="trash" size={14} /> Delete
-        </button>
+        </DangerButton>
         <Button ref={withKeyboard} onClick={() => onDeleting(false)}>
           Keep it
         </Button>

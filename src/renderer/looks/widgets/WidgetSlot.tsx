@@ -5,6 +5,7 @@ import { ShownContext } from "../../chat/useClock";
 import { useAsk } from "../../state/attention";
 import { useNeeds } from "../../state/held";
 import { useChatMod, useShowsDraft } from "../../state/looks";
+import { listen } from "../../ui/together";
 import { addressOf, stamp } from "./address";
 import { useFeeds } from "./feeds";
 import { STOPPED } from "./keyboard";
@@ -42,14 +43,8 @@ export function WidgetSlot({ slot, agentId }: SlotProps) {
   );
 }
 
-interface FrameProps {
-  widget: Widget;
-  which: "current" | "draft";
-  agentId?: string;
-}
-
 /** One widget, in a page of its own. It is told what it asked for, and nobody listens to what it says. */
-function WidgetFrame({ widget, which, agentId }: FrameProps) {
+function WidgetFrame({ widget, which, agentId }: { widget: Widget; which: "current" | "draft"; agentId?: string }) {
   const { id, slot, html, height } = widget;
   const frame = useRef<HTMLIFrameElement>(null);
   const [loaded, setLoaded] = useState(false);
@@ -61,8 +56,7 @@ function WidgetFrame({ widget, which, agentId }: FrameProps) {
   useEffect(() => {
     const stop = () => setStopped(true);
     const element = frame.current!;
-    element.addEventListener(STOPPED, stop);
-    return () => element.removeEventListener(STOPPED, stop);
+    return listen(element, STOPPED, stop);
   }, []);
   useEffect(() => {
     if (!loaded || stopped) return;

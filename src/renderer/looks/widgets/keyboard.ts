@@ -1,5 +1,6 @@
 import { focusOn } from "../../ui/keyboard";
 import { toast } from "../../ui/toasts";
+import { listen, together } from "../../ui/together";
 
 /** Nobody clicks so often in a second, or comes back from somewhere else so often in ten. */
 const MOST = 6;
@@ -41,12 +42,9 @@ export function keepKeys(): () => void {
   };
   // While the window is still losing it, it can't be had back.
   const onBlur = () => void setTimeout(giveBack);
-  addEventListener("keydown", onKey, true);
-  addEventListener("focusout", onLeave);
-  addEventListener("blur", onBlur);
-  return () => {
-    removeEventListener("keydown", onKey, true);
-    removeEventListener("focusout", onLeave);
-    removeEventListener("blur", onBlur);
-  };
+  return together(
+    listen(window, "keydown", onKey, true),
+    listen(window, "focusout", onLeave),
+    listen(window, "blur", onBlur),
+  );
 }

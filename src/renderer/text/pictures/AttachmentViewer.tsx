@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
+import { SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { typingIn } from "../../ui/shortcuts";
+import { listen } from "../../ui/together";
 import { ImageEditor, type ImageEditorProps } from "./ImageEditor";
 import { Lightbox } from "./Lightbox";
 
@@ -16,22 +18,16 @@ export function AttachmentViewer(props: ImageEditorProps) {
       event.stopImmediatePropagation();
       setDrawing(true);
     };
-    window.addEventListener("keydown", onKey, true);
-    return () => window.removeEventListener("keydown", onKey, true);
+    return listen(window, "keydown", onKey, true);
   }, [drawing]);
 
   if (drawing) return <ImageEditor {...props} />;
   return (
     <Lightbox src={props.src} onClose={props.onClose}>
-      <button
-        type="button"
-        className="btn primary small"
-        title="Draw on it with the pen, arrow and text tools (E)"
-        onClick={() => setDrawing(true)}
-      >
+      <SmallMainButton title="Draw on it with the pen, arrow and text tools (E)" onClick={() => setDrawing(true)}>
         <OutlineIcon name="pen" size={14} />
         Draw
-      </button>
+      </SmallMainButton>
     </Lightbox>
   );
 }

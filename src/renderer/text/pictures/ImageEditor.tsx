@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { errText } from "../../../bridge/errors";
 import { Modal } from "../../ui/Modal";
 import { typingIn } from "../../ui/shortcuts";
+import { listen } from "../../ui/together";
 import { add, empty, redo, type Shape, type ShapeHistory, undo } from "./annotate";
 import { MarkCanvas, paint } from "./MarkCanvas";
 import { FIRST_PEN, MarkTools } from "./MarkTools";
@@ -126,23 +127,18 @@ function Editor({ src, onSave, onClose }: ImageEditorProps) {
       event.preventDefault();
       event.stopImmediatePropagation();
     };
-    window.addEventListener("keydown", listener, true);
-    return () => window.removeEventListener("keydown", listener, true);
+    return listen(window, "keydown", listener, true);
   }, []);
 
   const fit = picture && room ? fitted(picture, room) : 0;
   return (
     <div className="stack mark-room">
       <MarkTools
-        zoom={zoom}
+        {...{ zoom, pen, history, saving, onClose }}
         onZoom={zoomBy}
-        pen={pen}
         onPen={setPen}
-        history={history}
         onHistory={change}
-        saving={saving}
         idle={loaded === "failed"}
-        onClose={onClose}
         onSave={save}
       />
       <div ref={stage} className="scrolls mark-stage" style={{ padding: MARGIN }}>
@@ -205,8 +201,7 @@ function useZoom(stage: RefObject<HTMLElement | null>) {
       event.preventDefault();
       latest.current(wheelFactor(event), event);
     };
-    window.addEventListener("wheel", onWheel, { passive: false });
-    return () => window.removeEventListener("wheel", onWheel);
+    return listen(window, "wheel", onWheel, { passive: false });
   }, []);
 
   return { zoom, zoomBy };

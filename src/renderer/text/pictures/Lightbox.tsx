@@ -2,6 +2,7 @@ import { type MouseEvent, type PointerEvent, type ReactNode, useEffect, useRef, 
 import { intoSight } from "../../ui/focus";
 import { OutlineIcon } from "../../ui/Icons";
 import { Modal } from "../../ui/Modal";
+import { listen, together } from "../../ui/together";
 import type { PictureSet } from "./pictures";
 import { CLOSEST, FITTED, stepPicture, wheelFactor, ZOOM_STEP, zoomed } from "./zoom";
 import "./pictures.css";
@@ -74,12 +75,7 @@ export function Lightbox({ src, set, onClose, children }: LightboxProps) {
       event.preventDefault();
       setView((now) => zoomed(now, now.scale * wheelFactor(event)));
     };
-    window.addEventListener("keydown", onKey, true);
-    window.addEventListener("wheel", onWheel, { passive: false });
-    return () => {
-      window.removeEventListener("keydown", onKey, true);
-      window.removeEventListener("wheel", onWheel);
-    };
+    return together(listen(window, "keydown", onKey, true), listen(window, "wheel", onWheel, { passive: false }));
   }, []);
 
   const letGo = () => {

@@ -1,5 +1,7 @@
 // Tasks named in drawn texts: each becomes a mark that shows how the task stands and opens it.
+
 import { type TodoBrief, todoBrief, useTodos } from "../../state/todos";
+import { listen, together } from "../../ui/together";
 import { findTodoRefs } from "./refs";
 import "./todos.css";
 
@@ -80,16 +82,10 @@ export function followTodoRefs(onOpen: (id: string) => void): () => void {
   const onKey = (event: KeyboardEvent) => {
     if (event.key === "Enter" && (event.target as Element).matches("[role=link][data-todo]")) onClick(event);
   };
-  document.addEventListener("click", onClick, true);
-  document.addEventListener("keydown", onKey, true);
   const stop = useTodos.subscribe(({ byId }, before) => {
     if (byId === before.byId) return;
     for (const mark of [...marks])
       if (painted.get(mark) !== (todoBrief(mark.dataset.todo!) ?? null)) paintTodoRef(mark);
   });
-  return () => {
-    stop();
-    document.removeEventListener("click", onClick, true);
-    document.removeEventListener("keydown", onKey, true);
-  };
+  return together(stop, listen(document, "click", onClick, true), listen(document, "keydown", onKey, true));
 }

@@ -2,7 +2,7 @@ import { useContext } from "react";
 import type { BulkOp, Todo } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { SmallButton } from "../../ui/Controls";
+import { SmallButton, SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { PickBar } from "../../ui/List";
 import { ListMenu } from "../ListMenu";
@@ -31,11 +31,7 @@ export function BulkBar({ todos, lists, onBulk, onClear }: BulkBarProps) {
   };
   return (
     <PickBar label="Selected tasks" count={count} onClear={onClear}>
-      {!todos.every(isDone) && (
-        <button type="button" className="btn small primary" onClick={() => onBulk({ op: "done" })}>
-          Mark done
-        </button>
-      )}
+      {!todos.every(isDone) && <SmallMainButton onClick={() => onBulk({ op: "done" })}>Mark done</SmallMainButton>}
       {todos.some(isDone) && <SmallButton onClick={() => onBulk({ op: "reopen" })}>Reopen</SmallButton>}
       <ListMenu
         label="Move to"

@@ -3,13 +3,7 @@ import { useChange } from "../change";
 import { Doing } from "../Doing";
 import { Tick } from "../Tick";
 
-interface SubtasksProps {
-  id: string;
-  parts: readonly Todo[];
-  onOpen(id: string): void;
-}
-
-export function Subtasks({ id, parts, onOpen }: SubtasksProps) {
+export function Subtasks({ id, parts, onOpen }: { id: string; parts: readonly Todo[]; onOpen(id: string): void }) {
   const change = useChange();
   return (
     <>

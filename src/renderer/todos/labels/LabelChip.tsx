@@ -8,13 +8,7 @@ import "./labels.css";
 export const colorOf = (labels: readonly TodoLabel[] = [], name: string): string =>
   labels.find((label) => label.name === name)?.color ?? LABEL_PRESETS[0]!;
 
-interface LabelChipProps {
-  name: string;
-  color: string;
-  onTakeOff?(): void;
-}
-
-export const LabelChip = ({ name, color, onTakeOff }: LabelChipProps) => (
+export const LabelChip = ({ name, color, onTakeOff }: { name: string; color: string; onTakeOff?(): void }) => (
   <span className="inline todo-label" style={{ "--label": color } as CSSProperties}>
     <span className="cut">{name}</span>
     {onTakeOff && (

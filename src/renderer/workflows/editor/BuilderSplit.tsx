@@ -114,14 +114,10 @@ export function BuilderSplit({ agent, editing, onBack, onSaved }: BuilderSplitPr
         {draft && bar ? (
           <Proposal
             key={draft.workflow.id}
-            bar={bar}
+            {...{ bar, status, folder, onSaved, onView }}
             lead={editing && "Editing"}
-            status={status}
             agentId={agent.id}
-            folder={folder}
             view={draft}
-            onSaved={onSaved}
-            onView={onView}
           />
         ) : (
           <div className="grow stack no-draft">

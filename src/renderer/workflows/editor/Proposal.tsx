@@ -115,14 +115,7 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
         </Wrong>
       )}
       <Wrong>{error}</Wrong>
-      <StepEditor
-        agentId={agentId}
-        folder={folder}
-        view={view}
-        marks={counts.marks}
-        onWaits={setWaits}
-        onView={onView}
-      />
+      <StepEditor {...{ agentId, folder, view, onView }} marks={counts.marks} onWaits={setWaits} />
       <ReviewDock view={view} folder={folder} rows={rows} counts={counts} />
     </div>
   );

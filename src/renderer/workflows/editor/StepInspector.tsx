@@ -284,13 +284,7 @@ function Finisher({ workflow, place, change }: Edited) {
 
 const ASKS_FIRST: readonly StepKind[] = ["work", "check", "audit", "pr"];
 
-interface RulesProps {
-  step: WorkflowStep;
-  number: number;
-  set(patch: Partial<WorkflowStep>): void;
-}
-
-function Rules({ step, number, set }: RulesProps) {
+function Rules({ step, number, set }: { step: WorkflowStep; number: number; set(patch: Partial<WorkflowStep>): void }) {
   const { kind, by, start, gate, optional = false } = step;
   const mayPass = OPTIONAL_KINDS.includes(kind) || SKIPPABLE_KINDS.includes(kind);
   return (

@@ -8,7 +8,7 @@ import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows } from "../../state/preferences";
 import { folderName } from "../../state/projects";
 import { runsThisWeek } from "../../state/runs/runStats";
-import { Button, MainButton, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, MainButton, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { PathText } from "../../ui/PathText";
@@ -199,15 +199,13 @@ const Delete = ({ folder, entry, name, onDelete, onCancel }: DeleteProps) => (
   <div className="stack box delete-workflow" role="alertdialog" aria-label={`Delete ${name}`}>
     <p>{question(entry, name)}</p>
     <div className="choices">
-      <button
-        type="button"
-        className="btn danger"
+      <DangerButton
         onClick={() =>
           onDelete(() => qm.workflows.remove(folder, entry.id, entry.scope === "project" ? "project" : "global"))
         }
       >
         Delete
-      </button>
+      </DangerButton>
       <Button ref={withKeyboard} onClick={onCancel}>
         Cancel
       </Button>

@@ -6,7 +6,7 @@ import { allOffHere, defaultWorkflow, isOffHere, withAllOff, withOff } from "../
 import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
-import { SmallButton, Switch, Wrong } from "../../ui/Controls";
+import { SmallButton, SmallMainButton, Switch, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { List, Row } from "../../ui/List";
@@ -153,14 +153,9 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
           onChange={(event) => setText(event.target.value)}
           onKeyDown={onKeyDown}
         />
-        <button
-          type="button"
-          className="btn small primary"
-          disabled={!folder || starting || !words}
-          onClick={() => onStart(words)}
-        >
+        <SmallMainButton disabled={!folder || starting || !words} onClick={() => onStart(words)}>
           {starting ? "Starting…" : "Start"}
-        </button>
+        </SmallMainButton>
         <SmallButton
           disabled={starting}
           onClick={() => {
@@ -199,14 +194,9 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
           )}
         </DropMenu>
       ) : (
-        <button
-          type="button"
-          className="btn small primary"
-          disabled
-          title={folder ? undefined : "Open a project to build a workflow"}
-        >
+        <SmallMainButton disabled title={folder ? undefined : "Open a project to build a workflow"}>
           {starting ? "Starting…" : NEW}
-        </button>
+        </SmallMainButton>
       )}
       <span className="pop-anchor">
         <SmallButton aria-expanded={importing} onClick={() => setImporting(!importing)}>

@@ -11,7 +11,7 @@ import {
   ReactFlow,
   type ReactFlowInstance,
 } from "@xyflow/react";
-import { SmallButton, Wrong } from "../../ui/Controls";
+import { SmallButton, SmallMainButton, Wrong } from "../../ui/Controls";
 import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
@@ -165,14 +165,12 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
           />
           <TooLong text={note} max={NOTE_MAX} />
           <div className="answers">
-            <button
-              type="button"
-              className="btn small primary"
+            <SmallMainButton
               disabled={busy || !note.trim() || isTooLong(note, NOTE_MAX)}
               onClick={() => act(() => send(action, read, step.id, note.trim()))}
             >
               Send back
-            </button>
+            </SmallMainButton>
             <SmallButton disabled={busy} onClick={() => setNote(undefined)}>
               Cancel
             </SmallButton>
@@ -182,14 +180,9 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
         <div className="answers">
           {action && (
             <span title={blocked ? "Answer the open question first" : undefined}>
-              <button
-                type="button"
-                className="btn small primary"
-                disabled={busy || blocked}
-                onClick={() => act(() => send(action, read, step.id))}
-              >
+              <SmallMainButton disabled={busy || blocked} onClick={() => act(() => send(action, read, step.id))}>
                 {action.label}
-              </button>
+              </SmallMainButton>
             </span>
           )}
           {action?.kind === "approve" && (

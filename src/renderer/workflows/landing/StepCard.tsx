@@ -111,10 +111,7 @@ function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hol
   const read = audit?.state === "done" ? audit.head : "";
   return (
     <Findings
-      spec={spec}
-      now={now}
-      agentName={agentName}
-      what={what}
+      {...{ spec, now, agentName, what }}
       held={!!hold}
       onSeen={(which = unseenFindings(audit)) => act(() => qm.finishSeen(agentId, which, read))}
       onAdd={(index) => act(() => qm.finishAddToPlan(agentId, [index], read))}

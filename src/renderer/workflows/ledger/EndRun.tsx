@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { errText } from "../../../bridge/errors";
 import type { Run } from "../../../shared/workflows/run";
-import { Button, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Modal } from "../../ui/Modal";
 import { qm } from "../../ui/qm";
@@ -44,9 +44,9 @@ export function EndRun({ run }: { run: Run }) {
               <Button ref={withKeyboard} disabled={busy} onClick={leave}>
                 Keep it
               </Button>
-              <button type="button" className="btn danger" disabled={busy} onClick={end}>
+              <DangerButton disabled={busy} onClick={end}>
                 End run
-              </button>
+              </DangerButton>
             </div>
           </div>
         </Modal>

@@ -57,11 +57,8 @@ export function RunBar({ run, ctx, track, agentName, landing }: RunBarProps) {
       />
       {open && view && step && (
         <StepWays
-          run={run}
-          view={view}
-          step={step}
+          {...{ run, view, step, agentName }}
           left={stepsLeft(statesOf(run, ctx)).map(({ name }) => name)}
-          agentName={agentName}
           onClose={() => setOpen(false)}
         />
       )}

@@ -1,4 +1,4 @@
-import type { Arms } from "../../pixel/arms";
+import { type Arms, arms } from "../../pixel/arms";
 import type { View } from "../../pixel/sprites";
 import { ARMS } from "../staff/arms";
 
@@ -7,30 +7,26 @@ export type Doing = "" | "sip" | "coffee" | "play" | "cheer" | "clap" | "draw" |
 
 type ByView = Readonly<Record<View, Arms>>;
 
-const up: Arms = {
-  lifts: "both",
-  limbs: [
-    [2, 13, 3, 2, "c"],
-    [11, 13, 3, 2, "c"],
-    [1, 5, 2, 9, "c"],
-    [13, 5, 2, 9, "c"],
-    [1, 3, 2, 2, "s"],
-    [13, 3, 2, 2, "s"],
-  ],
-};
-const overHead: Arms = {
-  lifts: "both",
-  limbs: [
-    [2, 13, 3, 2, "c"],
-    [11, 13, 3, 2, "c"],
-    [1, 5, 2, 9, "c"],
-    [13, 5, 2, 9, "c"],
-    [2, 3, 2, 2, "c"],
-    [12, 3, 2, 2, "c"],
-    [4, 1, 3, 2, "s"],
-    [9, 1, 3, 2, "s"],
-  ],
-};
+const up: Arms = arms(
+  "both",
+  [2, 13, 3, 2, "c"],
+  [11, 13, 3, 2, "c"],
+  [1, 5, 2, 9, "c"],
+  [13, 5, 2, 9, "c"],
+  [1, 3, 2, 2, "s"],
+  [13, 3, 2, 2, "s"],
+);
+const overHead: Arms = arms(
+  "both",
+  [2, 13, 3, 2, "c"],
+  [11, 13, 3, 2, "c"],
+  [1, 5, 2, 9, "c"],
+  [13, 5, 2, 9, "c"],
+  [2, 3, 2, 2, "c"],
+  [12, 3, 2, 2, "c"],
+  [4, 1, 3, 2, "s"],
+  [9, 1, 3, 2, "s"],
+);
 
 /** Where an agent's arms are while it has something else to do than to type. */
 const GESTURES = {
@@ -40,29 +36,13 @@ const GESTURES = {
   point: ARMS.point!,
   up: { front: up, back: up, side: ARMS.reach!.side },
   open: {
-    front: {
-      lifts: "both",
-      limbs: [
-        [2, 13, 2, 3, "c"],
-        [12, 13, 2, 3, "c"],
-        [4, 13, 2, 2, "s"],
-        [10, 13, 2, 2, "s"],
-      ],
-    },
+    front: arms("both", [2, 13, 2, 3, "c"], [12, 13, 2, 3, "c"], [4, 13, 2, 2, "s"], [10, 13, 2, 2, "s"]),
     // From behind only hands over the head can be seen.
     back: up,
     side: ARMS.hold!.side,
   },
   clap: {
-    front: {
-      lifts: "both",
-      limbs: [
-        [3, 14, 3, 2, "c"],
-        [10, 14, 3, 2, "c"],
-        [6, 13, 2, 2, "s"],
-        [8, 13, 2, 2, "s"],
-      ],
-    },
+    front: arms("both", [3, 14, 3, 2, "c"], [10, 14, 3, 2, "c"], [6, 13, 2, 2, "s"], [8, 13, 2, 2, "s"]),
     back: overHead,
     side: ARMS.sip!.side,
   },

@@ -9,11 +9,6 @@ import type { Supplies } from "./supplies";
 export type Outing = Stroll | "visit" | "order" | "catch" | "rest";
 
 /** What the supervisor does next. */
-interface Round {
-  kind: Outing;
-  steps: Step[];
-}
-
 const GAP_MS = { order: 120_000, visit: 150_000, sameAgent: 300_000 };
 const SUPERVISOR_REST = [40_000, 90_000] as const;
 const BOY_REST = [45_000, 90_000] as const;
@@ -83,7 +78,7 @@ export class Director {
     this.clock += ms;
   }
 
-  supervisor(scene: Scene, only?: Outing): Round {
+  supervisor(scene: Scene, only?: Outing) {
     const open = OUTINGS.filter(([kind]) => this.possible(kind, scene));
     const kind = only ?? this.choice.weighted(open, this.lastOuting) ?? "rest";
     this.lastOuting = kind;

@@ -22,11 +22,6 @@ export type Step =
       event?: string;
     };
 
-interface Heard {
-  event(word: string): void;
-  say(text: string, ms: number): void;
-}
-
 type Wait = Extract<Step, { kind: "wait" }>;
 
 /** Agents are quicker. */
@@ -48,7 +43,7 @@ export class Performer {
     /** Their name among the people. */
     readonly key: string,
     start: Goal,
-    private readonly heard: Heard,
+    private readonly heard: { event(word: string): void; say(text: string, ms: number): void },
   ) {
     this.facing = start.facing ?? "down";
     this.walk = new Walk(OFFICE.map, { x: start.x, y: start.y, facing: this.facing, ox: 0, seated: false });

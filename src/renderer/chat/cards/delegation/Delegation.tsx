@@ -16,11 +16,6 @@ import "./delegation.css";
 const ORDER: readonly SubagentState[] = ["working", "waiting", "done", "stopped"];
 const isOver = (state: SubagentState) => state === "done" || state === "stopped";
 
-interface DelegationProps {
-  agentId: string;
-  calls: readonly DelegationCall[];
-}
-
 /** It stands beside the selected agent's chat. */
 function showSubagent(agentId: string, id: string): void {
   if (useTeam.getState().selected !== agentId) turnPanelTo(agentId);
@@ -28,7 +23,7 @@ function showSubagent(agentId: string, id: string): void {
 }
 
 /** The subagents that one reply started: how far each has got, and what they answered. */
-export function Delegation({ agentId, calls }: DelegationProps) {
+export function Delegation({ agentId, calls }: { agentId: string; calls: readonly DelegationCall[] }) {
   const card = useRef<HTMLElement>(null);
   const known = useSubagentRecords(agentId, (_infos, known) => known);
   const infos = useSubagentRecords(agentId, (all) => pairSubagents(calls, all));

@@ -74,13 +74,8 @@ const WORD: Record<MailMessage["status"], string> = {
   dropped: "Dropped",
 };
 
-interface BroadcastRowsProps {
-  rows: readonly BroadcastRow[];
-  onWake?(row: BroadcastRow): void;
-}
-
 /** A line for each agent that was told. */
-export function BroadcastRows({ rows, onWake }: BroadcastRowsProps) {
+export function BroadcastRows({ rows, onWake }: { rows: readonly BroadcastRow[]; onWake?(row: BroadcastRow): void }) {
   return (
     <ul className="told">
       {rows.map((row) => (

@@ -23,13 +23,7 @@ export function File({ path }: { path: string }) {
   );
 }
 
-interface MoreProps {
-  open: boolean;
-  count: number;
-  onToggle(): void;
-}
-
-const More = ({ open, count, onToggle }: MoreProps) => (
+const More = ({ open, count, onToggle }: { open: boolean; count: number; onToggle(): void }) => (
   <button type="button" className="note tc-more" onClick={onToggle}>
     {open ? "Show less" : count === 1 ? "Show the whole line" : `Show all ${count} lines`}
   </button>
