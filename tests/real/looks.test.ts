@@ -53,7 +53,7 @@ test("a look is read about, drafted, kept by the person, and only then built upo
     write,
   );
   expect(guide).toContain("Changing how the person's chat looks");
-  expect(outline).toMatch(/^main\n {2}div\.stage-wrap\n/);
+  expect(outline).toMatch(/^main\n {2}div\.stack\.stage-wrap\n/);
   expect(unread).toContain("or you have not read it yet. Call chat_mod_get");
   expect(JSON.parse(none!)).toMatchObject({ current: { css: "" }, draft: null, recent: [] });
   expect(written).toContain(`The draft holds layout: 0 rule(s); css: ${css.length} characters; widgets: none.`);
