@@ -101,7 +101,7 @@ function CommandCard({ run, working, onImage }: ToolCardProps) {
         >
           <Caret open={open} className="tc-caret" />
           <span className="fill cut tc-line" title={showUnseen(command)}>
-            <code className="text-plain">
+            <code>
               <span aria-hidden="true">$ </span>
               {showUnseen(shortCommand(command) || bashTitle(input))}
             </code>
