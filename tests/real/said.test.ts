@@ -102,7 +102,8 @@ test("a message and a shell command that a prompt kept out go out again as two",
   const before = (await heard()).cards.length;
   await send(bash("touch kept.txt"));
   await soon(async () => (await heard()).cards.length).toBe(before + 1);
-  await soon(screen).toContain("Do you want to proceed");
+  // Just after some keys the prompt shows, but the program still takes messages.
+  await soon(screen).toContain("esc to cancel");
   await page().locator(".chat:visible .cm-content").focus();
   for (const text of ["say look", "!touch out.txt"]) {
     await page().keyboard.insertText(text);
