@@ -114,6 +114,12 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   const next = await office.standins.run(2);
   await office.until(() => !office.agents.mailbox.isStarting(id));
   expect((await listed()).cutOff).toBe(true);
+  const rule = "─".repeat(80);
+  next.screen(["✢ Osmosing…", rule, "❯\u00a0", rule].join("\n"));
+  await pause(2_500);
+  const { activity, cutOff } = await listed();
+  expect([activity, cutOff], "it only took up its conversation").toEqual([undefined, true]);
+  next.box();
   for (const name of ["PreCompact", "PostCompact"]) await next.hook(name, { trigger: "manual" });
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff, "it only made room in its conversation").toBe(true);

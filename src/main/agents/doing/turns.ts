@@ -190,7 +190,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       const { screen: ui } = providerOf(record);
       const now = steadyNow();
       tellRetries(agent, screen);
-      if (!seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
+      // Before anybody has said something to it, a program only takes up its old conversation.
+      const wasAsked = stint.submittedAt > 0 || stint.typedAt > 0;
+      if (!wasAsked || !seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
         stint.worksSince ||= now;
         if (now - stint.worksSince >= NEW_TURN_MS) report(activityEvent(agent, "thinking"));
