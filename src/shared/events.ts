@@ -74,7 +74,7 @@ export interface PermissionCard {
   detail: string;
   options?: string[];
   title?: string;
-  /** Absent for a tool that it may not use without asking. */
+  /** One file, or a site that its Preview asks about; absent for a tool that it may not use without asking. */
   kind?: "file" | "site";
   /** A subagent asks: the agent's own terminal doesn't show it. */
   fromSubagent?: true;

@@ -3,21 +3,18 @@ import type { PermissionCard } from "./events";
 import { clipped } from "./words";
 import type { TaskWaitKind } from "./workflows/waits";
 
-/** What an agent asks on a card. */
-export type PromptKind =
+/** What an agent asks on a card, each with data of its own. */
+export type AskKind =
   /** Its program asks whether it may work in its folder. */
   | "trust"
   | "permission"
-  /** A permission to use one file. */
-  | "file"
-  /** Its Preview asks about a site. */
-  | "site"
   /** Its program's plan, or its task's. */
   | "plan"
   | "question"
   /** Its program shows a menu. */
   | "menu";
 
+export type PromptKind = AskKind | NonNullable<PermissionCard["kind"]>;
 export type WaitKind = PromptKind | TaskWaitKind;
 
 export interface Wait {

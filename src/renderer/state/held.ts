@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { create } from "zustand";
 import { useShallow } from "zustand/react/shallow";
 import type { AskQuestion, PermissionCard, RemoteState, TerminalMenu } from "../../shared/events";
+import type { AskKind } from "../../shared/waits";
 import type { Need } from "./needs";
 import { useWorld } from "./world";
 
@@ -81,17 +82,19 @@ export function dropHeld(): void {
 
 /** Everything an agent waits on, the one to answer first ahead. */
 function needsFrom(id: string, held: Held, plan: string, questions: AskQuestion[]): Need[] {
-  const needs: Need[] = [];
   const path = held.trusts[id];
   const options = held.plans[id];
   const menu = held.menus[id];
-  if (path) needs.push({ kind: "trust", path });
-  for (const request of held.cards) if (request.agentId === id) needs.push({ kind: "permission", request });
-  if (options) needs.push({ kind: "plan", text: plan, options, sheet: held.sheets[sheetKey("plans", id)] });
-  if (held.questions[id] && questions.length)
-    needs.push({ kind: "question", questions, sheet: held.sheets[sheetKey("questions", id)] });
-  if (menu) needs.push({ kind: "menu", ...menu });
-  return needs;
+  const cards = held.cards.filter(({ agentId }) => agentId === id);
+  const sheet = (what: ByAgent) => held.sheets[sheetKey(what, id)];
+  const needs: Record<AskKind, Need | Need[]> = {
+    trust: path ? { kind: "trust", path } : [],
+    permission: cards.map((request) => ({ kind: "permission", request })),
+    plan: options ? { kind: "plan", text: plan, options, sheet: sheet("plans") } : [],
+    question: held.questions[id] && questions.length ? { kind: "question", questions, sheet: sheet("questions") } : [],
+    menu: menu ? { kind: "menu", ...menu } : [],
+  };
+  return Object.values(needs).flat();
 }
 
 const NO_QUESTIONS: AskQuestion[] = [];
@@ -102,19 +105,10 @@ export function needsOf(id: string): Need[] {
 }
 
 export function useNeeds(id: string): Need[] {
-  const mine = useHeld(
-    useShallow(({ trusts, plans, questions, menus, sheets }) => [
-      trusts[id],
-      plans[id],
-      questions[id],
-      menus[id],
-      sheets[sheetKey("questions", id)],
-      sheets[sheetKey("plans", id)],
-    ]),
-  );
-  const cards = useHeld(useShallow(({ cards }) => cards.filter((card) => card.agentId === id)));
   const plan = useWorld(({ world }) => world.get(id)?.plan ?? "");
   const questions = useWorld(({ world }) => world.get(id)?.questions ?? NO_QUESTIONS);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `mine` and `cards` are this agent's share of what is held
-  return useMemo(() => needsFrom(id, useHeld.getState(), plan, questions), [id, mine, cards, plan, questions]);
+  const now = () => needsFrom(id, useHeld.getState(), plan, questions);
+  const facts = useHeld(useShallow(() => now().flatMap((need) => Object.values(need))));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: needs with the same facts stay the same
+  return useMemo(now, [facts]);
 }

@@ -18,18 +18,22 @@ export interface CheckPanel {
 }
 
 /** What the person is told who looks at something else. What is asked first stands first. */
-const SENTENCES = {
+const OF_TASK = {
   plan: "Its plan waits for your approval.",
   check: "A check of its work waits for you.",
   skip: "It asks you to skip steps.",
   refused: "It waits to hear how its task goes on.",
   run: "Its next step waits for your Run.",
   approve: "It waits for your approval.",
+};
+/** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
+const OF_BRANCH = {
   audit: "The review of its work waits for you.",
   land: "Its work is ready to land.",
   push: "Its push is held until you decide.",
   unpushed: "Its push failed.",
 };
+const SENTENCES = { ...OF_TASK, ...OF_BRANCH };
 
 export type TaskWaitKind = keyof typeof SENTENCES;
 
@@ -106,9 +110,7 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 }
 
 const ORDER = Object.keys(SENTENCES);
-const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push", "unpushed"];
-/** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
-export const isOfBranch = (kind: TaskWaitKind): boolean => OF_BRANCH.includes(kind);
+export const isOfBranch = (kind: TaskWaitKind): boolean => kind in OF_BRANCH;
 
 /** The run's landing waits for the person's word, which is what git held it for. */
 const asksToLand = (run: Run, ctx: StepCtx): boolean =>

@@ -3,7 +3,7 @@
 
 import { topOf } from "../../../shared/crew";
 import type { PermissionCard } from "../../../shared/events";
-import { requestWords, type Wait, type WaitKind } from "../../../shared/waits";
+import { type AskKind, requestWords, type Wait } from "../../../shared/waits";
 import { waitSentence } from "../../../shared/workflows/waits";
 import { type Agent, seemsAtRest } from "../agent";
 import { shownTo } from "../crew/family";
@@ -35,21 +35,20 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
 
   function byProgram({ record, stint }: Agent): Asked[] {
     const { trust, plan, question } = stint?.prompts ?? {};
-    const asked: Asked[] = [];
-    const add = (kind: WaitKind, says: string, more?: Partial<Asked>) => asked.push({ kind, says, ...more });
-    if (trust !== undefined) add("trust", "Needs you to trust its workspace before it can start.");
-    for (const card of held()) {
-      if (card.agentId !== record.id) continue;
-      add(card.kind ?? "permission", requestWords(shownTo(records(), card)), {
-        id: card.id,
-        subagentId: card.subagentId,
-      });
-    }
-    if (plan) add("plan", "Has a plan ready for your review.");
-    if (question) add("question", "Has a question for you.");
-    // A subagent's menu is a card.
-    if (stint?.menus.offering() && !record.parent) add("menu", "Its program asks you something.");
-    return asked;
+    const cards = held().filter(({ agentId }) => agentId === record.id);
+    const asked: Record<AskKind, Asked | Asked[]> = {
+      trust:
+        trust === undefined ? [] : { kind: "trust", says: "Needs you to trust its workspace before it can start." },
+      permission: cards.map((card) => {
+        const { id, subagentId, kind = "permission" } = card;
+        return { kind, says: requestWords(shownTo(records(), card)), id, subagentId };
+      }),
+      plan: plan ? { kind: "plan", says: "Has a plan ready for your review." } : [],
+      question: question ? { kind: "question", says: "Has a question for you." } : [],
+      // A subagent's menu is a card.
+      menu: stint?.menus.offering() && !record.parent ? { kind: "menu", says: "Its program asks you something." } : [],
+    };
+    return Object.values(asked).flat();
   }
 
   function byTasks(agent: Agent): Asked[] {
