@@ -44,6 +44,24 @@ describe("what waits in a program's queue when that ends", () => {
     await hears(3, "last");
   });
 
+  test("is said in its order, also when the next program ends before it has all of it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    await ready(id);
+    const texts = ["work", "a", "b", "c", "d", "e", "f"];
+    for (const text of texts) await office.ask("chat:send", id, text);
+    await office.ask("agent:restart", id);
+    const second = await office.standins.run(2);
+    await second.until(({ typed }) => typed().includes("b\x1b[201~\r"));
+    second.screen("✢ Osmosing…");
+    await office.ask("agent:restart", id);
+    const third = await office.standins.run(3);
+    await third.until(({ typed }) => typed().includes("f\x1b[201~\r"));
+    const typed = [...third.typed().matchAll(/200~(.+?)\x1b/g)].map(([, text]) => text);
+    expect(typed).toEqual(typed.toSorted());
+    expect(typed.length).toBeGreaterThan(4);
+  });
+
   test("is not for a new conversation, nor is what waits for the agent itself", async () => {
     const { id, program } = await withQueue();
     office.agents.mailbox.fromPerson(id, "later");

@@ -98,14 +98,22 @@ export function createChat(
 
   const isStartingStill = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
 
-  /** Types a message as soon as that is possible; false when the person stopped it before. */
-  async function sayOne(agent: Agent, message: OutgoingMessage, since: number): Promise<boolean> {
+  /**
+   * Types a message as soon as that is possible, behind all that was said before it; false when the person stopped it
+   * before. `waiting` is the id of an undelivered one.
+   */
+  async function sayOne(agent: Agent, message: OutgoingMessage, since: number, waiting?: string): Promise<boolean> {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
       if (message.isStopped) return false;
       if (agent.renewedAt > since) throw new Refusal(RENEWED);
       if (isStartingStill(agent, since)) {
         patience = 0;
+        continue;
+      }
+      // A program that ended meanwhile may have left some.
+      if (![undefined, waiting].includes(undeliveredIn(agent.journal.said)[0]?.id)) {
+        await sayUndelivered(agent, message.keepDraft, since, waiting);
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
@@ -121,12 +129,17 @@ export function createChat(
     }
   }
 
-  /** Undelivered messages come before any new one. */
-  async function sayUndelivered(agent: Agent, keepDraft?: OutgoingMessage["keepDraft"], since = steadyNow()) {
+  /** Says the undelivered messages, or those before the given one. */
+  async function sayUndelivered(
+    agent: Agent,
+    keepDraft?: OutgoingMessage["keepDraft"],
+    since = steadyNow(),
+    before?: string,
+  ) {
     while (isStartingStill(agent, since)) await pause(LOOK_MS);
     const next = () => undeliveredIn(agent.journal.said)[0];
-    for (let message = next(); message; message = next()) {
-      await sayOne(agent, { id: randomUUID(), text: message.text, keepDraft }, since);
+    for (let message = next(); message && message.id !== before; message = next()) {
+      await sayOne(agent, { id: randomUUID(), text: message.text, keepDraft }, since, message.id);
       undelivered.delivered(agent, message.id);
     }
   }

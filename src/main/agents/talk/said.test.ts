@@ -113,7 +113,7 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
   const next = createJournal(kept);
   for (const told of says("e")) next.tell(told);
   next.tell({ fate: "ended", texts: ["e"] });
-  expect(undeliveredIn(next.said).map(({ text }) => text)).toEqual(["left", "e"]);
+  expect(undeliveredIn(next.said).map(({ text }) => text)).toEqual(["e", "left"]);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {

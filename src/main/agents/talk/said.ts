@@ -33,7 +33,6 @@ export type EnteredMessage = Said & { enter: Enter };
 export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void;
 
 export type Told =
-  | { fate: "waits"; texts: readonly string[] }
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
   | { fate: "entered"; id: string; enter: Enter }
   | { fate: "missed" | "taken"; id: string }
@@ -71,8 +70,6 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
   const settled = () => change(({ fate }) => fate === "taken", { fate: "kept" });
   const waits = (texts: readonly string[]) => texts.map((text): Said => ({ id: randomUUID(), text, fate: "waits" }));
   switch (told.fate) {
-    case "waits":
-      return [...undeliveredIn(said), ...waits(told.texts), ...said.filter(({ fate }) => fate !== "waits")];
     case "typed": {
       const before = said.find(({ id }) => id === told.id);
       const others = settled().filter(({ id }) => id !== told.id);
@@ -122,9 +119,10 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       const returned = inMessageBox(said);
       return [
         ...returned.map((message): Said => ({ ...message, fate: "returned", stop: undefined })),
-        ...undeliveredIn(said),
         // The program's queue may still name a message that was stopped before its turn began.
         ...waits(told.texts.filter((text) => !returned.some(hasWords(text)))),
+        // This program had not got these yet: they were said behind all that it had.
+        ...undeliveredIn(said),
         // Such a message is still being said: its last Enter may have reached the program after all.
         ...said.flatMap((message) => (message.fate === "missed" ? { ...message, heardAt: undefined } : [])),
       ];
