@@ -22,6 +22,8 @@ test.each([
   ["a shell command with its mark, but none that had begun", ["+ls", "+a", "+ls", "-"], ["a", "!ls"]],
   ["without words what was queued so", ["+?", "+b", "+c", "xb"], ["", "c"]],
   ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],
+  ["not what began a turn untold", ["+/clear", "+/clear", "+a", "-", "-", ">a", "+b", "-", ">b"], []],
+  ["what was said once more", ["+a", "+b", "+a", "-", "-", ">a", ">b"], ["a"]],
   ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };

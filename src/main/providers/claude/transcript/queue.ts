@@ -66,13 +66,28 @@ export async function changesSince({
   }
 }
 
-/** The queue after these changes, and the messages that have left it and aren't in the conversation yet. */
+/**
+ * The queue after these changes, and the messages that have left it and aren't in the conversation yet. Where one "/clear"
+ * follows another, the program doesn't tell of each that it left: then the conversation does.
+ */
 export function queueAfter(changes: readonly Change[]): { queue: string[]; leaving: string[] } {
   const queue: string[] = [];
+  const left: string[] = [];
   let leaving: string[] = [];
+  const take = (from: string[], words: string) => {
+    const at = from.findIndex((text) => unspaced(withoutSigns(text)) === words);
+    return at >= 0 && from.splice(at, 1).length > 0;
+  };
   for (const change of changes) {
-    if (change.kind === "inConversation") leaving = [];
-    else leaving.push(...changeQueue(queue, change));
+    if (change.kind === "inConversation") {
+      const words = unspaced(withoutSigns(change.shell ?? change.prompt ?? ""));
+      if (words && !take(left, words)) take(queue, words);
+      leaving = [];
+    } else {
+      const out = changeQueue(queue, change);
+      left.push(...out);
+      leaving.push(...out);
+    }
   }
   return { queue, leaving };
 }
