@@ -110,9 +110,12 @@ const OF_BRANCH: readonly TaskWaitKind[] = ["audit", "land", "push", "unpushed"]
 /** About the whole branch: of these the latest task alone can say anything, and none while nothing holds a landing. */
 export const isOfBranch = (kind: TaskWaitKind): boolean => OF_BRANCH.includes(kind);
 
-/** The run's landing waits for the person's word, which is what git held it for. */
-const asksToLand = (run: Run, ctx: StepCtx): boolean =>
-  stepsOf(run, ctx).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
+/** The latest task's landing waits for the person's word, which is what git held that push for: one answer settles both. */
+export const isAsked = ({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean =>
+  !merges &&
+  !also &&
+  !!latest &&
+  stepsOf(latest, ctxFor(latest)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
 
 /** All that an agent's tasks, newest first, wait for: what is asked first comes first, and last what git holds. */
 export function taskWaits(
@@ -129,8 +132,8 @@ export function taskWaits(
         .map((kind): TaskWait => ({ run: run.id, kind })),
     )
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
-  const asked = waits.some(({ kind }) => kind === "land") || (latest && asksToLand(latest, ctxFor(latest)));
-  if (!hold || hold.declined || asked) return waits;
+  if (!hold || hold.declined || waits.some(({ kind }) => kind === "land") || isAsked(hold, latest, ctxFor))
+    return waits;
   const isPush = !hold.merges && latest && endsBy(latest) === "pr";
   return [...waits, { ...(latest && { run: latest.id }), kind: isPush ? "push" : "land" }];
 }
