@@ -149,8 +149,17 @@ test("a commit that a hook refused, after a while, shows what it has staged", as
   await page.evaluate("fail()");
   await page.getByText("The tests fail.").waitFor();
   await button(/^Commit \d+ staged$/).waitFor();
-  expect(await page.getByText("The tests fail.").isVisible()).toBe(true);
   expect(await page.getByText("Still under way").count()).toBe(0);
+  // One reads it while one mends the files.
+  const looks = (await asked("code:status")).length;
+  await button("Refresh").click();
+  await expect.poll(async () => (await asked("code:status")).length).toBeGreaterThan(looks);
+  await row("cart/order.ts", "Uncommitted files").click();
+  await page.keyboard.press("Space");
+  await page.getByText("Unstaged").waitFor();
+  expect(await page.getByText("The tests fail.").isVisible()).toBe(true);
+  await button("Close").click();
+  expect(await page.getByText("The tests fail.").count()).toBe(0);
 });
 
 test("who has turned to another view by then is told all the same what a hook refused", async () => {

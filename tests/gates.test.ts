@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import type { Stage } from "./stage/stage";
 import type { LiveGates } from "./stage/views/gates";
 import { read } from "./support/window";
 
@@ -164,6 +165,17 @@ test("of several cards that ask, only the one with the keys numbers its answers"
   // An answer that is refused doesn't look as if nothing had been pressed.
   await button("Not yet").click();
   await page.getByText("The agent has committed more since.").waitFor();
+
+  // What git held only until the person presses Run, the card with that button asks for.
+  await page.evaluate(() => {
+    const { stage } = window as unknown as { stage: Stage };
+    const { ask } = stage.line;
+    stage.line.ask = async (channel, args) =>
+      channel === "landing:holds" ? [{ agentId: "agent-0", head: "h", held: ["One thing."] }] : ask(channel, args);
+    stage.push("landing");
+  });
+  await expect.poll(() => page.getByText("Push held").count()).toBe(0);
+  expect(await button("Run").isVisible()).toBe(true);
 });
 
 test("who is at a card goes on there when another one comes, and no key answers one that isn't in sight", async () => {

@@ -261,6 +261,20 @@ test("a long plan stays where it is being read while the window changes", async 
   expect(await text.evaluate((text) => text.scrollTop)).toBe(300);
 });
 
+test("a card that has all of its tile stands apart from the message under it", async () => {
+  page = await stage.open("grid/gates", "narrow");
+  for (const name of ["ann", "bob", "cleo", "dev", "finn"])
+    await page.getByRole("button", { name: `Remove ${name} from the grid` }).press("Enter");
+  const card = tile("agent-4").locator(".gate");
+  await card.waitFor();
+  await tile("agent-4").locator(".cm-content").focus();
+  const gap = async () => {
+    const { y, height } = await box(card);
+    return (await box(tile("agent-4").locator(".composer"))).y - y - height;
+  };
+  await expect.poll(gap).toBeGreaterThan(5);
+});
+
 test("a prompt that needs the room of what is being written waits until that is done", async () => {
   page = await stage.open("grid/twelve");
   while ((await shown()).length > 6)

@@ -150,7 +150,10 @@ test("a push waits for Run, which the run bar leads to by keyboard, and a follow
   await say(work, call("step_done"), call("step_done"), push);
   await card("Step from ann");
   const bar = app.page.getByRole("region", { name: "Refunds: where ann is" });
-  await bar.getByText("Push held").waitFor(LONG);
+  // One card asks for what git held the push for.
+  await expect.poll(() => app.ask(async (qm) => (await qm.landingHolds()).length), LONG).toBe(1);
+  await bar.getByText("needs your approval").waitFor(LONG);
+  expect(await app.page.getByText("Push held").count()).toBe(0);
   expect(gitIn(origin, "branch").trim()).toBe("* main");
 
   const { keyboard } = app.page;

@@ -13,6 +13,8 @@ import {
   projectDot,
   withCutOff,
 } from "./finished";
+import { needsOf, useHeld } from "./held";
+import { needWord } from "./needs";
 import { folderNow, useProjects } from "./projects";
 import { useWaits } from "./waits";
 import { doingOf, foldWaiting, useDoing, useWorld } from "./world";
@@ -54,7 +56,10 @@ export function look(): void {
   if (selected && shown && globalThis.document?.hasFocus() && tracker.selected(selected)) qm.tellSeen([selected]);
 
   const asks: Attention["asks"] = {};
-  for (const { agentId, kind } of useWaits.getState()) asks[agentId] ??= waitWord(kind);
+  for (const { agentId, kind } of useWaits.getState()) {
+    // The word of the card that one sees first.
+    asks[agentId] ??= needsOf(agentId).map(needWord)[0] ?? waitWord(kind);
+  }
   const projects: Attention["projects"] = {};
   for (const { id, repoPath } of all) {
     projects[repoPath] ??= { waiting: 0, working: 0 };
@@ -128,7 +133,7 @@ function forget(ids: readonly string[]): void {
 export function watchAttention(): () => void {
   const stops = [
     qm.onSeen(forget),
-    ...[useWorld, useTeam, useProjects, useWaits].map((store) => store.subscribe(look)),
+    ...[useWorld, useTeam, useProjects, useWaits, useHeld].map((store) => store.subscribe(look)),
   ];
   look();
   return () => {

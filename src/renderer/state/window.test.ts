@@ -7,7 +7,7 @@ import { connect } from "../ui/qm";
 import { useToasts } from "../ui/toasts";
 import { askToRemove, hireCrew, openMessage, remove, select, tellAgent } from "./agentActions";
 import { forgetAgents, setAgents, settleSelection, useTeam } from "./agents";
-import { look, watchAttention } from "./attention";
+import { look, standingOf, watchAttention } from "./attention";
 import { dropHeld, hold, holdCard, needsOf } from "./held";
 import { recallLayout, setTerminals, showView, useLayout } from "./layout";
 import { needTitle } from "./needs";
@@ -15,6 +15,7 @@ import { closeAll, open, openNow } from "./open";
 import { patchPrefs, setPrefs, usePrefs } from "./preferences";
 import { forgetProject } from "./projectActions";
 import { beginProjects, forgetProjects, setWorkspaces, useProjects } from "./projects";
+import { useWaits } from "./waits";
 import { foldNow, missedEvents, queueEvent, seedWorld, stopWorld, useWorld } from "./world";
 
 type Answer = (...args: never[]) => unknown;
@@ -97,7 +98,7 @@ test("a burst of events is one redraw, and what the window says itself keeps an 
   expect(needsOf("x").map((need) => need.kind)).toEqual(["question"]);
 });
 
-test("needs stand in their order, a card that is sent again once", () => {
+test("needs stand in their order, a card that is sent again once, and the agent's word is that of the first", () => {
   const card = (id: string, kind?: string) => ({ id, agentId: "x", kind }) as PermissionCard;
   hold("menus", "x", { title: "Sign in", context: "", options: [], hint: "" });
   for (const id of ["1", "2", "1"]) holdCard(card(id, id === "2" ? "file" : undefined));
@@ -105,7 +106,12 @@ test("needs stand in their order, a card that is sent again once", () => {
   hold("plans", "x", ["Yes", "No"]);
   hold("trusts", "x", "/a");
   expect(needsOf("x").map(needTitle)).toEqual(["TRUST?", "ALLOW?", "FILE ACCESS", "PLAN", "ASKS YOU"]);
+  const stop = watchAttention();
+  useWaits.setState([{ agentId: "x", kind: "plan", run: "r" }], true);
+  expect(standingOf("x").word).toBe("trust");
   hold("trusts", "x", undefined);
+  expect(standingOf("x").word).toBe("permission");
+  stop();
   hold("plans", "x", undefined);
   expect(needsOf("x").map(needTitle)).toEqual(["ALLOW?", "FILE ACCESS", "ASKS YOU"]);
 });

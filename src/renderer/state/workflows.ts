@@ -6,6 +6,7 @@ import { perRun } from "../../shared/workflows/perRun";
 import type { Run } from "../../shared/workflows/run";
 import { type StepCtx, stepStates } from "../../shared/workflows/steps";
 import { summaryAfter, type WorkflowSummary } from "../../shared/workflows/summary";
+import { isAsked } from "../../shared/workflows/waits";
 import { qm } from "../ui/qm";
 import { follow } from "./follow";
 import { grouped } from "./grouped";
@@ -22,7 +23,7 @@ const nothing = (): Known => ({ version: "", runs: [], open: 0, spend: {}, unapp
 export const useWorkflows = create<Known>(nothing);
 
 /** The merges and pushes that git holds back, one an agent at most. */
-export const useLandingHolds = create<readonly HeldMerge[]>(() => []);
+const useLandingHolds = create<readonly HeldMerge[]>(() => []);
 
 const NONE: readonly Run[] = [];
 
@@ -47,6 +48,14 @@ export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
   const unapproved = useWorkflows((known) => known.unapproved).join("\n");
   const economy = useSetting("workflows").dial === "economy";
   return useMemo(() => ctxIn({ unapproved: unapproved.split("\n"), economy }), [unapproved, economy]);
+}
+
+/** What git holds of an agent's, unless a card of its task asks for the same word. */
+export function useHold(agentId: string): HeldMerge | undefined {
+  const hold = useLandingHolds((holds) => holds.find((one) => one.agentId === agentId));
+  const latest = useRunsOf(agentId).at(-1);
+  const ctxFor = useCtxFor();
+  return hold && isAsked(hold, latest, ctxFor) ? undefined : hold;
 }
 
 /** The steps of the run's latest round. */

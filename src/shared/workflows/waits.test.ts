@@ -33,6 +33,7 @@ test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge?]>([
   ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "decision"],
   ["steps to skip, and nothing else of them", standard, [...built, { k: "skipask", steps: ["pr"], why: "" }], "skip"],
   ["one word for a push that git held until then", standard, built, "approval", held()],
+  ["others' work, too, that a held push takes along", standard, built, "approval, push", { ...held(), also: ["i"] }],
   ["commands nobody approved", tested, [], "check"],
   ["a review's findings", flow({ id: "a", kind: "audit" }), [found], "review"],
   ["the merge, once the branch has changed since its review", reviewed, [found, changed], "merge"],

@@ -112,9 +112,12 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 const ORDER = Object.keys(SENTENCES);
 export const isOfBranch = (kind: TaskWaitKind): boolean => kind in OF_BRANCH;
 
-/** The run's landing waits for the person's word, which is what git held it for. */
-const asksToLand = (run: Run, ctx: StepCtx): boolean =>
-  stepsOf(run, ctx).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
+/** The latest task's landing waits for the person's word, which is what git held that push for: one answer settles both. */
+export const isAsked = ({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean =>
+  !merges &&
+  !also &&
+  !!latest &&
+  stepsOf(latest, ctxFor(latest)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
 
 /** All that an agent's tasks, newest first, wait for: what is asked first comes first, and last what git holds. */
 export function taskWaits(
@@ -131,8 +134,8 @@ export function taskWaits(
         .map((kind): TaskWait => ({ run: run.id, kind })),
     )
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
-  const asked = waits.some(({ kind }) => kind === "land") || (latest && asksToLand(latest, ctxFor(latest)));
-  if (!hold || hold.declined || asked) return waits;
+  if (!hold || hold.declined || waits.some(({ kind }) => kind === "land") || isAsked(hold, latest, ctxFor))
+    return waits;
   const isPush = !hold.merges && latest && endsBy(latest) === "pr";
   return [...waits, { ...(latest && { run: latest.id }), kind: isPush ? "push" : "land" }];
 }

@@ -115,7 +115,8 @@ export const scenes: Record<string, Scene> = {
   round: bar(task([...built, { k: "done" }, { k: "round", round: 2 }, { k: "item", title: "Refunds" }])),
   trouble: bar(task([plan, { k: "plan", state: "changes" }, ...planned, push])),
   refused: bar(task([...built, step("review", "declined", { note: "later" })])),
-  held: bar(task([...built, step("review")]), [], [hold(false)], {
+  /** Another agent's work goes along. */
+  held: bar(task([...built, step("review")]), [], [{ ...hold(false), also: ["i"] }], {
     "landing:decline": async () => {
       throw new Error("The agent has committed more since.");
     },

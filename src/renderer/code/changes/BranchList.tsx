@@ -191,13 +191,13 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
     });
     if (left === undefined) return;
     if (await ask({ title: `Merge ${branch} into ${base} in your checkout?`, body: left, confirm: "Merge" }))
-      await act("Merged into", () => qm.code.merge(agentId));
+      await act("Merged into", () => qm.code.merge(agentId), true);
   };
 
   const openPr = async () => {
     if (!changes) return;
     const title = `Push ${changes.branch} to origin and open a pull request against ${base}?`;
-    if (await ask({ title, confirm: "Push" })) await act("Pull request", () => qm.code.pr(agentId));
+    if (await ask({ title, confirm: "Push" })) await act("Pull request", () => qm.code.pr(agentId), true);
   };
   const ways = [
     { label: `Merge into ${base}`, how: "in your checkout, keeping each commit", go: merge },

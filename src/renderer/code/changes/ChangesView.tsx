@@ -140,7 +140,13 @@ export function ChangesView(props: ChangesViewProps) {
     setNotice("");
   };
   const lookAgain = async () => void (await Promise.all([refresh(), onActed?.()]));
-  const { act, notice, setNotice, slow } = useAct({ place: here, agentName, root, run, lookAgain });
+  const { act, notice, setNotice, refusal, setRefusal, slow } = useAct({
+    place: here,
+    agentName,
+    root,
+    run,
+    lookAgain,
+  });
   const openCommit = (hash?: string) => {
     setCommit(hash);
     setPath(undefined);
@@ -154,6 +160,12 @@ export function ChangesView(props: ChangesViewProps) {
       {error && (
         <div key={error} className="wrong" ref={intoSight}>
           <Said text={error} />
+        </div>
+      )}
+      {refusal && (
+        <div key={refusal} className="across wrong" ref={intoSight}>
+          <Said text={refusal} />
+          <IconButton icon="cross" className="small at-end" label="Close" onClick={() => setRefusal("")} />
         </div>
       )}
     </div>
@@ -201,7 +213,7 @@ export function ChangesView(props: ChangesViewProps) {
               />
             </>
           )}
-          <IconButton icon="reload" className="small" label="Refresh" onClick={() => void run(lookAgain)} />
+          <IconButton icon="reload" className="small" label="Refresh" onClick={() => void lookAgain()} />
         </header>
         <div className="changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />

@@ -35,7 +35,7 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
   const submit = async () => {
     if (off) return;
     setBusy(true);
-    await act("Committed", () => {
+    const request = () => {
       const done = commit(message).then(() => {
         // What was typed meanwhile is the next message.
         setMessage((now) => (now === message ? "" : now));
@@ -43,7 +43,8 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
       });
       underWay.set(kept, done);
       return done.finally(() => underWay.delete(kept));
-    });
+    };
+    await act("Committed", request, true);
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {

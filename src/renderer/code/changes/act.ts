@@ -4,7 +4,7 @@ import { toast } from "../../ui/toasts";
 import type { Run } from "../useErrors";
 
 /** Performs a request and says so, with its answer, then looks at the work again; whether it worked. */
-export type Act = (word: string, request: () => Promise<unknown>) => Promise<boolean>;
+export type Act = (word: string, request: () => Promise<unknown>, withHooks?: boolean) => Promise<boolean>;
 
 /** A hook may take minutes, and the person turns to something else and comes back. */
 interface Asked {
@@ -12,6 +12,7 @@ interface Asked {
   word: string;
   since: number;
   answer: Promise<unknown>;
+  withHooks?: boolean;
   /** The view that tells how it ends. */
   teller: RefObject<HTMLElement | null>;
 }
@@ -33,12 +34,15 @@ interface View {
 
 export function useAct({ place, agentName, root, run, lookAgain }: View) {
   const [notice, setNotice] = useState("");
+  /** What git or its hooks said is read while one mends it: it stays until the next try. */
+  const [refusal, setRefusal] = useState("");
   const [slow, setSlow] = useState(0);
 
   const tell = async (asked: Asked): Promise<boolean> => {
-    const { word, since, answer } = asked;
+    const { word, since, answer, withHooks } = asked;
     asked.teller = root;
     setNotice("");
+    if (withHooks) setRefusal("");
     let isLate = false;
     const late = setTimeout(
       () => {
@@ -54,7 +58,9 @@ export function useAct({ place, agentName, root, run, lookAgain }: View) {
         if (asked.teller === root && !root.current?.checkVisibility()) {
           toast(`${agentName}'s Code tab:\n${errText(error)}`);
         }
-        throw error;
+        if (!withHooks) throw error;
+        setRefusal(errText(error));
+        return undefined;
       }
     });
     clearTimeout(late);
@@ -65,8 +71,8 @@ export function useAct({ place, agentName, root, run, lookAgain }: View) {
     await lookAgain();
     return done !== undefined;
   };
-  const act: Act = (word, request) => {
-    const asked = { place, word, since: Date.now(), answer: request(), teller: root };
+  const act: Act = (word, request, withHooks) => {
+    const asked = { place, word, since: Date.now(), answer: request(), withHooks, teller: root };
     untold.add(asked);
     return tell(asked);
   };
@@ -76,5 +82,5 @@ export function useAct({ place, agentName, root, run, lookAgain }: View) {
   useEffect(() => {
     for (const asked of untold) if (asked.place === place) void latest.current(asked);
   }, [place]);
-  return { act, notice, setNotice, slow: slow > 0 };
+  return { act, notice, setNotice, refusal, setRefusal, slow: slow > 0 };
 }

@@ -250,7 +250,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             icon="reload"
             className="small"
             label="Refresh the file list"
-            onClick={() => void run(readPaths)}
+            onClick={() => void follow("list", readPaths)}
           />
         </header>
         <input

@@ -4,7 +4,7 @@ import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing"
 import type { Here } from "../../chat/parts";
 import { useClock } from "../../chat/useClock";
 import { useAgent } from "../../state/agents";
-import { useLandingHolds } from "../../state/workflows";
+import { useHold } from "../../state/workflows";
 import { Button, SmallButton, Wrong } from "../../ui/Controls";
 import { startClock, whileShown } from "../../ui/clock";
 import { oneAtATime } from "../../ui/oneAtATime";
@@ -61,7 +61,8 @@ function useFinishStatus(agentId: string, idle: boolean, held: boolean): [Finish
 /** Ends the conversation of an agent that has a branch of its own, or whose push git holds. */
 export function BranchEnd(here: Here) {
   const branch = useAgent(here.agentId)?.branch;
-  const hold = useLandingHolds((holds) => holds.find(({ agentId, declined }) => agentId === here.agentId && !declined));
+  const held = useHold(here.agentId);
+  const hold = held?.declined ? undefined : held;
   return branch || hold ? <StepCard {...here} hold={hold} hasBranch={!!branch} /> : null;
 }
 
