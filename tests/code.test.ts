@@ -180,13 +180,19 @@ test("who has turned to another view by then is told all the same what a hook re
   await hook();
   const told = page.getByRole("alert").filter({ hasText: "ann's Code tab" });
   await told.getByText("The tests fail.").waitFor();
-  // That goes by itself: who comes back later finds it where the commit began.
-  await page.getByRole("tab", { name: "Changes" }).click();
-  await page.locator(".said-line").getByText("The tests fail.").waitFor();
-  await page.getByRole("tab", { name: "Files" }).click();
-  await page.getByRole("tab", { name: "Changes" }).click();
-  await row("cart/order.ts", "Uncommitted files").waitFor();
-  expect(await page.locator(".said-line").innerText()).toBe("");
+  // That goes by itself: who comes back finds it where the commit began, until it is closed.
+  const elsewhereAndBack = async () => {
+    for (const name of ["Files", "Changes"]) await page.getByRole("tab", { name }).click();
+    await row("cart/order.ts", "Uncommitted files").waitFor();
+  };
+  const kept = page.getByRole("status").getByText("The tests fail.");
+  for (let i = 0; i < 2; i++) {
+    await elsewhereAndBack();
+    await kept.waitFor();
+  }
+  await button("Close").click();
+  await elsewhereAndBack();
+  expect(await kept.count()).toBe(0);
 });
 
 test("where the branch that it is compared with has another history, another one can be chosen", async () => {
@@ -468,7 +474,7 @@ test("the list's edge stays where a quick drag lets it go", async () => {
   await expect.poll(async () => Math.round((await edge.boundingBox())!.x - x)).toBeGreaterThan(50);
 });
 
-test("what a commit says moves no button under the pointer", async () => {
+test("what a commit says moves no button under the pointer, nor does what a hook said", async () => {
   page = await stage.open("code/branch", "narrow");
   const merge = button("Merge into main");
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
@@ -476,6 +482,27 @@ test("what a commit says moves no button under the pointer", async () => {
   await button("Commit all").click();
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
+
+  await page.getByRole("textbox", { name: "Commit message" }).fill("All");
+  const again = await merge.boundingBox();
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = async (channel, args) => {
+      if (channel !== "code:commit") return ask(channel, args);
+      await new Promise((fail) => Object.assign(window, { fail }));
+      throw new Error(Array.from({ length: 200 }, (_, i) => `${i}: expected 1 to be 2`).join("\n"));
+    };
+  });
+  await button("Commit all").click();
+  await page.getByText("Still under way").waitFor();
+  expect(await merge.boundingBox()).toEqual(again);
+  await page.evaluate("fail()");
+  const fold = page.getByText("195 lines before that");
+  const folded = await fold.boundingBox();
+  expect(await merge.boundingBox()).toEqual(again);
+  await fold.click();
+  await page.getByText("194: expected").waitFor();
+  expect(await fold.boundingBox()).toEqual(folded);
 });
 
 test("in a low window a press on the button beside a message takes it, too", async () => {

@@ -217,7 +217,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
           type="button"
           className="btn merge"
           disabled={!changes?.files.length}
-          // The second half of a double click on "Commit all" may meet it where a long refusal lifted it.
+          // The second half of a double click asks nothing again.
           onClick={({ detail }) => detail < 2 && void merge()}
         >
           <span className="cut">Merge into {base}</span>

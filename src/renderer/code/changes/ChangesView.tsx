@@ -155,17 +155,11 @@ export function ChangesView(props: ChangesViewProps) {
   const shared = { agentId, repo, path, onPick: setPath, view, run, act };
   const said = (
     <div className="said-line" role="status">
-      {slow && <p>Still under way: git's hooks and servers can take a while.</p>}
+      {slow && <p className="cut">Still under way: hooks can take long.</p>}
       {notice && <p className="text-ok code-done">{notice}</p>}
       {error && (
         <div key={error} className="wrong" ref={intoSight}>
           <Said text={error} />
-        </div>
-      )}
-      {refusal && (
-        <div key={refusal} className="across wrong" ref={intoSight}>
-          <Said text={refusal} />
-          <IconButton icon="cross" className="small at-end" label="Close" onClick={() => setRefusal("")} />
         </div>
       )}
     </div>
@@ -272,6 +266,17 @@ export function ChangesView(props: ChangesViewProps) {
             pair={pair}
             onToggleFold={toggleFold}
           />
+          {/* A hook's many lines have their width here, and lift no button of the list under the pointer. */}
+          <div className="refusal" role="status">
+            {refusal && (
+              <div className="across wrong">
+                <div className="grow">
+                  <Said text={refusal} />
+                </div>
+                <IconButton icon="cross" className="small at-end" label="Close" onClick={() => setRefusal("")} />
+              </div>
+            )}
+          </div>
           <ContextTray agentId={agentId} onJump={onJump} onOpenChat={onOpenChat} />
         </div>
       </div>

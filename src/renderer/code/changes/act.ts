@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
 import { toast } from "../../ui/toasts";
 import type { Run } from "../useErrors";
+import { useLeft } from "../useLeft";
 
 /** Performs a request and says so, with its answer, then looks at the work again; whether it worked. */
 export type Act = (word: string, request: () => Promise<unknown>, withHooks?: boolean) => Promise<boolean>;
@@ -34,8 +35,8 @@ interface View {
 
 export function useAct({ place, agentName, root, run, lookAgain }: View) {
   const [notice, setNotice] = useState("");
-  /** What git or its hooks said is read while one mends it: it stays until the next try. */
-  const [refusal, setRefusal] = useState("");
+  /** What git or its hooks said is read while one mends it, here and elsewhere: it stays until the next try. */
+  const [refusal, setRefusal] = useLeft(`${place} refusal`, "");
   const [slow, setSlow] = useState(0);
 
   const tell = async (asked: Asked): Promise<boolean> => {
