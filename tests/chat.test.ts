@@ -3,7 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { withoutSigns } from "../src/shared/pasted";
 import type { Unsent } from "../src/shared/unsent";
-import { type OpenStage, openStage } from "./stage/browser";
+import { holdAnswer, type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
 import { holdClock, read } from "./support/window";
@@ -265,6 +265,39 @@ test("the same offers begin at the first again in the next message", async () =>
   await soon(() => chosen.count()).toBe(0);
   await page.keyboard.type("/re");
   await soon(() => chosen.textContent()).toBe(first);
+});
+
+test("files that the agent has made meanwhile put no other one under the person's Enter", async () => {
+  const list = page.getByRole("listbox", { name: "Suggestions" });
+  const looks = await holdAnswer(page, "code:mention-files");
+  const made = (...files: string[]) =>
+    page.evaluate((made) => {
+      const { line } = (window as unknown as Held).stage;
+      const { ask } = line;
+      line.ask = async (channel, args) => {
+        const answer = await ask(channel, args);
+        return channel === "code:mention-files" ? [...made, ...(answer as string[])] : answer;
+      };
+    }, files);
+  await page.locator(".cm-content").focus();
+  await made("src/cart/late.ts");
+  await page.keyboard.type("@src/c");
+  for (let i = 0; i < 2; i++) await page.keyboard.press("ArrowDown");
+  await list.locator("[aria-selected=true]", { hasText: "total.test.ts" }).waitFor();
+  await looks();
+  await list.getByText("src/cart/late.ts").waitFor();
+  await page.keyboard.press("Enter");
+  await soon(box).toBe("@src/cart/total.test.ts ");
+
+  // The first one is what Enter takes where no arrow was pressed.
+  const looksAgain = await holdAnswer(page, "code:mention-files");
+  await made("src/tax.late.ts");
+  await page.keyboard.type("@src/t");
+  await list.locator("[aria-selected=true]", { hasText: "src/tax.ts" }).waitFor();
+  await looksAgain();
+  await list.getByText("src/tax.late.ts").waitFor();
+  await page.keyboard.press("Enter");
+  await soon(box).toBe("@src/cart/total.test.ts @src/tax.ts ");
 });
 
 test("a stopped message leaves the conversation and comes back as it was put together", async () => {

@@ -21,7 +21,7 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
   const [commands, setCommands] = useState<readonly SlashCommand[]>([]);
   const [paths, setPaths] = useState<readonly string[]>([]);
   const [dismissed, setDismissed] = useState<string>();
-  const [chosen, setChosen] = useState({ at: 0, key: "" });
+  const [chosen, setChosen] = useState<{ before: string; label?: string }>({ before: "" });
 
   const before = text.slice(0, caret);
   const sign = /(?:^|\s)([/@])\S*$/.exec(before)?.[1];
@@ -43,14 +43,16 @@ export function useOffers(agentId: string, text: string, caret: number, asked: b
     () => (dismissed === before ? NONE : suggest(text, caret, { commands, paths })),
     [text, caret, commands, paths, dismissed, before],
   );
-  // Another token, or another number of offers, begins at the first again, and so does the same in the next message.
-  const key = found[0] ? `${found.length} ${text.slice(found[0].from, found[0].to)}` : "";
-  if (chosen.key !== key) setChosen({ at: 0, key });
+  // What is looked up may come late: the same one stays chosen then, wherever it stands. Other words begin at the first.
+  const isSame = chosen.before === before;
+  const place = isSame ? found.findIndex(({ label }) => label === chosen.label) : -1;
+  const at = Math.max(place, 0);
+  if (!isSame || (place < 0 && found.length > 0)) setChosen({ before, label: found[0]?.label });
   return {
     commands,
     found,
-    at: chosen.at,
-    choose: (at) => setChosen({ at, key }),
+    at,
+    choose: (at) => setChosen({ before, label: found[at]?.label }),
     dismiss: () => setDismissed(before),
   };
 }
