@@ -133,7 +133,8 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await office.until(() => !office.agents.mailbox.isStarting(id));
   expect((await listed()).cutOff).toBe(true);
   const rule = "─".repeat(80);
-  next.screen(["✢ Osmosing…", rule, "❯\u00a0", rule].join("\n"));
+  const works = ["✢ Osmosing…", rule, "❯\u00a0", rule].join("\n");
+  next.screen(works);
   await pause(2_500);
   const { activity, cutOff } = await listed();
   expect([activity, cutOff], "it only took up its conversation").toEqual([undefined, true]);
@@ -146,6 +147,11 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await next.hook("Stop");
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();
+
+  // The person talks to it from their phone, and no event tells of a turn that begins by itself.
+  next.screen(works);
+  await office.until(async () => (await listed()).activity === "thinking");
+  next.box();
 
   // That it has made room in the middle of a turn may never be told.
   for (const name of ["UserPromptSubmit", "PreCompact", "Stop"]) await next.hook(name);
