@@ -62,6 +62,21 @@ describe("what waits in a program's queue when that ends", () => {
     expect(typed.length).toBeGreaterThan(4);
   });
 
+  test("is taken back in its order, also when the next program has only a part of it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    await ready(id);
+    for (const text of ["work", "a", "b", "c", "d", "e", "f"]) await office.ask("chat:send", id, text);
+    await office.ask("agent:restart", id);
+    const second = await office.standins.run(2);
+    await second.until(({ typed }) => typed().includes("b\x1b[201~\r"));
+    // Whoever types in the terminal isn't disturbed for a moment.
+    for (const key of ["x", "\x7f"]) await office.ask("pty-write", id, key);
+    await second.until(({ typed }) => typed().endsWith("\x7f"));
+    await office.until(async () => (await office.screen(id)).includes("Press up to edit queued messages"));
+    expect(await office.ask("chat:unqueue", id)).toEqual(["b", "c", "d", "e", "f"]);
+  });
+
   test("is not for a new conversation, nor is what waits for the agent itself", async () => {
     const { id, program } = await withQueue();
     office.agents.mailbox.fromPerson(id, "later");

@@ -248,7 +248,7 @@ export function createChat(
       const withWords = await undelivered.restoreWords(agent, await queued);
       const texts = inOrderSaid(agent.journal.said, withWords);
       agent.journal.tell({ fate: "returned", texts });
-      return [...fromLastProgram, ...texts.filter((text) => !isOffices(text))];
+      return [...texts.filter((text) => !isOffices(text)), ...fromLastProgram];
     },
     async deliver(agent, raw) {
       const { stint } = agent;
