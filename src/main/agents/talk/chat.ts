@@ -96,7 +96,9 @@ export function createChat(
     return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
   };
 
-  const isStartingStill = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
+  /** Between two programs there is nobody to try it with, however long the message has waited. */
+  const isStartingStill = (agent: Agent, since: number) =>
+    isStarting(agent) && (!agent.stint || steadyNow() - since < READY_WAIT_MS);
 
   /**
    * Types a message as soon as that is possible, behind all that was said before it; false when the person stopped it
