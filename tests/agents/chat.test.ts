@@ -349,6 +349,27 @@ describe("what the person says", () => {
     expect(office.of("composer-prefill")).toEqual([[id, "half a thought", "stop"]]);
   });
 
+  test("comes with that once, also when the program is started again before it takes it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    office.agents.mailbox.fromOffice(id, "Your plan was approved.");
+    await program.until(({ prompts }) => prompts.length === 1);
+    const [told = ""] = program.prompts;
+    await office.ask("chat:interrupt", id, told);
+    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    program.screen("✢ Osmosing…");
+    await office.until(async () => (await office.screen(id)).includes("Osmosing"));
+    const sent = office.ask("chat:send", id, "make it blue");
+    await pause(200);
+    await office.ask("agent:restart", id);
+    await sent;
+    const next = await office.standins.run(2);
+    await next.until(({ typed }) => /blue[^\r]*\r/.test(typed()));
+    expect(next.typed().split(told)).toHaveLength(2);
+  });
+
   test("or a command gives the window what the person had begun in the terminal", async () => {
     office = await openOffice();
     const { id } = await hire();
