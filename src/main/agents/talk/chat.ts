@@ -117,7 +117,8 @@ export function createChat(
       // The program has ended meanwhile, and left this one among the undelivered.
       if (kept && !said.some(({ id }) => id === kept)) return true;
       // It may also have left others.
-      if (![undefined, kept].includes(undeliveredIn(said)[0]?.id)) {
+      const [first] = undeliveredIn(said);
+      if (first && first.id !== kept) {
         await sayUndelivered(agent, message.keepDraft, since, kept);
         continue;
       }
