@@ -195,8 +195,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       const { screen: ui } = providerOf(record);
       const now = steadyNow();
       tellRetries(agent, screen);
-      // Before anybody has said something to it, a program only takes up its old conversation.
-      const wasAsked = stint.submittedAt > 0 || stint.typedAt > 0;
+      // Before anybody has said something to it, a program only takes up its old conversation. What is said from a phone
+      // only its events tell.
+      const wasAsked = Math.max(stint.submittedAt, stint.typedAt, turn.busyAt) > stint.startedAt;
       if (!wasAsked || !seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
         stint.worksSince ||= now;
