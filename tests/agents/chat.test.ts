@@ -62,6 +62,21 @@ describe("what waits in a program's queue when that ends", () => {
     expect(typed.length).toBeGreaterThan(4);
   });
 
+  test("is taken back in its order, also when the next program has only a part of it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    await ready(id);
+    for (const text of ["work", "a", "b", "c", "d", "e", "f"]) await office.ask("chat:send", id, text);
+    await office.ask("agent:restart", id);
+    const second = await office.standins.run(2);
+    await second.until(({ typed }) => typed().includes("b\x1b[201~\r"));
+    // Whoever types in the terminal isn't disturbed for a moment.
+    for (const key of ["x", "\x7f"]) await office.ask("pty-write", id, key);
+    await second.until(({ typed }) => typed().endsWith("\x7f"));
+    await office.until(async () => (await office.screen(id)).includes("Press up to edit queued messages"));
+    expect(await office.ask("chat:unqueue", id)).toEqual(["b", "c", "d", "e", "f"]);
+  });
+
   test("is not for a new conversation, nor is what waits for the agent itself", async () => {
     const { id, program } = await withQueue();
     office.agents.mailbox.fromPerson(id, "later");
@@ -133,7 +148,8 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await office.until(() => !office.agents.mailbox.isStarting(id));
   expect((await listed()).cutOff).toBe(true);
   const rule = "─".repeat(80);
-  next.screen(["✢ Osmosing…", rule, "❯\u00a0", rule].join("\n"));
+  const works = ["✢ Osmosing…", rule, "❯\u00a0", rule].join("\n");
+  next.screen(works);
   await pause(2_500);
   const { activity, cutOff } = await listed();
   expect([activity, cutOff], "it only took up its conversation").toEqual([undefined, true]);
@@ -146,6 +162,11 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await next.hook("Stop");
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();
+
+  // The person talks to it from their phone, and no event tells of a turn that begins by itself.
+  next.screen(works);
+  await office.until(async () => (await listed()).activity === "thinking");
+  next.box();
 
   // That it has made room in the middle of a turn may never be told.
   for (const name of ["UserPromptSubmit", "PreCompact", "Stop"]) await next.hook(name);
@@ -326,6 +347,27 @@ describe("what the person says", () => {
     await program.until(({ prompts }) => prompts.length === 3);
     expect(program.prompts.slice(1)).toEqual([told, "make it blue"]);
     expect(office.of("composer-prefill")).toEqual([[id, "half a thought", "stop"]]);
+  });
+
+  test("comes with that once, also when the program is started again before it takes it", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    office.agents.mailbox.fromOffice(id, "Your plan was approved.");
+    await program.until(({ prompts }) => prompts.length === 1);
+    const [told = ""] = program.prompts;
+    await office.ask("chat:interrupt", id, told);
+    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    program.screen("✢ Osmosing…");
+    await office.until(async () => (await office.screen(id)).includes("Osmosing"));
+    const sent = office.ask("chat:send", id, "make it blue");
+    await pause(200);
+    await office.ask("agent:restart", id);
+    await sent;
+    const next = await office.standins.run(2);
+    await next.until(({ typed }) => /blue[^\r]*\r/.test(typed()));
+    expect(next.typed().split(told)).toHaveLength(2);
   });
 
   test("or a command gives the window what the person had begun in the terminal", async () => {

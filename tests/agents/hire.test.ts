@@ -76,6 +76,11 @@ describe("hiring into a repository", () => {
     // The program ends at once when it is told to go on with a conversation that isn't there.
     await office.ask("chat:send", bob.id, "/clear");
     await office.until(() => office.agents.byId(bob.id)!.sessionId !== clone.forkOf);
+    // What the old one still had to tell, and what its subagents asked there, comes late.
+    const program = await office.standins.run(1);
+    await program.hook("Stop", { session_id: clone.forkOf });
+    await program.hook("SubagentStop", { session_id: clone.forkOf, agent_id: "sub" });
+    expect(office.agents.byId(bob.id)!.sessionId).not.toBe(clone.forkOf);
     const fresh = await office.ask("clone-agent", bob.id);
     expect((await office.standins.run(3)).option("--session-id")).toBe(fresh.sessionId);
   });

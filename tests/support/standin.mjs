@@ -193,9 +193,12 @@ async function endTurn() {
   next();
 }
 
+/** A shell command stands in the queue's record without its mark. */
+const withoutMark = (text) => text.replace(/^!/, "");
+
 function unqueue(operation) {
   const texts = queue.splice(0);
-  for (const content of texts) record({ type: "queue-operation", operation, content });
+  for (const text of texts) record({ type: "queue-operation", operation, content: withoutMark(text) });
   return texts.join("\n");
 }
 
@@ -285,8 +288,7 @@ function submit() {
   } else if (text && (working || queue.length)) {
     queue.push(text);
     hook("UserPromptSubmit", { prompt: text });
-    // A shell command stands there without its mark.
-    record({ type: "queue-operation", operation: "enqueue", content: text.replace(/^!/, "") });
+    record({ type: "queue-operation", operation: "enqueue", content: withoutMark(text) });
   } else if (text) turn(text);
   draw();
 }

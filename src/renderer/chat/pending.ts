@@ -133,11 +133,9 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
   const left = waiting.unheard.map(rowOf);
   const queue = queueOf(items, waiting.idleAt).filter((text) => norm(text));
   const queued = queue.map((text, place) => rowOf(text, left.length + place));
-  const rows = [
-    ...left.map((row): UserRow => ({ ...row, unheard: true })),
-    ...own.filter((row) => !left.includes(row)),
-    ...queued.filter((row) => !own.includes(row)),
-  ];
+  // The program gets what was left over one by one: what it has was said before the rest.
+  const inOrder = new Set([...(left.length ? queued : []), ...left, ...own, ...queued]);
+  const rows = [...inOrder].map((row): UserRow => (left.includes(row) ? { ...row, unheard: true } : row));
   const last = rows.findLast((row) => row.queued);
   if (last) last.takeback = true;
   return rows;

@@ -288,6 +288,10 @@ describe("what was sent and isn't saved yet", () => {
     expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
     const left = toRows([], [send("! ls", T, true)], { idleAt: 0, unheard: ["!ls"], runsSince: 0 });
     expect(queued(left)).toEqual(["! ls"]);
+    // The next program gets what was left over one by one.
+    const sent = ["b", "c", "new"].map((text, n) => send(text, T + n, true));
+    const some = toRows([item(queue("enqueue", "b"))], sent, { idleAt: 0, unheard: ["c", "d"], runsSince: 0 });
+    expect(queued(some)).toEqual(["b", "c", "d", "new"]);
   });
 });
 

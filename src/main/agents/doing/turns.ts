@@ -17,6 +17,8 @@ const REST_MS = 700;
 const NOT_BUSY_MS = 3_000;
 /** The last turn may still be shown for a moment after its end. */
 const NEW_TURN_MS = 1_000;
+/** How late the program may still tell of a conversation that it has left. */
+const LATE_MS = 5_000;
 
 export type Turns = ReturnType<typeof createTurns>;
 
@@ -54,7 +56,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   /** The program's conversation may have another id than before: after a clear, a fork, a resume. */
   function noteSession(agent: Agent, sessionId: string) {
     const { record, stint } = agent;
-    if (!sessionId || sessionId === record.sessionId) return;
+    const leftAt = stint?.leftConversations.get(sessionId) ?? Number.NEGATIVE_INFINITY;
+    if (!sessionId || sessionId === record.sessionId || steadyNow() - leftAt < LATE_MS) return;
+    stint?.leftConversations.set(record.sessionId, steadyNow());
     if (record.queueSince !== undefined)
       record.queueWasIn = [...new Set([...(record.queueWasIn ?? []), record.sessionId])];
     // The turn that was stopped is over, also where the new screen doesn't say so: one more key would stop the next one.
@@ -71,7 +75,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function track(event: AgentEvent) {
     const agent = roster.byId(event.agentId);
     if (!agent) return;
-    noteSession(agent, event.sessionId);
+    // Subagents go on after a clear, and what they asked before names the old conversation.
+    if (!("subagentId" in event && event.subagentId)) noteSession(agent, event.sessionId);
     if (event.type === "question") {
       agent.turn.questions = event.questions;
       agent.turn.sticky.question = event;
@@ -190,8 +195,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       const { screen: ui } = providerOf(record);
       const now = steadyNow();
       tellRetries(agent, screen);
-      // Before anybody has said something to it, a program only takes up its old conversation.
-      const wasAsked = stint.submittedAt > 0 || stint.typedAt > 0;
+      // Before anybody has said something to it, a program only takes up its old conversation. What is said from a phone
+      // only its events tell.
+      const wasAsked = Math.max(stint.submittedAt, stint.typedAt, turn.busyAt) > stint.startedAt;
       if (!wasAsked || !seemsAtRest(agent) || !ui.looksWorking(screen) || ui.anyMenu(screen)) stint.worksSince = 0;
       else {
         stint.worksSince ||= now;

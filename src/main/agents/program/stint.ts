@@ -55,6 +55,8 @@ export interface Stint {
   /** When the app last submitted a message. */
   submittedAt: number;
   readonly journal: Journal;
+  /** When the program went on to another conversation, by the id of the one that it left. */
+  readonly leftConversations: Map<string, number>;
   remoteLink?: string;
   /** The program had the time to print a remote link, and didn't. */
   remoteSilent?: true;
@@ -265,6 +267,7 @@ export function startStint(
     pasted: [],
     submittedAt: 0,
     journal,
+    leftConversations: new Map(),
     lastOutputText: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
     prompts: { question: false, addingFolder: false, refused: false },

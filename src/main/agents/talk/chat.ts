@@ -96,13 +96,15 @@ export function createChat(
     return ui.looksWorking(screen) && !ui.inputReady(screen) && !ui.anyMenu(screen);
   };
 
-  const isStartingStill = (agent: Agent, since: number) => isStarting(agent) && steadyNow() - since < READY_WAIT_MS;
+  /** Between two programs there is nobody to try it with, however long the message has waited. */
+  const isStartingStill = (agent: Agent, since: number) =>
+    isStarting(agent) && (!agent.stint || steadyNow() - since < READY_WAIT_MS);
 
   /**
    * Types a message as soon as that is possible, behind all that was said before it; false when the person stopped it
-   * before. `waiting` is the id of an undelivered one.
+   * before. What the journal keeps until it is said has its id there in `kept`.
    */
-  async function sayOne(agent: Agent, message: OutgoingMessage, since: number, waiting?: string): Promise<boolean> {
+  async function sayOne(agent: Agent, message: OutgoingMessage, since: number, kept?: string): Promise<boolean> {
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
       if (message.isStopped) return false;
@@ -111,9 +113,13 @@ export function createChat(
         patience = 0;
         continue;
       }
-      // A program that ended meanwhile may have left some.
-      if (![undefined, waiting].includes(undeliveredIn(agent.journal.said)[0]?.id)) {
-        await sayUndelivered(agent, message.keepDraft, since, waiting);
+      const { said } = agent.journal;
+      // The program has ended meanwhile, and left this one among the undelivered.
+      if (kept && !said.some(({ id }) => id === kept)) return true;
+      // It may also have left others.
+      const [first] = undeliveredIn(said);
+      if (first && first.id !== kept) {
+        await sayUndelivered(agent, message.keepDraft, since, kept);
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
@@ -145,10 +151,10 @@ export function createChat(
   }
 
   /** Each is said alone: among other words nobody would know it as the office's. */
-  async function repeatOfficeMessages({ journal }: Agent, say: (text: string) => Promise<unknown>) {
+  async function repeatOfficeMessages({ journal }: Agent, say: (text: string, kept: string) => Promise<unknown>) {
     const next = () => officeMessagesToRepeat(journal.said)[0];
     for (let message = next(); message; message = next()) {
-      await say(message.text);
+      await say(message.text, message.id);
       journal.tell({ fate: "done", id: message.id });
     }
   }
@@ -203,7 +209,7 @@ export function createChat(
         // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        const say = (text: string) => sayOne(agent, { id: randomUUID(), text, keepDraft }, since);
+        const say = (text: string, kept?: string) => sayOne(agent, { id: randomUUID(), text, keepDraft }, since, kept);
         await repeatOfficeMessages(agent, say);
         typed = await sayOne(agent, message, since);
         // Messages of a stopped turn that had joined this one come back by themselves.
@@ -248,7 +254,7 @@ export function createChat(
       const withWords = await undelivered.restoreWords(agent, await queued);
       const texts = inOrderSaid(agent.journal.said, withWords);
       agent.journal.tell({ fate: "returned", texts });
-      return [...fromLastProgram, ...texts.filter((text) => !isOffices(text))];
+      return [...texts.filter((text) => !isOffices(text)), ...fromLastProgram];
     },
     async deliver(agent, raw) {
       const { stint } = agent;

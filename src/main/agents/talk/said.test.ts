@@ -23,6 +23,7 @@ const entered = (id: string): Told => ({ fate: "entered", id, enter });
 const says = (id: string, text = id): Told[] => [typed(id, text), entered(id), { fate: "taken", id }];
 const stopped = (at: number, ...texts: string[]): Told => ({ fate: "stopped", texts, at });
 const rewound = (text: string, at = 2): Told => ({ fate: "stopped", texts: [text], at, item: "item" });
+const ended = (...texts: string[]): Told => ({ fate: "ended", texts });
 const after = (...told: Told[]) => told.reduce<readonly Said[]>(tell, []);
 
 /** What the program was told that nobody has back, what may stand in its box, and what it may still refuse. */
@@ -114,6 +115,19 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
   for (const told of says("e")) next.tell(told);
   next.tell({ fate: "ended", texts: ["e"] });
   expect(undeliveredIn(next.said).map(({ text }) => text)).toEqual(["e", "left"]);
+});
+
+test.each<[string, Told[], string[]]>([
+  ["all that waits", says("a", "go"), ["go"]],
+  ["not what was stopped before its turn began", [...says("a", "go"), stopped(2, "go")], []],
+  [
+    "what waits, though the same words were refused since",
+    [...says("a", "go"), { fate: "unsent", text: "go" }],
+    ["go"],
+  ],
+  ["what waits, though an earlier program had the same", [...says("a", "go"), stopped(2, "go"), ended()], ["go"]],
+])("of the queue that a program leaves, the next one gets %s", (_what, told, left) => {
+  expect(undeliveredIn(after(...told, ended("go"))).map(({ text }) => text)).toEqual(left);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {

@@ -117,10 +117,11 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
     }
     case "ended": {
       const returned = inMessageBox(said);
+      // The program's queue may still name a message that was stopped before its turn began.
+      const reached = returned.filter(({ enter, stop }) => enter || stop);
       return [
-        ...returned.map((message): Said => ({ ...message, fate: "returned", stop: undefined })),
-        // The program's queue may still name a message that was stopped before its turn began.
-        ...waits(told.texts.filter((text) => !returned.some(hasWords(text)))),
+        ...returned.map((message): Said => ({ ...message, fate: "returned", enter: undefined, stop: undefined })),
+        ...waits(told.texts.filter((text) => !reached.some(hasWords(text)))),
         // This program had not got these yet: they were said behind all that it had.
         ...undeliveredIn(said),
         // Such a message is still being said: its last Enter may have reached the program after all.

@@ -52,7 +52,7 @@ export function createFollowingTurns(): FollowingTurns {
       // Another report may have had it read meanwhile.
       if (conversation.bytes !== bytes) continue;
       conversation.bytes = end;
-      conversation.changes.push(...changes.filter(({ kind, at }) => kind === "queue" && at >= since));
+      conversation.changes.push(...changes.filter(({ at }) => at >= since));
     }
     return queueAfter(asHappened([...conversations.values()].flatMap(({ changes }) => changes))).queue;
   }

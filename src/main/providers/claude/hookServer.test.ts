@@ -328,6 +328,18 @@ describe("the end of a turn", () => {
     await told("Stop", cleared);
     expect(seen.at(-1)).toBe("a idle");
   });
+
+  test("when the last message began its turn, but nothing tells that it left the queue", async () => {
+    const transcript_path = join(folder, `${randomUUID()}.jsonl`);
+    writeFileSync(transcript_path, "");
+    const told = (name: string) => post("/hook", hook(name, { transcript_path, prompt_id: name }));
+    await told("UserPromptSubmit");
+    const timestamp = new Date().toISOString();
+    const begun = { type: "user", timestamp, sentAtMs: Date.now(), uuid: "1", message: { role: "user", content: "a" } };
+    appendFileSync(transcript_path, `${change("enqueue", "a")}${JSON.stringify(begun)}\n`);
+    await told("Stop");
+    expect(seen.at(-1)).toBe("a idle");
+  });
 });
 
 describe("what the program is told", () => {

@@ -10,7 +10,8 @@ afterAll(() => rmSync(folder, { recursive: true, force: true }));
 const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76">';
 const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
 
-// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" is in the conversation, "!" a stop.
+// "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" begins a turn with one that
+// was queued, "=" with another, "!" is a stop.
 test.each([
   ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
@@ -24,6 +25,8 @@ test.each([
   ["nothing that went into the running turn without its words", ["+?", "xa", "+b", "-", ">b"], []],
   ["not what began a turn untold", ["+/clear", "+/clear", "+a", "-", "-", ">a", "+b", "-", ">b"], []],
   ["what was said once more", ["+a", "+b", "+a", "-", "-", ">a", ">b"], ["a"]],
+  ["what was said once more, first without its words", ["+?", "+a", "-", ">a"], ["a"]],
+  ["what the person said again at once, past the queue", ["+b", "+a", "=a"], ["b", "a"]],
   ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
@@ -34,7 +37,9 @@ test.each([
     if (kind === "|") since = 1_000 * (n + 1);
     const stopped = "[Request interrupted by user]";
     if (kind === "!") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content: stopped } };
-    if (kind === ">") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
+    const message = { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
+    if (kind === "=") return message;
+    if (kind === ">") return { ...message, sentAtMs: 1_000 };
     return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
   });
   const file = join(folder, "talk.jsonl");

@@ -17,8 +17,9 @@ const RELEVANT_LINE = /"type":"(?:queue-operation|user)"/;
 /** Stands for a notice of the program's own, which is nobody's message. */
 const NOTICE = "\0";
 
-/** A change of the queue, or something that went into the conversation. */
-export type Change = QueueItem | { kind: "inConversation"; at: number; shell?: string; prompt?: string };
+/** A change of the queue, or something that went into the conversation: from the queue, or past it. */
+export type Change =
+  QueueItem | { kind: "inConversation"; at: number; shell?: string; prompt?: string; wasQueued: boolean };
 
 export type FilePoint = ConversationPoint & { file: string };
 type ShellCommands = Pick<AgentRecord, "shellTyped"> & { shellLines?: string[] };
@@ -48,7 +49,8 @@ export async function changesSince({
           if (items.some((item) => item.kind === "note" && item.event === "interrupted")) continue;
           const shell = items.find((item) => item.kind === "shell")?.command;
           const prompt = items.find((item) => item.kind === "user")?.text;
-          changes.push({ kind: "inConversation", at: when, shell, prompt });
+          // Only of what had to wait the program notes when it was sent.
+          changes.push({ kind: "inConversation", at: when, shell, prompt, wasQueued: record.sentAtMs !== undefined });
         } else {
           const wordless = record.content === undefined ? "" : NOTICE;
           const text = messageIn((textOf(record.content) ?? "").trim());
@@ -72,24 +74,30 @@ export async function changesSince({
  */
 export function queueAfter(changes: readonly Change[]): { queue: string[]; leaving: string[] } {
   const queue: string[] = [];
+  /** What has left the queue, until the conversation names it. */
   const left: string[] = [];
   let leaving: string[] = [];
-  const take = (from: string[], words: string) => {
-    const at = from.findIndex((text) => unspaced(withoutSigns(text)) === words);
-    return at >= 0 && from.splice(at, 1).length > 0;
-  };
   for (const change of changes) {
-    if (change.kind === "inConversation") {
-      const words = unspaced(withoutSigns(change.shell ?? change.prompt ?? ""));
-      if (words && !take(left, words)) take(queue, words);
-      leaving = [];
-    } else {
+    if (change.kind === "queue") {
       const out = changeQueue(queue, change);
       left.push(...out);
       leaving.push(...out);
+      continue;
     }
+    leaving = [];
+    const words = unspaced(withoutSigns(change.shell ?? change.prompt ?? ""));
+    if (!words || !change.wasQueued) continue;
+    const isNamed = (text: string) => unspaced(withoutSigns(text)) === words;
+    // The message may have been queued without its words.
+    if (!takeOut(left, isNamed) && !takeOut(left, (text) => !text)) takeOut(queue, isNamed);
   }
   return { queue, leaving };
+}
+
+/** Takes out the first such text; false when there is none. */
+function takeOut(texts: string[], isMeant: (text: string) => boolean): boolean {
+  const at = texts.findIndex(isMeant);
+  return at >= 0 && texts.splice(at, 1).length > 0;
 }
 
 /** The shell commands that the queue holds without "!". One from the terminal may have run at once instead. */
