@@ -128,6 +128,19 @@ test("a decision reaches the agent; a push is told once the branch may go", asyn
   expect(engine.core.byId(id)?.status).toBe("stopped");
 });
 
+test("who refuses a push has answered what git held of it, but not for others' work that goes along", () => {
+  const { engine, ask, held, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
+  engine.reports.stepDone("ann");
+  const refuse = () => ask["workflows:decline-step"]!(window, id, "pr", "");
+  held.hold("ann", "a1", ["It waits."], "pr", ["b1"]);
+  refuse();
+  expect(held.of("ann")?.declined).toBe(false);
+  engine.decisions.askAgain(id, "pr");
+  held.hold("ann", "a1", ["It waits."]);
+  refuse();
+  expect(held.of("ann")?.declined).toBe(true);
+});
+
 test("an approval takes no commit along that the person hasn't seen", async () => {
   const { engine, ask, commits, approved, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
   const approve = (commit: string) => ask["workflows:approve-step"]!(window, id, "pr", "approved", "", commit);
