@@ -22,7 +22,9 @@ const atRest = () => soon(activity).toBe("idle");
 const send = (text: string) => app.ask((qm, id, text) => qm.chatSend(id, text), id, text);
 const decide = (card: PermissionCard, decision: "allow" | "deny") =>
   app.ask(async (qm, id, decision) => qm.decide(id, decision), card.id, decision);
-const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt);
+/** What the program says of a "/clear" may stand before the first one of the new conversation. */
+const CLEARED = /^<local-command-caveat>.*<\/local-command-stdout>\s*/s;
+const prompts = () => model.requests.filter(({ results }) => !results).map(({ prompt }) => prompt.replace(CLEARED, ""));
 const bash = (command: string) => `call Bash ${JSON.stringify({ command, description: "Make it" })}`;
 const draft = () => page().locator(".chat:visible .cm-content").getAttribute("data-text");
 const rows = () => page().locator(".msg.user:not(.pending)").allInnerTexts();
