@@ -15,10 +15,11 @@ const expect = { poll: { timeout: 60_000 } };
 
 /** These take longest, in this order, and begin first: one that begins late keeps everybody waiting at the end. */
 const LONGEST = [
-  ..."window code looks previews agents/chat waits grid chat widgets morning start panels previewTab office".split(" "),
-  ..."brokenMerge landingMerges agents/launch landings randomMerges notes refusedMerge merge commits move".split(" "),
-  ..."finish worktrees begun hooks agents/menus pictures agents/hire workflow-editor desktop quit bar stuck".split(" "),
-  ..."heldMerge moving todos windows diagrams agents/app terminalView replies gates servers usage".split(" "),
+  ..."window code looks previews agents/chat agents/stops agents/ends waits grid chat widgets morning start".split(" "),
+  ..."panels previewTab office brokenMerge landingMerges agents/launch landings randomMerges notes".split(" "),
+  ..."refusedMerge merge commits move finish worktrees begun hooks agents/menus pictures agents/hire".split(" "),
+  ..."workflow-editor desktop quit bar stuck heldMerge moving todos windows diagrams agents/app".split(" "),
+  ..."terminalView replies gates servers usage prompts answers reading keyboard".split(" "),
 ];
 
 class LongestFirst extends BaseSequencer {

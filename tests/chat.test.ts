@@ -1,14 +1,10 @@
 // The chat in the system's browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { withoutSigns } from "../src/shared/pasted";
 import type { Unsent } from "../src/shared/unsent";
 import { holdAnswer, type OpenStage, openStage } from "./stage/browser";
-import type { Stage } from "./stage/stage";
-import type { LiveChat } from "./stage/views/chat";
-import { holdClock, read } from "./support/window";
-
-type Held = { stage: Stage; live: LiveChat };
+import { type Held, inChat, soon } from "./support/chat";
+import { read } from "./support/window";
 
 let stage: OpenStage;
 let page: Page;
@@ -22,38 +18,7 @@ beforeEach(async () => {
 });
 afterEach(() => page.close());
 
-const live = (props: Record<string, unknown>) =>
-  page.evaluate((more) => (window as unknown as Held).live.set(more), props);
-const refuse = (sentence: string) => page.evaluate((text) => (window as unknown as Held).live.refuse(text), sentence);
-const asked = (channel: string) =>
-  page.evaluate(
-    (name) => (window as unknown as Held).stage.asked.filter((one) => one.channel === name).map((one) => one.args),
-    channel,
-  );
-/** The agent's conversation grows by one reply. */
-const says = (text: string) =>
-  page.evaluate((words) => {
-    const item = { kind: "assistant" as const, id: `new-${Math.random()}`, at: Date.now(), text: words };
-    (window as unknown as Held).stage.push("chat-items", "agent-0", "session-0", [item]);
-  }, text);
-const back = (text: string, reason: "stop" | "rewind") =>
-  page.evaluate(
-    ([words, why]) => {
-      const { stage } = window as unknown as Held;
-      stage.push("chat-unsaid", "agent-0", words, why);
-      stage.push("composer-prefill", "agent-0", words, why);
-    },
-    [text, reason] as const,
-  );
-
-const box = () => page.locator(".cm-content").getAttribute("data-text");
-/** The words that were sent last. */
-const sent = async () => withoutSigns(`${(await asked("chat:send")).at(-1)?.[1]}`);
-const pending = () => page.locator(".msg.pending .said").allInnerTexts();
-/** Pixels between what is shown and the end. */
-const gap = () =>
-  page.locator(".chat-log").evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
-const soon = (what: () => Promise<unknown>) => expect.poll(what, { interval: 30 });
+const { live, refuse, asked, back, box, sent, pending } = inChat(() => page);
 
 test("a message leaves the box at once; a refused one comes back before what was written since", async () => {
   await page.evaluate(() => (window as unknown as Held).live.hold());
@@ -103,101 +68,6 @@ test("what is typed is kept, and a message that was sent is no draft any more, e
   await page.keyboard.insertText("again");
   await page.evaluate(() => dispatchEvent(new Event("pagehide")));
   expect(await boxed()).toMatchObject([{ words: "again" }]);
-});
-
-test("growing rows keep the end in sight; only the reader leaves it", async () => {
-  await soon(gap).toBeLessThan(2);
-  await says("one more");
-  await page.getByText("one more").waitFor();
-  await soon(gap).toBeLessThan(2);
-
-  // A swipe over a wide table is never quite level.
-  await page.locator(".chat-log").hover();
-  for (let i = 0; i < 3; i++) await page.mouse.wheel(-150, -4);
-  await says("beside the table");
-  await page.getByText("beside the table").waitFor();
-  await soon(gap).toBeLessThan(2);
-
-  await page.mouse.wheel(0, -400);
-  await page.getByRole("button", { name: "Latest" }).waitFor();
-  await page.waitForTimeout(400);
-  const top = () => page.getByText("Answer 58.").evaluate((row) => Math.round(row.getBoundingClientRect().top));
-  const before = await top();
-  await says("and one more ".repeat(80));
-  await page.waitForTimeout(300);
-  expect(await top()).toBe(before);
-
-  await page.getByRole("button", { name: "Latest" }).click();
-  await soon(gap).toBeLessThan(2);
-  expect(await page.getByRole("button", { name: "Latest" }).count()).toBe(0);
-});
-
-test("what is being read stays, however much comes, and the smallest turn of the wheel leaves the end", async () => {
-  const log = page.locator(".chat-log");
-  await log.hover();
-  // Replies arrive all the time: each brings the end back into sight, unless somebody just leaves it.
-  const talking = page.evaluate(async () => {
-    const { stage } = window as unknown as Held;
-    for (let i = 0; i < 60; i++) {
-      const item = { kind: "assistant" as const, id: `steady-${i}`, at: Date.now(), text: `Steady ${i}` };
-      stage.push("chat-items", "agent-0", "session-0", [item]);
-      await new Promise((resolve) => setTimeout(resolve, 16));
-    }
-  });
-  await page.waitForTimeout(200);
-  await page.mouse.wheel(0, -12);
-  await talking;
-  await page.getByRole("button", { name: "Latest" }).waitFor();
-  const first = (await log.locator(".rows [data-row]").first().getAttribute("data-row"))!;
-  for (let i = 0; i < 150; i++) await says(`Later ${i}`);
-  await page.getByText("Later 149").waitFor({ state: "attached" });
-  expect(await log.locator(`[data-row="${first}"]`).count()).toBe(1);
-  await page.getByRole("button", { name: "Latest" }).click();
-  await says("and the last one");
-  await soon(() => log.locator(`[data-row="${first}"]`).count()).toBe(0);
-});
-
-test("a hidden chat keeps its place and its draft, and hears what was said meanwhile", async () => {
-  await page.keyboard.type("half a th");
-  await page.locator(".chat-log").hover();
-  await page.mouse.wheel(0, -900);
-  await page.getByRole("button", { name: "Latest" }).waitFor();
-  await page.waitForTimeout(400);
-  const top = () => page.locator(".chat-log").evaluate((log) => Math.round(log.scrollTop));
-  const before = await top();
-  await live({ visible: false });
-  await page.locator(".chat").waitFor({ state: "hidden" });
-  await says("meanwhile");
-  await page.waitForTimeout(200);
-  expect(await page.getByText("meanwhile").count()).toBe(0);
-  await live({ visible: true });
-  await page.getByText("meanwhile").waitFor();
-  expect(await top()).toBe(before);
-  await page.locator(".cm-content:focus").waitFor();
-  await page.keyboard.type("ought");
-  expect(await box()).toBe("half a thought");
-});
-
-test("earlier rows come in above what is read, which stays where it is", async () => {
-  for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
-  await page.getByText("Extra 59").waitFor();
-  const rows = () => page.locator(".rows > *").count();
-  const before = await rows();
-  expect(before).toBeLessThan(180);
-  const log = page.locator(".chat-log");
-  await log.hover();
-  await page.mouse.wheel(0, 600 - (await log.evaluate((element) => element.scrollTop)));
-  await page.waitForTimeout(500);
-  const [text] = /Answer \d+\./.exec(await page.locator(".msg.assistant").nth(2).innerText())!;
-  const top = async () => (await page.getByText(text).boundingBox())!.y;
-  let from = 0;
-  for (let i = 0; i < 20 && (await rows()) === before; i++) {
-    from = await top();
-    await page.mouse.wheel(0, -100);
-    await page.waitForTimeout(300);
-  }
-  expect(await rows()).toBe(180);
-  expect(Math.abs((await top()) - from - 100)).toBeLessThan(4);
 });
 
 test("queued messages are taken back into the box, after the draft", async () => {
@@ -318,54 +188,6 @@ test("a stopped message leaves the conversation and comes back as it was put tog
   expect(await pending()).toEqual([]);
 });
 
-test("selected words are quoted with a question", async () => {
-  const ask = page.getByRole("button", { name: "Ask ann" });
-  // A whole paragraph, up to the person's next message with its buttons.
-  await page.getByText("Answer 58.").click({ clickCount: 3 });
-  await ask.waitFor();
-  await page.getByText("Answer 59.").click({ clickCount: 3 });
-  await ask.click();
-  // It leaves with its words, and typing brings both back.
-  await page.locator(".chat-log").hover();
-  await page.mouse.wheel(0, -2000);
-  await page.locator(".ask-selection.away").waitFor({ state: "attached" });
-  await page.keyboard.type("really?");
-  await page.locator(".ask-selection:not(.away)").waitFor();
-  await page.keyboard.press("Enter");
-  await page.locator(".cm-content:focus").waitFor();
-  await page.keyboard.press("Enter");
-  await soon(sent).toMatch(/^> Answer 59\. .*\n\nreally\?$/);
-});
-
-test("a question about words that left the conversation stays in sight", async () => {
-  await page.getByText("Answer 59.").click({ clickCount: 3 });
-  await page.getByRole("button", { name: "Ask ann" }).click();
-  await page.keyboard.type("really?");
-  await back("Question 59", "rewind");
-  await page.getByText("Answer 59.").waitFor({ state: "detached" });
-  await page.locator(".chat-log").hover();
-  const at = () => page.locator(".chat-log").evaluate((log) => log.scrollTop);
-  const before = await at();
-  await page.mouse.wheel(0, -300);
-  await soon(async () => (await at()) < before).toBe(true);
-  await page.waitForTimeout(100);
-  expect(await page.locator(".ask-selection").getAttribute("class")).toBe("ask-selection open");
-});
-
-test("search finds words in rows that aren't drawn yet, the newest first", async () => {
-  for (let i = 0; i < 60; i++) await says(`Extra ${i}`);
-  await page.keyboard.press("Control+f");
-  await page.keyboard.type("question 1");
-  const count = page.locator(".chat-count");
-  await soon(() => count.innerText()).toBe("11 of 11");
-  await page.keyboard.press("Shift+Enter");
-  await soon(() => count.innerText()).toBe("1 of 11");
-  const row = page.locator(".said", { hasText: /^Question 1$/ });
-  expect(await row.evaluate((one) => one.getBoundingClientRect().top)).toBeGreaterThan(0);
-  await page.keyboard.press("Escape");
-  await soon(() => page.locator(".rows > *").count()).toBeLessThan(180);
-});
-
 test("the keyboard goes to the message box when what had it is gone, and Send can't be pressed into a stop", async () => {
   const focused = page.locator(".cm-content:focus");
   await page.keyboard.press("Control+f");
@@ -405,161 +227,6 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
   await page.locator(".cm-content").waitFor();
   await page.waitForTimeout(100);
   expect(await entry.count()).toBe(1);
-});
-
-test("a message that is begun when a question has just come answers nothing", async () => {
-  await page.evaluate(() => {
-    const options = ["Yes", "No"].map((label) => ({ label, description: "" }));
-    const questions = [{ question: "Delete the old rows?", header: "Rows", multiSelect: false, options }];
-    (window as unknown as Held).live.set({ activity: "waiting", need: { kind: "question", questions } });
-  });
-  await page.locator(".questions :focus").waitFor();
-  // Long enough to have been read.
-  await read(page);
-  await page.keyboard.type("/fix it 2 ");
-  await soon(box).toBe("/fix it 2 ");
-  expect(await page.getByRole("radio", { checked: true }).count()).toBe(0);
-  // What is pasted while nothing takes text belongs there, too.
-  for (const keys of ["Control+a", "Control+x"]) await page.keyboard.press(keys);
-  await page.locator(".chat-log").focus();
-  await page.keyboard.press("Control+v");
-  await soon(box).toBe("/fix it 2 ");
-});
-
-test("what the agent asks is answered by keys alone, and by none that was meant for a message", async () => {
-  const ask = (id: string) =>
-    page.evaluate((id) => {
-      const request = { id, agentId: "agent-0", sessionId: "s", tool: "Bash", detail: "make" };
-      const all = window as unknown as Held & { decided: string[] };
-      all.decided ??= [];
-      const needActions = { decide: (card: string, decision: string) => all.decided.push(`${card} ${decision}`) };
-      all.live.set({ need: { kind: "permission", request }, needActions: needActions as never });
-    }, id);
-  const decided = () => page.evaluate(() => (window as unknown as { decided: string[] }).decided);
-  const { keyboard } = page;
-  const press = async (...keys: string[]) => {
-    for (const key of keys) await keyboard.press(key);
-  };
-  const card = page.locator(".need-panel:focus");
-
-  const goOn = await holdClock(page);
-  await ask("a");
-  await card.waitFor();
-  await press("1", "Enter");
-  expect(await decided()).toEqual([]);
-  await goOn();
-  await read(page);
-  // Each of these begins a message, whose Enter sends it.
-  for (const message of ["1. First the tests", "2 files are left", "12 more"]) {
-    await keyboard.type(message);
-    await soon(box).toBe(message);
-    await press("Enter");
-    await press("Control+j");
-    await card.waitFor();
-  }
-  expect((await asked("chat:send")).length).toBe(3);
-  expect(await decided()).toEqual([]);
-  await press("2", "1", "Enter");
-  expect(await decided()).toEqual(["a allow"]);
-
-  // Who is writing goes on, and comes back to it.
-  await press("Control+j");
-  await keyboard.type("Then");
-  await ask("b");
-  await page.locator(".need-panel").waitFor();
-  await read(page);
-  await keyboard.type(" 1 thing");
-  await press("Control+j");
-  await card.waitFor();
-  await press("Control+j");
-  await keyboard.type(" more");
-  await soon(box).toBe("Then 1 thing more");
-  await press("Control+j", "2");
-  // What a digit led to is no answer to what came since.
-  await ask("c");
-  await read(page);
-  await press("Enter");
-  expect(await decided()).toEqual(["a allow"]);
-  // Closed, the key brings it back.
-  await press("Escape");
-  await page.getByRole("button", { name: "Show" }).waitFor();
-  await press("Control+j");
-  await read(page);
-  await press("2", "Enter");
-  expect(await decided()).toEqual(["a allow", "c deny"]);
-
-  // Who comes to the agent comes to answer, and the draft stays what it is.
-  await keyboard.type("s");
-  await ask("d");
-  await page.evaluate(() => (window as unknown as Held).live.come());
-  await card.waitFor();
-  await read(page);
-  await press("1", "Enter");
-  expect(await decided()).toEqual(["a allow", "c deny", "d allow"]);
-  expect(await box()).toBe("Then 1 thing mores");
-});
-
-test("what was refused isn't held against the message once the prompt is answered, or the agent awake", async () => {
-  await live({ activity: "waiting", need: { kind: "trust", path: "/home/kim/shop" } });
-  await page.locator(".need-panel").waitFor();
-  await page.locator(".cm-content").click();
-  await page.evaluate(() => (window as unknown as Held).live.hold());
-  await page.keyboard.type("hello");
-  await page.keyboard.press("Enter");
-  await refuse("Answer the menu first.");
-  await page.locator(".chat-banner.bad").waitFor();
-  await live({ activity: "idle", need: undefined });
-  await page.locator(".chat-banner.bad").waitFor({ state: "detached" });
-  expect(await box()).toBe("hello");
-
-  // Right after it came back, Enter would send nothing.
-  await read(page);
-  // The agent's program ends before it has the message.
-  await page.evaluate(() => (window as unknown as Held).live.hold());
-  await page.keyboard.press("Enter");
-  await live({ activity: "asleep", asleep: true });
-  await refuse("Wake it first.");
-  await page.locator(".chat-banner.bad").waitFor();
-  await live({ activity: "idle", asleep: false });
-  await page.locator(".chat-banner.bad").waitFor({ state: "detached" });
-  expect(await box()).toBe("hello");
-});
-
-test("a message that is begun after an answer, or with nothing in the keyboard's way, goes into the box", async () => {
-  const need = { kind: "trust", path: "/home/kim/shop" };
-  await live({ activity: "waiting", need });
-  await page.locator(".need-panel").waitFor();
-  await read(page);
-  await page
-    .getByRole("button", { name: /^Trust|^Yes/ })
-    .first()
-    .click();
-  await live({ activity: "idle", need: undefined });
-  await page.locator(".need-panel").waitFor({ state: "detached" });
-  await page.waitForTimeout(100);
-  await page.keyboard.type("2 more");
-  await soon(box).toBe("2 more");
-  // Half a message goes on after the next answer, with a blank as with any letter.
-  await live({ activity: "waiting", need });
-  await page.locator(".need-panel").waitFor();
-  await page.keyboard.press("Control+j");
-  await live({ activity: "idle", need: undefined });
-  await page.locator(".chat-log:focus").waitFor();
-  await page.keyboard.type(" and then");
-  await soon(box).toBe("2 more and then");
-  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
-  await page.keyboard.type("s ");
-  await soon(box).toBe("2 more and thens ");
-  // And with a number, however long the next word takes.
-  await live({ activity: "waiting", need });
-  await page.locator(".need-panel").waitFor();
-  await page.keyboard.press("Control+j");
-  await live({ activity: "idle", need: undefined });
-  await page.locator(".chat-log:focus").waitFor();
-  await page.keyboard.type("30");
-  await page.waitForTimeout(1100);
-  await page.keyboard.type(" days");
-  await soon(box).toBe("2 more and thens 30 days");
 });
 
 test("what is typed to a sleeping agent waits for it, and Enter wakes it", async () => {

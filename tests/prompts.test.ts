@@ -185,3 +185,62 @@ test("what was written for a prompt that is answered elsewhere goes on in the me
   const [, kept] = (await askedOf(page, "unsent:keep")).at(-1) as [string, Unsent];
   expect(kept.boxed).toMatchObject([{ words: "No new files\nand no links" }]);
 });
+
+test("who asks, and what, is told to those who hear the window", async () => {
+  page = await stage.open("window/three");
+  await page.evaluate(() => {
+    const request = { id: "new", agentId: "agent-2", sessionId: "session-2", tool: "Bash", detail: "make clean" };
+    (window as unknown as { stage: Stage }).stage.push("permission", request);
+  });
+  const told = page.getByRole("status", { name: "Who waits for you" });
+  const words = told.getByText("cleo waits for you, permission: Wants to use Bash: make clean");
+  await words.waitFor();
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("permission-settled", "new"));
+  await words.waitFor({ state: "detached" });
+});
+
+test("another agent that waits is told of, and the next press leads to it", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "others waiting" }).click();
+  const menu = page.getByRole("menu", { name: "Agents" });
+  await menu.getByRole("menuitem", { name: /bob/ }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByRole("region", { name: "Chat with bob" }).waitFor();
+  await menu.waitFor({ state: "detached" });
+  expect(await page.getByText("others waiting").count()).toBe(0);
+});
+
+test("what an agent asks is answered from every tab, by mouse and by key", async () => {
+  page = await stage.open("window/tabs", "narrow");
+  await page.locator(".preview-tab, [role=tab][aria-label^=Preview][aria-selected=true]").first().waitFor();
+  const answers = page.getByRole("dialog").locator(".need-panel");
+  await page.locator(".head-compact").getByRole("button", { name: "permission" }).click();
+  await answers.waitFor();
+  await page.keyboard.press("Escape");
+  await answers.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+j");
+  await answers.waitFor();
+  await page.keyboard.press("Escape");
+  await answers.waitFor({ state: "detached" });
+  await page.locator("[data-opens-card]").first().click();
+  await page.locator(".profile-card").waitFor();
+  await page.keyboard.press("Control+j");
+  await answers.waitFor();
+});
+
+test("who clicks an agent that waits is on its card, sees that, and stays there with the answer key", async () => {
+  page = await stage.open("window/three");
+  await page.locator(".agents-menu > button").click();
+  await page.getByRole("menuitem", { name: "bob" }).click();
+  const card = page.locator(".need-panel:focus");
+  await card.waitFor();
+  expect(await card.evaluate((one) => getComputedStyle(one.parentElement!).boxShadow)).toContain("inset");
+  await page.keyboard.press("Control+j");
+  expect(await card.count()).toBe(1);
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+  await page.keyboard.press("Control+j");
+  await card.waitFor();
+  await page.keyboard.press("Control+j");
+  await page.locator(".composer .cm-content:focus").waitFor();
+});

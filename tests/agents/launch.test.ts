@@ -3,9 +3,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { join } from "node:path";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { createRecords } from "../../src/main/agents/crew/records";
-import type { HireOptions } from "../../src/shared/agents";
 import { Refusal } from "../../src/shared/refusal";
-import { type Office, openOffice } from "../support/office";
+import { inOffice, type Office, openOffice, pause } from "../support/office";
 
 let office: Office;
 afterEach(async () => {
@@ -13,9 +12,7 @@ afterEach(async () => {
   await office?.close();
 });
 
-const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const ready = (id: string) => office.ready(id);
+const { hire, ready } = inOffice(() => office);
 /** While it is started anew it runs as little, but it isn't asleep. */
 const asleep = () => office.until(() => office.of("pty-exit").length === 1);
 

@@ -1,16 +1,14 @@
 import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
 import { createRecords } from "../../src/main/agents/crew/records";
-import type { HireOptions } from "../../src/shared/agents";
 import { menuKey } from "../../src/shared/prompts";
 import { BUILT_IN_ROLES } from "../../src/shared/roles";
-import { type Office, openOffice } from "../support/office";
+import { inOffice, type Office, openOffice } from "../support/office";
 
 let office: Office;
 afterEach(() => office?.close());
 
-const hire = (options: HireOptions = {}, name?: string) => office.ask("add-agent", office.project, options, name);
-const ready = (id: string) => office.ready(id);
+const { hire, ready } = inOffice(() => office);
 
 describe("prompts", () => {
   test("the trust prompt is answered from the window, and a message sent before it waits", async () => {

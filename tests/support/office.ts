@@ -9,6 +9,7 @@ import { type Agents, createAgents } from "../../src/main/agents/index";
 import { createServices } from "../../src/main/agents/services";
 import { claudeProgram } from "../../src/main/providers/claude";
 import { createUsage } from "../../src/main/usage/usage";
+import type { HireOptions } from "../../src/shared/agents";
 import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import { BUILT_IN_ROLES } from "../../src/shared/roles";
 import { type StandinOptions, type Standins, startStandins } from "./standins";
@@ -110,3 +111,11 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
   };
   return office;
 }
+
+/** What most tests do in the office that they have open. */
+export const inOffice = (office: () => Office) => ({
+  hire: (options: HireOptions = {}, name?: string) => office().ask("add-agent", office().project, options, name),
+  ready: (id: string) => office().ready(id),
+});
+
+export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));

@@ -1,0 +1,221 @@
+// Where the keyboard is in the window, in a real browser, over a made-up main process.
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { askedOf, type OpenStage, openStage, typedInto } from "./stage/browser";
+import type { Stage } from "./stage/stage";
+
+let stage: OpenStage;
+let page: Page;
+
+beforeAll(async () => {
+  stage = await openStage();
+});
+afterEach(() => page?.close());
+afterAll(() => stage?.close());
+
+const asked = (channel: string) => askedOf(page, channel);
+const selected = () => page.locator("[role=tab][aria-selected=true]").getAttribute("aria-label");
+
+test("the keyboard alone reaches every part of the window", async () => {
+  page = await stage.open("window/three");
+  await page.keyboard.press("Control+Alt+2");
+  expect(await selected()).toBe("Terminal");
+  await page.keyboard.press("Control+Alt+1");
+  expect(await selected()).toBe("Chat");
+
+  await page.keyboard.press("Control+/");
+  const sheet = page.getByRole("dialog", { name: "Keyboard shortcuts" });
+  await sheet.waitFor();
+  await page.keyboard.press("Control+Alt+2");
+  await page.keyboard.press("Escape");
+  await sheet.waitFor({ state: "detached" });
+  expect(await selected()).toBe("Chat");
+
+  await page.keyboard.press("Control+Alt+o");
+  await page.getByRole("button", { name: "Show the office" }).waitFor();
+  expect(await page.locator(".stage").isVisible()).toBe(false);
+  await page.keyboard.press("Control+Alt+o");
+  await page.locator(".stage").waitFor();
+
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor();
+  await page.keyboard.press("Control+`");
+  await page.locator("#terminal-drawer").waitFor({ state: "hidden" });
+
+  await page.keyboard.press("Control+Alt+s");
+  expect(await asked("agent:sleep")).toEqual([["agent-0"]]);
+
+  await page.keyboard.press("Control+Alt+b");
+  const todos = page.getByRole("dialog", { name: "Todos", exact: true });
+  await todos.waitFor();
+  await page.keyboard.press("Control+Alt+b");
+  await todos.waitFor({ state: "detached" });
+});
+
+test("the bar across the top is one stop, with the arrows inside; from there one finds words in the chat, too", async () => {
+  page = await stage.open("window/three");
+  const bar = page.getByRole("toolbar", { name: "Window" });
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("aria-label"));
+  await bar.getByRole("button", { name: "Grid" }).focus();
+  await page.keyboard.press("ArrowRight");
+  const next = await focused();
+  expect(next).not.toBe("Grid");
+  await page.keyboard.press("Tab");
+  expect(await bar.locator(":focus").count()).toBe(0);
+  await page.keyboard.press("Shift+Tab");
+  expect(await focused()).toBe(next);
+  await page.keyboard.press("Control+f");
+  await page.locator(".chat-tools input:focus").waitFor();
+});
+
+test("a conversation is one stop, too: arrows lead to the buttons of its rows, and Tab past them", async () => {
+  page = await stage.open("window/three");
+  const { keyboard } = page;
+  const log = page.getByRole("log", { name: "Conversation with ann" });
+  const copies = log.getByRole("button", { name: "Copy" });
+  const box = page.locator(".composer .cm-content:focus");
+  await copies.first().waitFor({ state: "attached" });
+  const has = (one: typeof log) => one.evaluate((element) => element === document.activeElement);
+  await page.getByRole("button", { name: "Conversation tools" }).focus();
+  await keyboard.press("Tab");
+  expect(await has(log)).toBe(true);
+  await keyboard.press("Tab");
+  await box.waitFor();
+  // The second key comes before the page has done anything else.
+  await log.evaluate((element) => {
+    element.focus();
+    for (const key of ["Tab", "ArrowLeft"]) element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  });
+  expect(await has(copies.last())).toBe(true);
+  await keyboard.press("ArrowLeft");
+  expect(await has(copies.last())).toBe(false);
+  await keyboard.press("Tab");
+  await box.waitFor();
+});
+
+test("a large window begins on its list", async () => {
+  page = await stage.open("room/side");
+  await page.locator("dialog .list-row:focus").waitFor();
+});
+
+test("the keyboard comes back from the palette to the shell that had it, else to the message", async () => {
+  page = await stage.open("window/terminals");
+  const palette = page.locator("dialog.palette input:focus");
+  const shell = page.locator("#terminal-drawer .xterm textarea:focus");
+  await page.locator("#terminal-drawer .xterm-screen").first().click();
+  await shell.waitFor();
+  await page.keyboard.press("Control+k");
+  await palette.waitFor();
+  await page.keyboard.press("Escape");
+  await shell.waitFor();
+  await page.waitForTimeout(200);
+  expect(await shell.count()).toBe(1);
+  await page.getByRole("tab", { name: "Chat" }).focus();
+  await page.keyboard.press("Control+k");
+  await palette.waitFor();
+  await page.keyboard.press("Escape");
+  await page.locator(".composer .cm-content:focus").waitFor();
+});
+
+test.each([
+  ["the shell that runs", ["term:1"], "term:1"],
+  ["a new one", [], "term:3"],
+])(
+  "what is typed after opening the terminals reaches %s, also before it is known which there are",
+  async (_, running, id) => {
+    page = await stage.open("window/late-terminals");
+    await page.waitForFunction(() => "tellShells" in window);
+    await page.keyboard.press("Control+`");
+    await page.keyboard.type("make");
+    await page.evaluate((ids) => (window as unknown as { tellShells(ids: string[]): void }).tellShells(ids), running);
+    await expect.poll(() => typedInto(page, id)).toBe("make");
+    await page.keyboard.type(" it");
+    await expect.poll(() => typedInto(page, id)).toBe("make it");
+  },
+);
+
+test("a shell that ends takes no keyboard from a message, and one closed by a middle click pastes nothing into the next", async () => {
+  page = await stage.open("window/terminals");
+  const box = page.locator(".composer:visible .cm-content");
+  await box.click();
+  await page.keyboard.type("rm -r ");
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:1"));
+  await page.locator("#terminal-drawer [role=tab]").nth(1).waitFor({ state: "detached" });
+  await page.keyboard.type("all");
+  expect(await box.innerText()).toBe("rm -r all");
+
+  await page.getByRole("button", { name: "New terminal in shop" }).click();
+  const tabs = page.locator("#terminal-drawer [role=tab]");
+  await tabs.nth(1).waitFor();
+  // What is selected last is what some systems paste.
+  await box.click({ clickCount: 3 });
+  await tabs.nth(1).click({ button: "middle" });
+  await tabs.nth(1).waitFor({ state: "detached" });
+  await page.waitForTimeout(200);
+  expect(await typedInto(page, "term:2")).toBe("");
+});
+
+test("an agent that falls asleep leaves the keyboard to who goes through the window's buttons", async () => {
+  page = await stage.open("window/three");
+  const grid = page.getByRole("button", { name: "Grid", exact: true });
+  await grid.focus();
+  await page.evaluate(() => {
+    const names = { agentId: "agent-0", sessionId: "session-0" };
+    (window as unknown as { stage: Stage }).stage.push("agent-event", {
+      type: "activity",
+      ...names,
+      activity: "asleep",
+    });
+  });
+  await page.getByRole("button", { name: "Wake ann" }).waitFor();
+  expect(await grid.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
+test("a button says its hint to who comes to it, not when it gets the keyboard or the pointer back", async () => {
+  page = await stage.open("window/three");
+  const next = page.getByRole("button", { name: "Next agent" });
+  const hint = () => next.evaluate((button) => getComputedStyle(button, "::after").content.startsWith('"'));
+  await next.evaluate((button) => button.focus());
+  await page.keyboard.press("Escape");
+  expect(await hint()).toBe(false);
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Tab");
+  expect(await hint()).toBe(true);
+
+  await page.keyboard.press("Tab");
+  await next.hover();
+  expect(await hint()).toBe(true);
+  await page.keyboard.press("Escape");
+  expect(await hint()).toBe(false);
+  await page.mouse.move(300, 300);
+  await next.hover();
+  expect(await hint()).toBe(true);
+});
+
+test("the keyboard goes into the agents' menu, stays as that is put in order, and comes back to its button", async () => {
+  page = await stage.open("window/three");
+  const button = page.getByRole("button", { name: "Agents", exact: true });
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    const told = new Promise<void>((tell) => Object.assign(window, { tell }));
+    line.ask = async (channel, args) => {
+      const answer = await ask(channel, args);
+      if (channel !== "list-agents") return answer;
+      await told;
+      return (answer as object[]).map((agent, i) => ({ ...agent, activeAt: 9000 - i }));
+    };
+  });
+  await button.focus();
+  await page.keyboard.press("ArrowDown");
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute("role"));
+  await expect.poll(focused).toBe("menuitem");
+  const first = page.getByRole("menu", { name: "Agents" }).getByRole("menuitem").first();
+  const before = await first.textContent();
+  await page.evaluate(() => (window as unknown as { tell(): void }).tell());
+  await expect.poll(() => first.textContent()).not.toBe(before);
+  expect(await focused()).toBe("menuitem");
+  await page.keyboard.press("Escape");
+  await page.getByRole("menu", { name: "Agents" }).waitFor({ state: "detached" });
+  expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+});
