@@ -134,7 +134,9 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
   const queue = queueOf(items, waiting.idleAt).filter((text) => norm(text));
   const queued = queue.map((text, place) => rowOf(text, left.length + place));
   // The program gets what was left over one by one: what it has was said before the rest.
-  const inOrder = new Set([...(left.length ? queued : []), ...left, ...own, ...queued]);
+  const firstLeft = own.findIndex((row) => left.includes(row));
+  const had = [...own.slice(0, Math.max(0, firstLeft)), ...(left.length ? queued : [])];
+  const inOrder = new Set([...had, ...left, ...own, ...queued]);
   const rows = [...inOrder].map((row): UserRow => (left.includes(row) ? { ...row, unheard: true } : row));
   const last = rows.findLast((row) => row.queued);
   if (last) last.takeback = true;

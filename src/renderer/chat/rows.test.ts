@@ -289,9 +289,16 @@ describe("what was sent and isn't saved yet", () => {
     const left = toRows([], [send("! ls", T, true)], { idleAt: 0, unheard: ["!ls"], runsSince: 0 });
     expect(queued(left)).toEqual(["! ls"]);
     // The next program gets what was left over one by one.
-    const sent = ["b", "c", "new"].map((text, n) => send(text, T + n, true));
+    const sentAs = (...texts: string[]) => texts.map((text, n) => send(text, T + n, true));
+    const sent = sentAs("b", "c", "new");
     const some = toRows([item(queue("enqueue", "b"))], sent, { idleAt: 0, unheard: ["c", "d"], runsSince: 0 });
     expect(queued(some)).toEqual(["b", "c", "d", "new"]);
+    // The first of them is already its prompt, but not yet saved.
+    for (const unheard of [["b", "c"], ["c"]]) {
+      const waits = unheard.includes("b") ? [] : [item(queue("enqueue", "b"))];
+      const said = toRows(waits, sentAs("a", "b", "c", "new"), { idleAt: 0, unheard, runsSince: 0 });
+      expect(queued(said)).toEqual(["a", "b", "c", "new"]);
+    }
   });
 });
 
