@@ -334,9 +334,11 @@ describe("the end of a turn", () => {
     writeFileSync(transcript_path, "");
     const told = (name: string) => post("/hook", hook(name, { transcript_path, prompt_id: name }));
     await told("UserPromptSubmit");
+    const queued = change("enqueue", "a");
+    // Not a moment before it was queued.
     const timestamp = new Date().toISOString();
     const begun = { type: "user", timestamp, sentAtMs: Date.now(), uuid: "1", message: { role: "user", content: "a" } };
-    appendFileSync(transcript_path, `${change("enqueue", "a")}${JSON.stringify(begun)}\n`);
+    appendFileSync(transcript_path, `${queued}${JSON.stringify(begun)}\n`);
     await told("Stop");
     expect(seen.at(-1)).toBe("a idle");
   });
