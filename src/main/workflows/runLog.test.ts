@@ -45,13 +45,14 @@ test("a log that was torn, damaged and written by others still tells the runs", 
   expect(log.runs()).toEqual(next.runs());
 });
 
-test("no log, a log that is gone, and one put in its place", () => {
+test("no log, a log that is gone, and one put in its place", async () => {
   const { file, log } = newLog();
   expect([log.runs(), log.version(), log.openRun("ann")]).toEqual([[], 0, undefined]);
   log.append(begin("a"));
   log.append(begin("b"));
   const before = log.changedSince(1);
   writeFileSync(file, `${JSON.stringify(begin("c"))}\n`);
+  await null;
   expect(log.runs().map(({ id }) => id)).toEqual(["c"]);
   expect([before, log.changedSince(1), log.changedSince(2)]).toEqual([["b"], [], undefined]);
 });

@@ -16,14 +16,24 @@ export function createRunLog(file: string) {
   const reader = logReader(file, runEvent);
   let events: readonly RunEvent[] = [];
   let fold = createFold();
+  let isRead = false;
+
+  /** Who goes through a branch's commits asks thousands of times in one go: the file is looked at once for all of that. */
+  function readOn(): void {
+    if (isRead) return;
+    isRead = true;
+    queueMicrotask(() => {
+      isRead = false;
+    });
+    const read = reader.readNow();
+    if (read === events) return;
+    events = read;
+    fold = createFold();
+  }
 
   /** The runs as the file has them now, or after so many events more. */
   function now(most = Number.POSITIVE_INFINITY): RunFold {
-    const read = reader.readNow();
-    if (read !== events) {
-      events = read;
-      fold = createFold();
-    }
+    readOn();
     const end = Math.min(events.length, fold.version() + most);
     for (let at = fold.version(); at < end; at += 1) fold.add(events[at]!);
     return fold;
@@ -41,7 +51,10 @@ export function createRunLog(file: string) {
     /** Settles when a long log has been read; until then whoever asks has to wait for it. */
     ready: readAll(),
     /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
-    append: log.append,
+    append: (...added: RunEvent[]) => {
+      isRead = false;
+      log.append(...added);
+    },
     /** All runs, oldest first. */
     runs: () => now().all(),
     byId: (runId: string) => now().byId(runId),
