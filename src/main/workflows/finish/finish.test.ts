@@ -221,7 +221,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   engine.commits.commit("fox", head, "door");
   engine.reports.stepDone("fox", "build");
   const begun: string[] = [];
-  const look = createStatus({
+  const { status: look, check } = createStatus({
     ...{ workflows, byId, canAsk },
     followUp: { startAudit: async () => void begun.push("audit"), kickChecks: async () => void begun.push("checks") },
   });
@@ -232,6 +232,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   // What is held is answered on a card that shows this.
   project.git("branch", "-m", "main", "trunk");
   expect(await look("fox", false)).toMatchObject({ base: "trunk", ahead: 1, merge: { commits: 1 } });
+  expect(await check("fox")).toMatchObject({ base: "trunk", unrelated: false, merge: { commits: 1 } });
 });
 
 test.each([

@@ -3,8 +3,11 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
+import { assertBranch } from "../../git/branches";
 import { git, lines } from "../../git/git";
-import { branchHead, revision, standingBase } from "../../git/repository";
+import { gitFolders, isAlone } from "../../git/gitFiles";
+import { beyond } from "../../git/merge";
+import { branchHead, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
@@ -17,7 +20,7 @@ interface NoticePushesDeps extends Pick<Parts, "attachCommits" | "askForPr"> {
 }
 
 export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {
-  async function look(agent: AgentRecord & { branch: string }): Promise<void> {
+  async function look(agent: AgentRecord & { branch: string }, remotes: RemoteBranches): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // It may have another name by now.
@@ -27,7 +30,7 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
     if (!byPush && !workflows.landing.atLanding(id, head)) return;
     const base = await standingBase(repoPath, agent.base);
-    const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
+    const isMerged = (await beyond(cwd, head, await assertBranch(cwd, base))).ahead === 0;
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
     const isReady = isMerged && run?.stands !== "base" && workflows.landing.atLanding(id, head);
@@ -37,9 +40,9 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     if (!byPush) return;
     await askForPr(id);
     if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
-    const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
-    for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
+    const there = (await remotes(repoPath)).filter(({ commit, name }) => commit === head && isOther(name));
+    for (const { name } of there) {
       // A branch may begin at a commit that was pushed long ago: that is no work of this task.
       const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
       if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "pr");
@@ -48,14 +51,36 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
 
   return async (): Promise<void> => {
     const { core, landing } = workflows;
+    const remotes = remoteBranches();
     for (const agent of agents()) {
       const runs = core.mine(agent.id);
       // Switched off, workflows still let open tasks come to their end.
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
       const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
       if (!isOnBranch(agent) || !lands) continue;
-      await look(agent).catch((error) => console.error("looking for pushes:", error));
+      await look(agent, remotes).catch((error) => console.error("looking for pushes:", error));
     }
+  };
+}
+
+type RemoteBranches = (repo: string) => Promise<{ commit: string; name: string }[]>;
+
+/** Each repository is asked once, for all agents that work there. */
+function remoteBranches(): RemoteBranches {
+  const known = new Map<string, ReturnType<RemoteBranches>>();
+  const ask: RemoteBranches = async (repo) => {
+    const folders = await gitFolders(repo);
+    if (folders && (await isAlone(folders))) return [];
+    const printed = await git(repo, "for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes");
+    return lines(printed).map((line) => ({
+      commit: line.slice(0, line.indexOf(" ")),
+      name: line.slice(line.indexOf(" ") + 1),
+    }));
+  };
+  return (repo) => {
+    const branches = known.get(repo) ?? ask(repo);
+    known.set(repo, branches);
+    return branches;
   };
 }
 
