@@ -3,6 +3,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
+import { type Shared, shared } from "../../base/once";
 import { assertBranch } from "../../git/branches";
 import { git, lines } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
@@ -20,7 +21,7 @@ interface NoticePushesDeps extends Pick<Parts, "attachCommits" | "askForPr"> {
 }
 
 export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {
-  async function look(agent: AgentRecord & { branch: string }, remotes: RemoteBranches): Promise<void> {
+  async function look(agent: AgentRecord & { branch: string }, remotes: Shared<RemoteBranch[]>): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // It may have another name by now.
@@ -41,8 +42,8 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     await askForPr(id);
     if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
-    const there = (await remotes(repoPath)).filter(({ commit, name }) => commit === head && isOther(name));
-    for (const { name } of there) {
+    const all = await remotes.get(repoPath, () => remoteBranches(repoPath));
+    for (const { name } of all.filter(({ commit, name }) => commit === head && isOther(name))) {
       // A branch may begin at a commit that was pushed long ago: that is no work of this task.
       const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
       if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "pr");
@@ -51,7 +52,8 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
 
   return async (): Promise<void> => {
     const { core, landing } = workflows;
-    const remotes = remoteBranches();
+    // Each repository is asked once, for all agents that work there.
+    const remotes = shared<RemoteBranch[]>(Number.POSITIVE_INFINITY);
     for (const agent of agents()) {
       const runs = core.mine(agent.id);
       // Switched off, workflows still let open tasks come to their end.
@@ -63,25 +65,19 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
   };
 }
 
-type RemoteBranches = (repo: string) => Promise<{ commit: string; name: string }[]>;
+interface RemoteBranch {
+  commit: string;
+  name: string;
+}
 
-/** Each repository is asked once, for all agents that work there. */
-function remoteBranches(): RemoteBranches {
-  const known = new Map<string, ReturnType<RemoteBranches>>();
-  const ask: RemoteBranches = async (repo) => {
-    const folders = await gitFolders(repo);
-    if (folders && (await isAlone(folders))) return [];
-    const printed = await git(repo, "for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes");
-    return lines(printed).map((line) => ({
-      commit: line.slice(0, line.indexOf(" ")),
-      name: line.slice(line.indexOf(" ") + 1),
-    }));
-  };
-  return (repo) => {
-    const branches = known.get(repo) ?? ask(repo);
-    known.set(repo, branches);
-    return branches;
-  };
+async function remoteBranches(repo: string): Promise<RemoteBranch[]> {
+  const folders = await gitFolders(repo);
+  if (folders && (await isAlone(folders))) return [];
+  const list = ["for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes"];
+  return lines(await git(repo, ...list)).map((line) => {
+    const end = line.indexOf(" ");
+    return { commit: line.slice(0, end), name: line.slice(end + 1) };
+  });
 }
 
 const isOnBranch = (agent: AgentRecord): agent is AgentRecord & { branch: string } => !!agent.branch;

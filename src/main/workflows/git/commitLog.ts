@@ -5,7 +5,7 @@ import { hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
 import { ofCommits } from "../../git/ofCommits";
-import { ownCommits } from "../../git/ownCommits";
+import { ownWork } from "../../git/ownCommits";
 import { branchHead, commitOf, headCommit, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
@@ -123,10 +123,7 @@ async function ownAmong(
   const known = new Set(attached.map(({ sha }) => sha));
   let isOwn = owned.get(agent.cwd) ?? new Map();
   if (!commits.every(({ sha }) => known.has(sha) || isOwn.has(sha))) {
-    const own = await ownCommits(agent, range).then(
-      (all) => new Set(all),
-      () => undefined,
-    );
+    const own = await ownWork(agent, range).catch(() => undefined);
     if (own) isOwn = new Map(commits.map(({ sha }) => [sha, own.has(sha)]));
     owned.set(agent.cwd, isOwn);
   }
