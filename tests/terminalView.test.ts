@@ -101,6 +101,27 @@ test("a shell answers its program once, also when its project is left and comes 
   expect(await typed("term:3")).toBe(once);
 });
 
+test("a file dropped on a terminal gives it the keyboard at once, and takes it from nobody later", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await message.click();
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; tellPath(path: string): void };
+    scene.stage.line.pathOf = () => new Promise((resolve) => Object.assign(scene, { tellPath: resolve }));
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "1.png"));
+    document.querySelector(".xterm-screen")!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  });
+  await page.keyboard.type("ls ");
+  expect(await message.inputValue()).toBe("");
+  await message.click();
+  await page.evaluate(() => (window as unknown as { tellPath(path: string): void }).tellPath("/home/kim/1.png"));
+  await until(async () => (await typed("term:1")).includes("1.png"), 60_000, "the path");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+});
+
 test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
   page = await stage.open("terminal/typing");
   const message = page.getByRole("textbox", { name: "Message ann" });
