@@ -153,6 +153,38 @@ test("a reply's command never reaches a program that runs in front", async () =>
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
 });
 
+test("who writes on while a reply's command finds its terminal isn't led there; what is typed for it comes behind it", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; held: (() => void)[] };
+    const { line } = scene.stage;
+    const { ask } = line;
+    scene.held = [];
+    line.ask = async (channel, args) => {
+      if (channel === "shell:processes") await new Promise<void>((resolve) => scene.held.push(resolve));
+      return ask(channel, args);
+    };
+  });
+  const goOn = () =>
+    page.evaluate(() => {
+      for (const one of (window as unknown as { held: (() => void)[] }).held.splice(0)) one();
+    });
+  await run("ls");
+  await message.click();
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("ls\r"), 60_000, "the command");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+
+  await run("cd a");
+  await page.keyboard.type("pwd");
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("cd a\rpwd"), 60_000, "what was typed for the terminal");
+  expect(await message.inputValue()).toBe("half");
+});
+
 test("a command and a new terminal wait until the page knows which terminals there are", async () => {
   page = await stage.open("terminal/late");
   await run("ls");
