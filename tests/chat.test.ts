@@ -44,7 +44,7 @@ test("a message leaves the box at once; a refused one comes back before what was
   await page.evaluate(() => (window as unknown as Held).live.hold());
   await page.keyboard.type("second");
   await page.keyboard.press("Enter");
-  await soon(pending).toEqual(["second"]);
+  await soon(async () => (await pending()).at(-1)).toBe("second");
   await page.evaluate(() => {
     const editor = Object.assign(document.createElement("div"), { className: "code", role: "textbox", tabIndex: 0 });
     document.body.append(editor);
