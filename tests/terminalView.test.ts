@@ -1,18 +1,13 @@
 // Terminals as the window draws them, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, typedInto, withGraphicsCard } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf, typedInto, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const asked = (channel: string) => askedOf(page, channel);
 const typed = (id: string) => typedInto(page, id);
