@@ -18,7 +18,7 @@ type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 // Workflow runs and landing. The `head` of a held landing is the commit that the person read about.
 export const workflows = {
   // What views ask for again and again.
-  "finish:check": ask("finishCheck", type<(id: string) => BranchCheck>),
+  "finish:check": ask("finishCheck", texts<(id: string) => BranchCheck>),
   "finish:status": ask("finishStatus", type<(id: string, o?: { readOnly?: boolean }) => FinishStatus>),
   "finish:move-plan": ask("finishMovePlan", texts<(id: string) => MovePlan>),
   // `head` is the branch's as the person saw it.
