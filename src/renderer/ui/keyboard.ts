@@ -190,6 +190,14 @@ function give({ name, isReady, place }: Shown, comes: boolean): void {
   if (typed?.here !== false) place.current.focus(comes);
 }
 
+/** Tells later whether the person has gone on to write: what they asked for before mustn't lead them away from that. */
+export function followWriting(): () => boolean {
+  let pressed = false;
+  for (const press of ["keydown", "mousedown"])
+    addEventListener(press, () => (pressed = true), { capture: true, once: true });
+  return () => pressed && typingIn(focusedElement());
+}
+
 /**
  * The person asked for it: it has the keyboard before the next key. Without a name the agent that is worked with, whatever
  * shows of it.
@@ -205,13 +213,12 @@ export function turnTo(name?: string, comes = false): void {
   const one = find(name);
   if (!one) return;
   give(one, comes);
-  let typed = false;
-  addEventListener("keydown", () => (typed = true), { capture: true, once: true });
+  const writes = followWriting();
   // What an agent asks may be drawn a picture later, and the press itself may still take the keyboard.
   requestAnimationFrame(() => {
     const view = viewOf(one);
     if (all.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
-      one.place.current.focus(comes && !typed);
+      one.place.current.focus(comes && !writes());
   });
 }
 
