@@ -149,8 +149,10 @@ export interface Place {
   focus(comes: boolean): void;
   /** What was typed for it before it was there. */
   write(text: string): void;
-  /** Begins a message with the letter that is being pressed. */
-  begin?(): void;
+  /** Begins a message with the digits before, if any, and the letter that is being pressed. */
+  begin?(digits: string): void;
+  /** For so long a digit that is pressed there may begin one. */
+  digitsWait?(focused: Element): number;
   /** Whether what has the keyboard there leaves it to a card that comes. */
   givesWay?(focused: Element): boolean;
 }
@@ -277,19 +279,36 @@ export const isIdle = (target: EventTarget | null) =>
   target === document.body || (target instanceof HTMLButtonElement && target.closest(AROUND) !== null);
 
 /** What is pasted is written, too. */
-const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) =>
-  (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
+const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  !altKey && (ctrlKey || metaKey ? /^v$/i : WRITES).test(key);
 
-/** Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing. */
+/** What was just pressed where a digit leads to an answer, or nowhere. */
+let digits = { text: "", until: 0 };
+
+/**
+ * Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing. A digit
+ * belongs to it once more is typed right behind, as in "1. First the tests".
+ */
 function beginMessage(event: KeyboardEvent): void {
-  if (!writes(event)) return;
-  const { target } = event;
+  const { key, target, timeStamp } = event;
+  const before = timeStamp < digits.until ? digits.text : "";
+  digits = { text: "", until: 0 };
+  const focused = focusedElement()!;
+  if (typingIn(focused)) return;
   const boxes = [...all].filter(
     (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
   );
   const around = boxes.find((one) => target instanceof Node && viewOf(one)!.contains(target));
-  const box = around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined);
-  if (box) box.place.current.begin!();
+  const box = (around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined))?.place.current;
+  if (!box) return;
+  const waits = box.digitsWait!(focused);
+  const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.repeat);
+  if (isPlain && /^\d$/.test(key)) digits = { text: before + key, until: timeStamp + waits };
+  else if (isPlain && key === " " && (before || waits === Number.POSITIVE_INFINITY)) {
+    box.begin!(before);
+    // A card would keep it.
+    event.stopPropagation();
+  } else if (writes(event)) box.begin!(before);
 }
 
 /** Makes a view a place to type in while it is `shown`, by the name of what it shows. */
@@ -305,11 +324,12 @@ export function usePlace(name: string, shown: boolean, standing: Standing, place
   useLayoutEffect(() => {
     if (!shown) return;
     const { current } = one;
-    if (!all.size) addEventListener("keydown", beginMessage);
+    // Ahead of the cards: one that nobody can have read yet lets no digit through.
+    if (!all.size) addEventListener("keydown", beginMessage, true);
     all.add(current);
     return () => {
       all.delete(current);
-      if (!all.size) removeEventListener("keydown", beginMessage);
+      if (!all.size) removeEventListener("keydown", beginMessage, true);
       // Who leaves before it was there no longer means it, unless it moves to another place.
       queueMicrotask(() => [...all].some((one) => one.name === name) || takeKeys(name));
     };
