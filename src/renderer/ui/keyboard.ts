@@ -3,7 +3,7 @@
 
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { focusedElement, isKeyboardBeside } from "./focus";
+import { findAll, focusedElement, isKeyboardBeside } from "./focus";
 import { typingIn, WRITES } from "./shortcuts";
 import { listen } from "./together";
 
@@ -295,6 +295,9 @@ function beginMessage(event: KeyboardEvent): void {
   digits = { text: "", until: 0 };
   const focused = focusedElement()!;
   if (typingIn(focused)) return;
+  // Where nothing in a dialog has it, its first field is meant. A large window begins on its list.
+  if (focused.matches("dialog:not(.room)") && writes(event))
+    focusOn(findAll(focused, "textarea, input:not([type])").find((one) => one.checkVisibility()));
   const boxes = [...all].filter(
     (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
   );
