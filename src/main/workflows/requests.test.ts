@@ -20,7 +20,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
   /** Those that only git knows yet. */
   const commits: string[] = [];
   let end = () => {};
-  const held = createHeldMerges();
+  const held = createHeldMerges(undefined, engine.core.deps.now);
   const push = (channel: string, ...args: unknown[]) => {
     if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
   };
@@ -139,6 +139,20 @@ test("who refuses a push has answered what git held of it, but not for others' w
   held.hold("ann", "a1", ["It waits."]);
   refuse();
   expect(held.of("ann")?.declined).toBe(true);
+});
+
+test("what comes of a refused push is said of what git held since, too", () => {
+  const { engine, ask, held, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
+  engine.reports.stepDone("ann");
+  ask["workflows:decline-step"]!(window, id, "pr", "");
+  const after = (choice: "later" | "skip") => {
+    // The agent tries all the same.
+    held.hold("ann", "a1", ["It waits."]);
+    ask["workflows:refused-answer"]!(window, id, "pr", choice);
+    held.review(engine);
+    return held.of("ann")?.declined;
+  };
+  expect([after("later"), after("skip")]).toEqual([true, undefined]);
 });
 
 test("an approval takes no commit along that the person hasn't seen", async () => {

@@ -112,12 +112,18 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 const ORDER = Object.keys(SENTENCES);
 export const isOfBranch = (kind: TaskWaitKind): boolean => kind in OF_BRANCH;
 
-/** The latest task's landing waits for the person's word, which is what git held that push for: one answer settles both. */
-export const isAsked = ({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean =>
-  !merges &&
-  !also &&
-  !!latest &&
-  stepsOf(latest, ctxFor(latest)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
+/**
+ * The latest task's landing waits for the person's word, or to hear what comes of it now that they refused it, which is
+ * what git held that push for: one answer settles both.
+ */
+export function isAsked({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean {
+  if (merges || also || !latest) return false;
+  const ctx = ctxFor(latest);
+  const refused = refusedAsk(latest, ctx)?.id;
+  return stepsOf(latest, ctx).some(
+    ({ state: { id, kind, awaiting } }) => isLanding(kind) && (awaiting || id === refused),
+  );
+}
 
 /** All that an agent's tasks, newest first, wait for: what is asked first comes first, and last what git holds. */
 export function taskWaits(

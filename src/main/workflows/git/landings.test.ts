@@ -39,7 +39,7 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   ]) {
     expect(await type(command), command).toBe(PUSH_HELD);
   }
-  expect(held.list()).toEqual([
+  expect(held.list()).toMatchObject([
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
   expect(await type("git push -q origin HEAD~1:refs/heads/old")).toBe("");
