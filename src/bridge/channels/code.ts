@@ -36,6 +36,6 @@ export const code = {
   "code:log": ask("code.log", type<(id: string, options?: HistoryRequest, repo?: string) => HistoryPage>),
   "code:commit-detail": ask("code.commitDetail", type<(id: string, hash: string, repo?: string) => CommitDetail>),
   "code:commit-diff": ask("code.commitDiff", type<(id: string, hash: string, path: string, repo?: string) => DiffPair>),
-  "code:merge": ask("code.merge", type<(id: string) => string>, "code"),
-  "code:pr": ask("code.pr", type<(id: string) => string>),
+  "code:merge": ask("code.merge", type<(id: string, head?: string) => string>, "code"),
+  "code:pr": ask("code.pr", type<(id: string, head?: string) => string>),
 };

@@ -39,7 +39,7 @@ export function startFinish(app: Needs) {
     inSentences({
       "finish:status": (_, id, o) => (o?.readOnly ? looks.at(id) : look(id, true)),
       "finish:run": (_, id, o) => land.run(id, o ?? {}),
-      "code:pr": (_, id) => land.openPr(id),
+      "code:pr": (_, id, head) => land.openPr(id, head),
       ...moveRequests({
         ...{ byId, attachCommits, push },
         isWorking: ({ cwd }) =>
