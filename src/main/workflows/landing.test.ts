@@ -337,6 +337,16 @@ test("a push that the person let out waits again once they refused it, skipped i
   expect(afterAll(() => tasks.endRun(run, "Enough"))).toEqual([null, ['"Pull request" was skipped.']]);
 });
 
+test("what the person commits on top of a push that they let out goes along, what the agent does doesn't", () => {
+  const { engine } = begun([{ id: "pr", kind: "pr", start: "run" }]);
+  engine.commits.commit("fox", "a1", "Door");
+  engine.landing.allowLanding("fox", "a1", "pr");
+  engine.commits.commit("fox", "a2", "Hinges", undefined, { byPerson: true });
+  engine.commits.commit("fox", "a3", "Lock");
+  const holds = ["a2", "a3"].map((head) => engine.landing.landingHold("fox", head, { by: "pr" }) !== null);
+  expect(holds).toEqual([false, true]);
+});
+
 test("the person lets the commit go that they read about, not a later one", () => {
   const held = createHeldMerges();
   const { engine } = testEngine();

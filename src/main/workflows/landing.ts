@@ -247,6 +247,13 @@ export function createLanding(
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
+  /** What the person committed on top of it themselves, they know of. */
+  function upTo(commit: string): string {
+    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
+    const at = commits.findIndex(({ sha }) => sha === commit);
+    return commits.slice(0, at + 1).findLast(({ byPerson }) => !byPerson)?.sha ?? commit;
+  }
+
   function besideHeld(commit: string): string {
     const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
     const subject = commits.find(({ sha }) => sha === commit)?.subject;
@@ -272,7 +279,7 @@ export function createLanding(
       const { by, also = [] } = options;
       const word = letLand.get(agentId);
       const isAllowed = (commit: string) => {
-        if (!word?.heads.includes(commit) || (word.by && by && word.by !== by)) return false;
+        if (!word?.heads.some((one) => upTo(one) === upTo(commit)) || (word.by && by && word.by !== by)) return false;
         const isOther = commit !== head || also.includes(head);
         const run = isOther ? core.byId(core.runWith(commit) ?? "") : taskFor(agentId, head, by);
         // Their last word holds.
