@@ -37,13 +37,11 @@ export function createHeldMerges(held: Kept<HeldMerge> = new Map(), now = Date.n
         const by = heldBy(entry);
         const task = workflows.core.taskOf(agentId, by, head);
         const no = task && saidNo(task, by, since);
-        const isOver =
-          no === "ended" || (no === "skipped" && !also) || (task && workflows.decisions.landingSentBack(task));
+        const isOver = no === "ended" || (no && !also) || (task && workflows.decisions.landingSentBack(task));
         const reasons = isOver ? null : workflows.landing.landingHold(agentId, head, { by, also });
-        const declined = entry.declined || (no === "declined" && !also);
-        if (reasons?.join("\n") === entry.held.join("\n") && declined === entry.declined) continue;
+        if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;
-        if (reasons) held.set(agentId, { ...entry, held: reasons, declined });
+        if (reasons) held.set(agentId, { ...entry, held: reasons });
         else held.delete(agentId);
       }
       return changed;

@@ -138,7 +138,7 @@ test("who refuses a push has answered what git held of it, but not for others' w
   engine.decisions.askAgain(id, "pr");
   held.hold("ann", "a1", ["It waits."]);
   refuse();
-  expect(held.of("ann")?.declined).toBe(true);
+  expect(held.list()).toEqual([]);
 });
 
 test("what comes of a refused push is said of what git held since, too", () => {
@@ -150,9 +150,9 @@ test("what comes of a refused push is said of what git held since, too", () => {
     held.hold("ann", "a1", ["It waits."]);
     ask["workflows:refused-answer"]!(window, id, "pr", choice);
     held.review(engine);
-    return held.of("ann")?.declined;
+    return held.list();
   };
-  expect([after("later"), after("skip")]).toEqual([true, undefined]);
+  expect([after("later"), after("skip")]).toEqual([[], []]);
 });
 
 test("an approval takes no commit along that the person hasn't seen", async () => {
