@@ -85,7 +85,7 @@ export function startWorkflows(app: Needs) {
     const agent = byId(id);
     if (agent) await attachAll(agent);
   };
-  const goAhead = createGoAhead({ workflows, byId, say, attachCommits: attachAll });
+  const goAhead = createGoAhead({ workflows, byId, say, itemsOf: chats.itemsOf, attachCommits: attachAll });
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });

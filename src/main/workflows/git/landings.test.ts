@@ -135,6 +135,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   const said: string[] = [];
   const { askForPr } = createGoAhead({
     ...{ workflows: engine, byId: () => agent, attachCommits },
+    itemsOf: () => [],
     say: (_, text) => void said.push(text),
   });
   const task = async (title: string, workflow: string) => {
