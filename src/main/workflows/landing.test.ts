@@ -333,8 +333,8 @@ test("a push that the person let out waits again once they refused it, skipped i
     return [before, landing.landingHold("fox", "a1", { by: "pr" })];
   };
   expect(afterAll(() => decisions.declineStep(run, "pr"))).toEqual([null, ['"Pull request" was refused.']]);
-  expect(afterAll(() => decisions.skipRefused(run, "pr"))).toEqual([null, ['"Pull request" was skipped.']]);
-  expect(afterAll(() => tasks.endRun(run, "Enough"))).toEqual([null, ['"Pull request" was skipped.']]);
+  expect(afterAll(() => decisions.skipRefused(run, "pr"))).toEqual([null, ['"Pull request" has not been approved.']]);
+  expect(afterAll(() => tasks.endRun(run, "Enough"))).toEqual([null, ['"Pull request" has not been approved.']]);
 });
 
 test("what the person commits on top of a push that they let out goes along, what the agent does doesn't", () => {

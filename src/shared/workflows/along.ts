@@ -59,7 +59,7 @@ export const needsWord = ({ state, kind, awaiting, gated }: StepView): boolean =
   gated || (state === "waiting" && (kind === "approve" || kind === "work" || !!awaiting));
 
 export const unapproved = ({ name, state }: Pick<StepView, "name" | "state">): string =>
-  `"${name}" ${state === "failed" ? "was refused" : state === "skipped" ? "was skipped" : "has not been approved"}.`;
+  `"${name}" ${state === "failed" ? "was refused" : "has not been approved"}.`;
 
 /** The steps before the landing that the person has to approve, and hasn't. */
 export function openApprovals(workflow: RunWorkflow | undefined, views: readonly StepView[]): StepView[] {
