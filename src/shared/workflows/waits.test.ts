@@ -60,7 +60,7 @@ test("an earlier task waits for what still has a card, and git holds back agents
   const merged = flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" });
   const older = [runOf(standard, built, { run: "r1" }), runOf(merged, [step("a")], { run: "r0" })];
   expect(words([runOf(standard, [submitted()], { run: "r2" }), ...older])).toBe("plan, approval");
-  expect(words([], held())).toBe("merge without a task");
+  expect(words([], held())).toBe("push without a task");
 });
 
 test("a check tells why it needs the person", () => {

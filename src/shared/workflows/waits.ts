@@ -3,7 +3,7 @@ import { isLanding, type RunStep } from "./definition";
 import type { HeldMerge } from "./landing";
 import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
 import { latestRound, type Run } from "./run";
-import { asksForWord, checkRuns, endsBy, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
+import { asksForWord, checkRuns, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
 import { failedPush } from "./trouble";
 
 /** A check that can't go on without the person. */
@@ -142,6 +142,5 @@ export function taskWaits(
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
   if (!hold || hold.declined || waits.some(({ kind }) => kind === "land") || isAsked(hold, latest, ctxFor))
     return waits;
-  const isPush = !hold.merges && latest && endsBy(latest) === "pr";
-  return [...waits, { ...(latest && { run: latest.id }), kind: isPush ? "push" : "land" }];
+  return [...waits, { ...(latest && { run: latest.id }), kind: hold.merges ? "land" : "push" }];
 }
