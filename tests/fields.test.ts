@@ -1,16 +1,10 @@
 // Fields that a press opens, on a computer that is busy with the press for a moment.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const hold = () =>
   addEventListener("click", () => {

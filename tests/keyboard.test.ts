@@ -1,17 +1,12 @@
 // Where the keyboard is in the window, in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, typedInto } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf, typedInto } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const asked = (channel: string) => askedOf(page, channel);
 const selected = () => page.locator("[role=tab][aria-selected=true]").getAttribute("aria-label");
