@@ -22,6 +22,8 @@ export interface KeptSaid {
   readonly id: string;
   readonly text: string;
   readonly fate: Fate;
+  /** When Enter was pressed on the message since it last came back, or on the one that says it again. */
+  readonly enteredAt?: number;
   /** When the message was stopped, and its item in the conversation where that is known. */
   readonly stop?: { at: number; item?: string };
 }

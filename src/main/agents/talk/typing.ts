@@ -26,6 +26,8 @@ export type Delivery = "typed" | "busy" | "restarted" | "gone";
 export interface OutgoingMessage {
   /** The message's id in the agent's journal. */
   readonly id: string;
+  /** The id of the kept message there that this one says again. */
+  readonly repeats?: string;
   text: string;
   /**
    * Only messages that the person sends now have this: they may close a side question, and replace a draft in the
@@ -153,7 +155,7 @@ async function submit(
   provider: AgentProvider,
   message: OutgoingMessage,
 ): Promise<TypingResult> {
-  const { id, text } = message;
+  const { id, text, repeats } = message;
   const { screen: ui, transcript } = provider;
   const { journal } = stint;
   const read = () => ui.typedText(io.screen());
@@ -185,9 +187,10 @@ async function submit(
   }
   const { sessionId } = record;
   const enter = { sessionId, bytes: transcript.length(record), wasIdle: !ui.looksWorking(io.screen()) };
-  io.write(submitKey);
   stint.submittedAt = steadyNow();
-  journal.tell({ fate: "entered", id, enter: { ...enter, at: stint.submittedAt } });
+  // Kept before the key is pressed: the app may be killed right behind it.
+  journal.tell({ fate: "entered", id, repeats, enter: { ...enter, at: stint.submittedAt } });
+  io.write(submitKey);
   const entered = findEntered(journal.said, id)!;
   // The first Enter may only have picked a suggested command. A stopped or refused text comes back by itself.
   const isInBox = () =>
