@@ -4,7 +4,14 @@
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
 import { isCommand, together } from "../../../shared/queue";
-import { type Fate, isInProgram, type KeptSaid, shellCommands, undeliveredIn } from "../../../shared/said";
+import {
+  type Fate,
+  isInProgram,
+  type KeptSaid,
+  lastCompaction,
+  shellCommands,
+  undeliveredIn,
+} from "../../../shared/said";
 import { withoutUnseen } from "../../../shared/unseen";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -243,7 +250,8 @@ export interface LastStop {
 /** The messages that must outlive the app. */
 function keptOnDisk(said: readonly Said[]): Said[] {
   const last = lastStop(said)?.at;
-  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...shellCommands(said)]);
+  const commands = [...shellCommands(said), lastCompaction(said)];
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...commands]);
   return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
 }
 
