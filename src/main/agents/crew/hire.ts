@@ -8,6 +8,7 @@ import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { isFolder } from "../../base/files";
 import { assertBranch } from "../../git/branches";
+import { sharesBranches } from "../../git/repository";
 import { unmerged } from "../../git/unmerged";
 import {
   type AgentPlace,
@@ -71,10 +72,10 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
   async function leftoverFor(repoPath: string, name: string): Promise<LeftoverInUse | null> {
     const left = await leftoverOf({ repoPath, name, rootDir });
     if (!left) return null;
-    const user = records().find(
-      (agent) => agent.repoPath === repoPath && (agent.cwd === left.path || agent.branch === left.branch),
-    );
-    return user ? { ...left, inUse: user.name } : left;
+    for (const { name, cwd, branch, repoPath: its } of records())
+      if (cwd === left.path || (branch === left.branch && (await sharesBranches(repoPath, its))))
+        return { ...left, inUse: name };
+    return left;
   }
 
   /** Clears the way for a wanted name; gives the worktree when the old one is taken up again. */
