@@ -135,6 +135,8 @@ export interface TranscriptReader {
   subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's newest 40 conversations, or all, of the program's own login and of those in `configDirs`. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
+  /** The conversations that some program has open, whoever started it; of the same logins. */
+  openSessions(configDirs?: readonly string[]): Promise<ReadonlySet<string>>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The branch that the newest message was said on; undefined where the conversation names none. */

@@ -140,6 +140,14 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     return deps.preferences().accounts.find(has)?.id ?? "";
   }
 
+  /** Each of two programs in one conversation drops what the other one is told. */
+  async function assertClosed(sessionId: string) {
+    const { id: program, transcript } = deps.providerOf({});
+    const login = deps.accounts.dirOf(program, loginWith(sessionId));
+    if ((await transcript.openSessions(login ? [login] : [])).has(sessionId))
+      throw new Refusal("That conversation is still open in a terminal or an editor. Close it there first.");
+  }
+
   /** The branch of the agent that had the conversation, where it holds what nobody has merged. */
   async function earlierWork(record: AgentRecord): Promise<string | undefined> {
     const branch = deps.providerOf(record).transcript.branchOf(record);
@@ -231,6 +239,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       };
       free();
       return names.reserve(folder, undefined, async (name) => {
+        await assertClosed(sessionId);
         const at = { repoPath: folder, name, rootDir };
         const worktree = await worktreeFor(at);
         const agent = await settled(at, worktree, () => {
