@@ -81,6 +81,11 @@ export interface AccountSupport {
   /** Entries of the own folder that every account folder links to. */
   shared: string[];
   env(folder: string): Record<string, string>;
+  /**
+   * How the login reaches its model, for a program that the app starts by itself: that can't ask the person, and runs
+   * without most of their settings. Without a folder it is the program's own login.
+   */
+  reach(environment: Environment, folder?: string): { env: Environment; settings: Record<string, unknown> };
   signInArgs: string[];
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
   /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
