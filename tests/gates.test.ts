@@ -191,3 +191,11 @@ test("who is at a card goes on there when another one comes, and no key answers 
   await cover.evaluate((style) => (style as Element).remove());
   expect(await answer()).toEqual([1, 0]);
 });
+
+test("the answers in a task's chart take a click", async () => {
+  page = await stage.open("workflow-tab/push");
+  await button("Skip").waitFor();
+  await read(page);
+  await button("Skip").click({ timeout: 10_000 });
+  expect(await asked("workflows:skip-step")).toHaveLength(1);
+});
