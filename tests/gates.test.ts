@@ -194,8 +194,9 @@ test("who is at a card goes on there when another one comes, and no key answers 
 
 test("the answers in a task's chart take a click", async () => {
   page = await stage.open("workflow-tab/push");
-  await button("Skip").waitFor();
+  await button("Run").waitFor();
   await read(page);
-  await button("Skip").click({ timeout: 10_000 });
-  expect(await asked("workflows:skip-step")).toHaveLength(1);
+  await button("Run").click({ timeout: 10_000 });
+  // Their yes is to what the agent committed: what they did themselves they know.
+  expect((await asked("workflows:approve-step")).map((args) => args.at(-1))).toEqual(["a1"]);
 });
