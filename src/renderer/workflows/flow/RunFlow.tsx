@@ -29,6 +29,7 @@ import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { troubleWords } from "../../state/runs/track";
 import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
 import { isTooLong, TooLong } from "../gates/NoteField";
@@ -141,7 +142,8 @@ function RunNode({ data }: NodeProps<Card>) {
 
 function CardAnswers({ data }: { data: CardData }) {
   const { step, view, item, read, along } = data;
-  const [note, setNote] = useState<string>();
+  const [note, setNote] = useState("");
+  const [isWriting, setWriting] = useState(false);
   const { busy, error, attempt } = useAttempt();
   const action = actionOf(view, step);
   const way = item === undefined ? skipOf(view, step) : undefined;
@@ -151,22 +153,28 @@ function CardAnswers({ data }: { data: CardData }) {
   const act = (request: () => Promise<unknown>) =>
     attempt(async () => {
       await request();
-      setNote(undefined);
+      setWriting(false);
     });
   const blocked = action?.kind === "approve" && !!action.plan && read.asks;
   return (
     // What is done here doesn't move the chart.
     <div className="card-answers nodrag nopan nowheel" {...readFirst}>
       {action?.kind === "approve" && along.said && <p className="warning">{along.said}</p>}
-      {action && note !== undefined ? (
+      {action && isWriting ? (
         <>
           <textarea
+            ref={withKeyboard}
             className="field"
             rows={2}
             aria-label={`What should change in ${step.name}?`}
             placeholder="What should change?"
             value={note}
             onChange={(event) => setNote(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              setWriting(false);
+            }}
           />
           <TooLong text={note} max={NOTE_MAX} />
           <div className="answers">
@@ -176,7 +184,7 @@ function CardAnswers({ data }: { data: CardData }) {
             >
               Send back
             </SmallMainButton>
-            <SmallButton disabled={busy} onClick={() => setNote(undefined)}>
+            <SmallButton disabled={busy} onClick={() => setWriting(false)}>
               Cancel
             </SmallButton>
           </div>
@@ -191,7 +199,7 @@ function CardAnswers({ data }: { data: CardData }) {
             </span>
           )}
           {action?.kind === "approve" && (
-            <SmallButton disabled={busy} onClick={() => setNote("")}>
+            <SmallButton ref={comesBack} disabled={busy} onClick={() => setWriting(true)}>
               Send back
             </SmallButton>
           )}
