@@ -183,7 +183,7 @@ export interface Leftover {
 }
 
 export interface LeftoverInUse extends Leftover {
-  /** The agent of the same project that still works on it. */
+  /** The agent that still works on it, in whichever project of the same repository. */
   inUse?: string;
 }
 
