@@ -50,6 +50,17 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
   );
 });
 
+test("whoever adds an account goes on in its sign-in, and not in the field for the next one's name", async () => {
+  page = await stage.open("accounts/several");
+  const name = page.getByLabel("Name of the new account");
+  await name.fill("Second");
+  await name.press("Enter");
+  await page.getByLabel("Sign in to A second seat").waitFor();
+  await page.keyboard.type("code#1");
+  await until(async () => (await typed("term:1")) === "code#1", 60_000, "the code");
+  expect(await name.inputValue()).toBe("");
+});
+
 test("a link with words of its own tells where it leads", async () => {
   page = await stage.open("terminal/asking");
   await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");

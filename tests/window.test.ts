@@ -18,6 +18,16 @@ test("an agent's program hasn't said its permission mode yet: it is the one that
   await page.locator(".chat:visible").getByRole("button", { name: "Permission mode" }).getByText("Plan").waitFor();
 });
 
+test("nobody knows yet what an agent does without asking: none counts as chosen, and what is chosen is told", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "Next agent" }).click();
+  const chip = page.locator(".chat:visible").getByRole("button", { name: "Permission mode" });
+  await chip.getByText("mode ?").click();
+  expect(await page.getByRole("menuitemradio", { checked: true }).count()).toBe(0);
+  await page.getByRole("menuitemradio", { name: "Ask first" }).click();
+  await expect.poll(() => asked("chat:set-mode")).toEqual([["agent-1", "default"]]);
+});
+
 test("a change that starts an agent's program again asks first when that stops a command", async () => {
   page = await stage.open("window/resting");
   let running = [{}];

@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from "../../shared/preview";
-import { focusOn } from "../ui/keyboard";
+import { focusOn, holdKeys } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { listen } from "../ui/together";
@@ -18,8 +18,8 @@ interface WebPageProps {
   picking: boolean;
   onPick(element: PreviewElement): void;
   onPickingOver(): void;
-  /** What lies over the page, given how much of its size it has, and the way to give it the keyboard. */
-  children(fit: number, focus: () => void): ReactNode;
+  /** What lies over the page, given how much of its size it has, and the way to give the keyboard back from there. */
+  children(fit: number, goOn: () => void): ReactNode;
 }
 
 const BUTTONS = ["left", "middle", "right"] as const;
@@ -85,11 +85,14 @@ export function WebPage(props: WebPageProps) {
     if (button) send({ kind: "mouse", does, ...at(event), button, clicks: event.detail, held: heldKeys(event) });
   };
 
-  const pick = (place: PreviewPoint) =>
-    run(async () => {
+  const pick = (place: PreviewPoint) => {
+    // What is typed from now on is said of it.
+    const keys = holdKeys(agentId);
+    void run(async () => {
       const element = await qm.previewElement(agentId, place, true);
       if (element) onPick(element);
-    });
+    }).then(keys.end);
+  };
 
   const onDown = (event: MouseEvent<HTMLDivElement>) => {
     // The field keeps the keyboard. Input methods show their suggestions where it stands.
@@ -118,6 +121,9 @@ export function WebPage(props: WebPageProps) {
     const { key, code, keyCode } = event;
     send({ kind: "key", does: "up", key, code, keyCode, repeat: false, held: heldKeys(event.nativeEvent) });
   };
+  const goOn = () => {
+    if (place.current!.contains(document.activeElement)) focusOn(field.current, { preventScroll: true });
+  };
   const take = (text: string) => {
     field.current!.value = "";
     if (text) send({ kind: "text", text });
@@ -137,7 +143,7 @@ export function WebPage(props: WebPageProps) {
         onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
         onMouseDown={onDown}
         onMouseMove={(event) => (picking ? setPointer(at(event)) : mouse(event, "move"))}
-        onMouseUp={(event) => (picking ? event.button === 0 && void pick(at(event)) : mouse(event, "up"))}
+        onMouseUp={(event) => (picking ? event.button === 0 && pick(at(event)) : mouse(event, "up"))}
         // What opened under the pointer closes, as when it leaves a window.
         onMouseLeave={({ buttons }) =>
           buttons || send({ kind: "mouse", does: "move", x: -1, y: -1, button: "none", clicks: 0, held: 0 })
@@ -168,7 +174,7 @@ export function WebPage(props: WebPageProps) {
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
         {/* Not before its place is known: what the browser opens beside it doesn't move along. */}
-        {room && children(fit, () => focusOn(field.current, { preventScroll: true }))}
+        {room && children(fit, goOn)}
       </div>
     </div>
   );

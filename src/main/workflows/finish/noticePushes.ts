@@ -50,11 +50,13 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     }
   }
 
-  return async (): Promise<void> => {
+  /** Of all agents, when none is named. */
+  return async (only?: string): Promise<void> => {
     const { core, landing } = workflows;
     // Each repository is asked once, for all agents that work there.
     const remotes = shared<RemoteBranch[]>(Number.POSITIVE_INFINITY);
     for (const agent of agents()) {
+      if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
       // Switched off, workflows still let open tasks come to their end.
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;

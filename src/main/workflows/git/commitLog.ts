@@ -43,7 +43,7 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
   // What an agent took to the base may lie there as a copy.
   const beside = runs.some(({ stands }) => stands === "base") ? await between(cwd, head, from).catch(() => []) : [];
   const own = await ownAmong(workflows, agent, commits, [head, "--not", from]);
-  attach(workflows, id, commits, own, beside);
+  attach(workflows, id, commits, { own, beside, head });
 }
 
 /** The same for an agent in the project's own folder, where only a push tells which commits are new. */
@@ -134,11 +134,14 @@ function attach(
   workflows: Workflows,
   agentId: string,
   commits: readonly LoggedCommit[],
-  own = commits,
-  beside: readonly Commit[] = [],
+  {
+    own = commits,
+    beside = [],
+    head,
+  }: { own?: readonly LoggedCommit[]; beside?: readonly Commit[]; head?: string } = {},
 ): void {
   for (const { sha, at, subject, made } of own) workflows.commits.commit(agentId, sha, subject, at, { made });
-  workflows.commits.onBranch(agentId, commits, beside);
+  workflows.commits.onBranch(agentId, commits, beside, head);
   workflows.decisions.branchAt(
     agentId,
     commits.map(({ sha }) => sha),
