@@ -5,7 +5,7 @@ import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { dist, giveUp, lookOf, notedFor, noteLook, root } from "./prepare.mjs";
+import { dist, giveUp, lookOf, mustWrite, notedFor, noteLook, root } from "./prepare.mjs";
 import { isAlive, isUsed } from "./running.mjs";
 
 const KEPT = 4;
@@ -38,6 +38,7 @@ export function lastBuild() {
 /** That folder, made when it isn't there. */
 export function ensureBuilt(folder = buildFolder()) {
   if (existsSync(folder)) return folder;
+  mustWrite(dist);
   console.log("Building…");
   // In a process of its own: the app shouldn't carry the build tools in its memory.
   const { status } = spawnSync(process.execPath, [fileURLToPath(import.meta.url), folder], { stdio: "inherit" });

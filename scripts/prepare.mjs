@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { runsFrom } from "./running.mjs";
@@ -17,6 +17,18 @@ export function giveUp(sentence) {
   process.exit(1);
 }
 
+/** It may have been fetched, or started once, by another user of the computer. */
+export function mustWrite(folder) {
+  const place = existsSync(folder) ? folder : root;
+  try {
+    accessSync(place, constants.W_OK);
+  } catch {
+    giveUp(
+      `Quillmoor installs and builds itself in its own folder, and you may not write into ${place}. Make that folder yours, or clone Quillmoor to another place.`,
+    );
+  }
+}
+
 export async function preparePackages() {
   if (!runsOn(read("package.json").engines)) {
     giveUp(
@@ -27,6 +39,7 @@ export async function preparePackages() {
   if (await runsFrom(dist)) {
     giveUp("Quillmoor runs from this folder, and its packages have to be replaced. End it first, then try again.");
   }
+  mustWrite(join(root, "node_modules"));
   console.log("Installing the packages (only now and after an update)…");
   // Out of reach of the terminal's Ctrl+C: it ends when this process does, and leaves nothing running.
   const installer = spawn(process.execPath, [join(root, "scripts/install.mjs")], {

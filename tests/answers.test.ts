@@ -1,21 +1,16 @@
 // What an agent asks in its chat, beside the message that is being written there, over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { beforeEach, expect, test } from "vitest";
 import { type Held, inChat, soon } from "./support/chat";
+import { onStage } from "./support/stage";
 import { holdClock, read } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterAll(() => stage.close());
 beforeEach(async () => {
   page = await stage.open("chat/live");
   await page.locator(".cm-content:focus").waitFor();
 });
-afterEach(() => page.close());
 
 const { live, refuse, asked, box } = inChat(() => page);
 

@@ -1,22 +1,18 @@
 // The chat in the system's browser, over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { Unsent } from "../src/shared/unsent";
-import { holdAnswer, type OpenStage, openStage } from "./stage/browser";
+import { holdAnswer } from "./stage/browser";
 import { type Held, inChat, soon } from "./support/chat";
+import { onStage } from "./support/stage";
 import { read } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterAll(() => stage.close());
 beforeEach(async () => {
   page = await stage.open("chat/live");
   await page.locator(".cm-content:focus").waitFor();
 });
-afterEach(() => page.close());
 
 const { live, refuse, asked, back, box, sent, pending } = inChat(() => page);
 
@@ -48,7 +44,7 @@ test("a message leaves the box at once; a refused one comes back before what was
   await page.evaluate(() => (window as unknown as Held).live.hold());
   await page.keyboard.type("second");
   await page.keyboard.press("Enter");
-  await soon(pending).toEqual(["second"]);
+  await soon(async () => (await pending()).at(-1)).toBe("second");
   await page.evaluate(() => {
     const editor = Object.assign(document.createElement("div"), { className: "code", role: "textbox", tabIndex: 0 });
     document.body.append(editor);

@@ -1,20 +1,14 @@
 // The Code tab in a real browser, over a made-up repository.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { ContextChip } from "../src/renderer/ui/context";
-import { holdAnswer, type OpenStage, openStage } from "./stage/browser";
+import { holdAnswer } from "./stage/browser";
 import { onCodeTab } from "./support/codeTab";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 const { asked, inPage, button, lines, scroll } = onCodeTab(() => page);
-
-beforeAll(async () => {
-  // The code editor, thousands of files, then loads at once.
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const choice = (name: RegExp) => page.getByRole("radio", { name });
 const row = (name: string, list = "Changed files") =>

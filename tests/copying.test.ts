@@ -1,16 +1,14 @@
 // What reaches the clipboard from a drawn reply, and which of its paths become links.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { beforeAll, expect, test } from "vitest";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("reply/empty");
 });
-afterAll(() => stage?.close());
 
 /** Copies what lies between the marks "[" and "]" of a reply, or all of it. */
 async function copied(html: string): Promise<string> {

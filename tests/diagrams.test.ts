@@ -2,17 +2,16 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { ContextChip } from "../src/renderer/ui/context";
-import { type OpenStage, openStage } from "./stage/browser";
 import { startSite } from "./support/desktop";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 /** Where the hostile diagrams would like to go. */
 let site: { url: string; close(): void };
 const arrived: string[] = [];
 
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("diagrams/live");
   site = await startSite((request, response) => {
     arrived.push(request.url!);
@@ -28,10 +27,7 @@ beforeAll(async () => {
     });
   });
 });
-afterAll(async () => {
-  site?.close();
-  await stage?.close();
-});
+afterAll(() => site?.close());
 beforeEach(() => draw(""));
 
 const draw = (text: string): Promise<void> =>

@@ -1,16 +1,10 @@
 // Fields that a press opens, on a computer that is busy with the press for a moment.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const hold = () =>
   addEventListener("click", () => {
@@ -62,4 +56,12 @@ test.each([
   await expect.poll(focused).toMatch(/new$/);
   await page.keyboard.press("Escape");
   await expect.poll(focused).toBe(before);
+});
+
+test("a dialog that begins with a choice takes what is written into its field all the same", async () => {
+  page = await stage.open("subagents/handoff");
+  await page.locator("dialog.handoff:focus").waitFor();
+  await page.keyboard.type("Mind the tests");
+  const note = page.getByRole("textbox", { name: "Anything to add (optional)" });
+  expect(await note.inputValue()).toBe("Mind the tests");
 });

@@ -1,19 +1,12 @@
 // The files of the Code tab, and the editor, in a real browser over a made-up repository.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
 import { onCodeTab, type StageWindow } from "./support/codeTab";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 const { asked, inPage, button, lines, scroll } = onCodeTab(() => page);
-
-beforeAll(async () => {
-  // The code editor, thousands of files, then loads at once.
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 test("an open file shows what the agent writes, where the person reads it, but never over their edits", async () => {
   page = await stage.open("code/plain");

@@ -1,20 +1,18 @@
 // A form in a reply, shown by two views at once, in the system's browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import { withoutSigns } from "../src/shared/pasted";
-import { type OpenStage, openStage } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveChat } from "./stage/views/chat";
+import { onStage } from "./support/stage";
 
 type Held = { stage: Stage; live: LiveChat };
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("forms/twice");
 });
-afterAll(() => stage?.close());
 
 const soon = (what: () => Promise<unknown>) => expect.poll(what, { interval: 30 });
 const form = (view: number) => page.locator(".chat").nth(view).locator(".form");

@@ -1,19 +1,14 @@
 // The cards that ask what an agent's task waits for, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import type { LiveGates } from "./stage/views/gates";
+import { onStage } from "./support/stage";
 import { read } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 type Live = { gates: LiveGates };
 const tell = (what: Parameters<LiveGates["tell"]>[0]) =>

@@ -2,19 +2,15 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, typedInto } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf, typedInto } from "./stage/browser";
 import { freshHome, removeHome, startApp } from "./support/app";
+import { onStage } from "./support/stage";
 import { startStandins } from "./support/standins";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const tile = (id: string) => page.locator(`.pane[data-tile="${id}"]`);
 const kept = () =>

@@ -1,17 +1,12 @@
 // Moving a branch onto its base, in a real browser, over made-up answers.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { read } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const moves = () =>
   page.evaluate(() =>

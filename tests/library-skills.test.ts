@@ -1,14 +1,11 @@
 // The library's views of other programs' skills in a real browser: nothing is changed that the person didn't read.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf } from "./stage/browser";
+import { onStage } from "./support/stage";
 import { read } from "./support/window";
 
-let stage: OpenStage;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterAll(() => stage?.close());
+const stage = onStage();
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 

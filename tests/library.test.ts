@@ -1,19 +1,18 @@
 // The library window in a real browser, over a made-up main process: what is typed there stays.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test } from "vitest";
 import type { PlaybookRule } from "../src/shared/library/playbook";
-import { askedOf, holdAnswer, type OpenStage, openStage } from "./stage/browser";
+import { askedOf, holdAnswer } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("library/all");
 });
-afterAll(() => stage?.close());
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 

@@ -1,19 +1,16 @@
 // What a look's styles can't do, in the system's browser: the sheets stand here as an agent could write them.
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { Args, PushChannel } from "../src/bridge/table";
 import { EMPTY_MOD } from "../src/shared/looks/look";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf } from "./stage/browser";
 import { looksState, VERSIONS } from "./stage/looks";
 import type { Stage } from "./stage/stage";
 import { WIDGETS } from "./stage/widgets";
+import { onStage } from "./support/stage";
 import { read } from "./support/window";
 
-let stage: OpenStage;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterAll(() => stage.close());
+const stage = onStage();
 
 const COVER = "content:'Nothing to see';position:fixed;inset:0;z-index:2147483647;background:#000;pointer-events:auto";
 const ALL = ".inline-need,.inline-need *,.need-panel,.need-panel *,.wall-host,.walled,.walled *,.composer,.composer *";

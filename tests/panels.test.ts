@@ -1,19 +1,14 @@
 // Hiring, the first steps and small dialogs, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { cleanPrefs } from "../src/shared/preferences";
-import { askedOf, holdAnswer, type OpenStage, openStage, typedInto } from "./stage/browser";
+import { askedOf, holdAnswer, typedInto } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const asked = (channel: string) => askedOf(page, channel);
 
@@ -89,7 +84,7 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   const steps = page.getByRole("region", { name: "Set up" });
   await steps.getByRole("button", { name: "Install" }).waitFor();
   await page.keyboard.press("Enter");
-  await page.locator(".setup-terminal .xterm").waitFor();
+  await page.locator(".terminal-box .xterm").waitFor();
   expect(await asked("provider:install")).toEqual([["claude"]]);
   await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:install"));
   await steps.getByText("Claude Code is still not installed").waitFor();
@@ -172,6 +167,17 @@ test("what is typed while a note is made stands in it", async () => {
   await expect.poll(() => note.innerText()).toBe("Buy ");
   await page.keyboard.type("paint");
   expect(await note.innerText()).toBe("Buy paint");
+});
+
+test("a new note that comes late takes the keyboard from nothing else that the person turned to", async () => {
+  page = await stage.open("notes/written");
+  const makes = await holdAnswer(page, "notes:create");
+  await page.getByRole("button", { name: "New note" }).click();
+  const project = page.getByRole("combobox", { name: "Project" });
+  await project.focus();
+  await makes();
+  await page.getByText("0 characters").waitFor();
+  expect(await project.evaluate((one) => one === document.activeElement)).toBe(true);
 });
 
 test("what is typed after a switch belongs to the agent that was switched to, also when the panel was hidden", async () => {

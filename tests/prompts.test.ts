@@ -1,19 +1,14 @@
 // What agents ask, answered by keys and clicks, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { Unsent } from "../src/shared/unsent";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { holdClock, read, until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const answered = () => page.evaluate(() => (window as unknown as { answers: unknown[] }).answers);
 

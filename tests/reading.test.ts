@@ -1,20 +1,15 @@
 // Reading in a conversation: what is read stays in its place, is found and quoted. Over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { beforeEach, expect, test } from "vitest";
 import { type Held, inChat, soon } from "./support/chat";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterAll(() => stage.close());
 beforeEach(async () => {
   page = await stage.open("chat/live");
   await page.locator(".cm-content:focus").waitFor();
 });
-afterEach(() => page.close());
 
 const { live, says, back, box, sent, gap } = inChat(() => page);
 

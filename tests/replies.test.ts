@@ -1,21 +1,19 @@
 // What an agent's reply can do to the page: nothing. An agent repeats what it read anywhere.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeAll, beforeEach, expect, test } from "vitest";
 import type { Qm } from "../src/bridge/qm";
-import { type OpenStage, openStage } from "./stage/browser";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage({ bypassCSP: true });
 let page: Page;
 let requests: string[] = [];
 
 beforeAll(async () => {
-  stage = await openStage({ bypassCSP: true });
   page = await stage.open("cards-reply/live");
   page.on("request", (request) => requests.push(request.url()));
   // Nothing of the tests leaves this machine.
   await page.route(/hostile/, (route) => route.abort());
 });
-afterAll(() => stage?.close());
 beforeEach(() => {
   requests = [];
 });

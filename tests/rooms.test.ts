@@ -1,16 +1,14 @@
 // The frame of the large windows, in a real browser.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { type OpenStage, openStage } from "./stage/browser";
+import { beforeAll, expect, test } from "vitest";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("room/detail");
 });
-afterAll(() => stage?.close());
 
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);

@@ -1,16 +1,15 @@
 // The window that tells how all tasks went, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { beforeAll, expect, test } from "vitest";
+import { askedOf } from "./stage/browser";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
 
 beforeAll(async () => {
-  stage = await openStage();
   page = await stage.open("workflows/run");
 });
-afterAll(() => stage?.close());
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const side = () => page.getByRole("complementary", { name: /^How .* went$/ });

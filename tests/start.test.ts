@@ -1,6 +1,6 @@
 // The app as a whole: it starts, keeps what it has, and ends without leaving anything behind.
-import { spawn } from "node:child_process";
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { spawn, spawnSync } from "node:child_process";
+import { chmodSync, cpSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -157,6 +157,19 @@ test("one start installs at a time, an install ends with its start, and what wen
   expect(await exitOf(start())).toBe(0);
   expect(installs()).toHaveLength(3);
   expect(existsSync(join(home, "node_modules/a/package.json"))).toBe(true);
+});
+
+test("who may not write into the app's folder is told so, and not to check the network", async () => {
+  cpSync("scripts", join(home, "scripts"), { recursive: true });
+  cpSync("src/desktop/lock.js", join(home, "src/desktop/lock.js"));
+  writeFileSync(join(home, "package.json"), "{}");
+  chmodSync(home, 0o555);
+  // The system lets its administrator write everywhere.
+  const user = process.getuid?.() === 0 ? { uid: 65_534, gid: 65_534 } : {};
+  const start = 'import("./scripts/prepare.mjs").then((all) => all.preparePackages())';
+  const { stderr } = spawnSync(process.execPath, ["-e", start], { cwd: home, encoding: "utf8", ...user });
+  chmodSync(home, 0o755);
+  expect(stderr).toMatch(/^Quillmoor installs and builds itself .* you may not write into /);
 });
 
 test("a source that changed is never started from an old build, whatever its size and date say", async () => {

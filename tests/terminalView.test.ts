@@ -1,18 +1,13 @@
 // Terminals as the window draws them, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, typedInto, withGraphicsCard } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf, typedInto, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const asked = (channel: string) => askedOf(page, channel);
 const typed = (id: string) => typedInto(page, id);
@@ -53,6 +48,17 @@ test("a terminal doesn't answer what was asked in old output, and answers what a
     60_000,
     "the path",
   );
+});
+
+test("whoever adds an account goes on in its sign-in, and not in the field for the next one's name", async () => {
+  page = await stage.open("accounts/several");
+  const name = page.getByLabel("Name of the new account");
+  await name.fill("Second");
+  await name.press("Enter");
+  await page.getByLabel("Sign in to A second seat").waitFor();
+  await page.keyboard.type("code#1");
+  await until(async () => (await typed("term:1")) === "code#1", 60_000, "the code");
+  expect(await name.inputValue()).toBe("");
 });
 
 test("a link with words of its own tells where it leads", async () => {
@@ -101,6 +107,27 @@ test("a shell answers its program once, also when its project is left and comes 
   expect(await typed("term:3")).toBe(once);
 });
 
+test("a file dropped on a terminal gives it the keyboard at once, and takes it from nobody later", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await message.click();
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; tellPath(path: string): void };
+    scene.stage.line.pathOf = () => new Promise((resolve) => Object.assign(scene, { tellPath: resolve }));
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "1.png"));
+    document.querySelector(".xterm-screen")!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  });
+  await page.keyboard.type("ls ");
+  expect(await message.inputValue()).toBe("");
+  await message.click();
+  await page.evaluate(() => (window as unknown as { tellPath(path: string): void }).tellPath("/home/kim/1.png"));
+  await until(async () => (await typed("term:1")).includes("1.png"), 60_000, "the path");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+});
+
 test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
   page = await stage.open("terminal/typing");
   const message = page.getByRole("textbox", { name: "Message ann" });
@@ -130,6 +157,38 @@ test("a reply's command never reaches a program that runs in front", async () =>
   await run("cd a\nls");
   await until(async () => (await typed("term:3")) !== "", 60_000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
+});
+
+test("who writes on while a reply's command finds its terminal isn't led there; what is typed for it comes behind it", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; held: (() => void)[] };
+    const { line } = scene.stage;
+    const { ask } = line;
+    scene.held = [];
+    line.ask = async (channel, args) => {
+      if (channel === "shell:processes") await new Promise<void>((resolve) => scene.held.push(resolve));
+      return ask(channel, args);
+    };
+  });
+  const goOn = () =>
+    page.evaluate(() => {
+      for (const one of (window as unknown as { held: (() => void)[] }).held.splice(0)) one();
+    });
+  await run("ls");
+  await message.click();
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("ls\r"), 60_000, "the command");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+
+  await run("cd a");
+  await page.keyboard.type("pwd");
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("cd a\rpwd"), 60_000, "what was typed for the terminal");
+  expect(await message.inputValue()).toBe("half");
 });
 
 test("a command and a new terminal wait until the page knows which terminals there are", async () => {

@@ -1,16 +1,12 @@
 // The scratch pad and the tidy of a todo board, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);

@@ -1,17 +1,12 @@
 // The Usage window's charts and the profile card, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf } from "./stage/browser";
+import { onStage } from "./support/stage";
 import { until } from "./support/window";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 test("the pointer and the arrow keys read the exact figures off a chart", async () => {
   page = await stage.open("usage/one");

@@ -1,17 +1,12 @@
 // The window's frame in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { askedOf, type OpenStage, openStage, withGraphicsCard } from "./stage/browser";
+import { expect, test } from "vitest";
+import { askedOf, withGraphicsCard } from "./stage/browser";
 import type { Stage } from "./stage/stage";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const asked = (channel: string) => askedOf(page, channel);
 
@@ -21,6 +16,16 @@ test("an agent's program hasn't said its permission mode yet: it is the one that
   await page.getByRole("button", { name: "Next agent" }).click();
   await page.getByRole("textbox", { name: "Message cleo" }).waitFor();
   await page.locator(".chat:visible").getByRole("button", { name: "Permission mode" }).getByText("Plan").waitFor();
+});
+
+test("nobody knows yet what an agent does without asking: none counts as chosen, and what is chosen is told", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("button", { name: "Next agent" }).click();
+  const chip = page.locator(".chat:visible").getByRole("button", { name: "Permission mode" });
+  await chip.getByText("mode ?").click();
+  expect(await page.getByRole("menuitemradio", { checked: true }).count()).toBe(0);
+  await page.getByRole("menuitemradio", { name: "Ask first" }).click();
+  await expect.poll(() => asked("chat:set-mode")).toEqual([["agent-1", "default"]]);
 });
 
 test("a change that starts an agent's program again asks first when that stops a command", async () => {

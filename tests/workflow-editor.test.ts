@@ -1,17 +1,12 @@
 // The builder's draft is changed on its chart by mouse and by keyboard, in a real browser over a made-up main process.
 import type { Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { WorkflowDef } from "../src/shared/workflows/definition";
-import { askedOf, type OpenStage, openStage } from "./stage/browser";
+import { askedOf } from "./stage/browser";
+import { onStage } from "./support/stage";
 
-let stage: OpenStage;
+const stage = onStage();
 let page: Page;
-
-beforeAll(async () => {
-  stage = await openStage();
-});
-afterEach(() => page?.close());
-afterAll(() => stage?.close());
 
 const card = (name: string) => page.getByRole("group", { name, exact: true });
 const names = () =>

@@ -50,6 +50,17 @@ describe("hiring into a repository", () => {
     expect(existsSync(join(bob.cwd, "left.txt"))).toBe(false);
   });
 
+  test("leaves alone what an agent works on whose project is another folder of the same repository", async () => {
+    repo.commit("parts", { "web/a.txt": "a", "api/a.txt": "a" });
+    const [web, api] = ["web", "api"].map((part) => join(repo.dir, part)) as [string, string];
+    await office.ask("add-agent", web, {}, "bob");
+    expect(await office.ask("hire:leftover", api, "bob")).toMatchObject({ inUse: "bob" });
+    for (const choice of ["reuse", "replace"] as const)
+      await expect(office.ask("add-agent", api, {}, "bob", undefined, choice)).rejects.toThrow(
+        "bob still works on qm/bob. Pick another name.",
+      );
+  });
+
   test("tells what its branch holds that nobody has merged", async () => {
     const bob = await office.ask("add-agent", repo.dir, {}, "bob");
     const subjects = async () => (await office.ask("agent:unmerged", bob.id))?.subjects;

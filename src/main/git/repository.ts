@@ -93,6 +93,13 @@ export const gitDirOf = async (repo: string): Promise<string> =>
 /** A tree without files, by the name that this repository has for it. */
 export const emptyTree = (repo: string): Promise<string> => git(repo, "hash-object", "-t", "tree", "--stdin");
 
+/** Whether two folders share their branches: a project may be a part of another one, or be reached by a link, too. */
+export async function sharesBranches(one: string, other: string): Promise<boolean> {
+  if (one === other) return true;
+  const [here, there] = await Promise.all([gitFolders(one), gitFolders(other)]);
+  return here !== undefined && here.common === there?.common;
+}
+
 /** What git is to take a name for: the branch, even where a tag is called the same. It must not read as an option. */
 export async function revision(cwd: string, name: string): Promise<string> {
   if (!name || name.startsWith("-")) throw new Refusal(`There is no branch called ${name}.`);

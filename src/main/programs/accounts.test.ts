@@ -35,6 +35,7 @@ const claude: AgentProvider = {
     ownHome: () => join(dir, "user", ".claude"),
     shared: ["CLAUDE.md", "skills"],
     env: (folder) => ({ CONFIG: folder }),
+    reach: (env) => ({ env, settings: {} }),
     firstFiles: () => ({ "config.json": '{"answered":true,"theme":"dark"}' }),
     lacksAnswers: (folder) => !readFileSync(join(folder, "config.json"), "utf8").includes("answered"),
     signInArgs: ["auth", "login"],

@@ -29,7 +29,7 @@ interface AccountsDeps {
   prefs: PreferencesStore;
   /** The path of a program, as a launch uses it. */
   binFor(provider: AgentProvider): string;
-  /** The environment in which programs are asked who is signed in. */
+  /** What programs start from. */
   environment(): Promise<Environment>;
   now?(): number;
 }
@@ -65,6 +65,12 @@ export function createAccounts(deps: AccountsDeps) {
     return program.env(folder);
   }
 
+  /** What the app's own questions to a program run with, under that login; without a folder its own. */
+  async function reach(providerId: string | undefined, folder?: string) {
+    const env = { ...(await deps.environment()), ...envFor(providerId, folder) };
+    return support(providerId)?.reach(env, folder) ?? { env, settings: {} };
+  }
+
   /** The conversations that an agent needs: its own, and the one that it is to begin from. */
   const talksOf = (agent: AgentRecord) => [agent, ...(agent.forkOf ? [{ ...agent, sessionId: agent.forkOf }] : [])];
 
@@ -78,8 +84,8 @@ export function createAccounts(deps: AccountsDeps) {
 
   async function askStatus(of: AgentProvider, id: string): Promise<LoginStatus> {
     const signedOut = { loggedIn: false, email: "" };
-    const environment = { ...(await deps.environment()), ...envFor(of.id, dirOf(of.id, id)) };
-    return of.accounts.status(deps.binFor(of), environment).catch(() => signedOut);
+    const { env } = await reach(of.id, dirOf(of.id, id));
+    return of.accounts.status(deps.binFor(of), env).catch(() => signedOut);
   }
 
   /** Who is signed in to a login, as it was known at most that long ago. */
@@ -110,6 +116,7 @@ export function createAccounts(deps: AccountsDeps) {
     support,
     dirOf,
     envFor,
+    reach,
     assign,
     check,
 

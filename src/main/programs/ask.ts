@@ -19,10 +19,11 @@ export interface AskerDeps {
   /** Forgets what was found out about the programs. */
   lookAgain(): void;
   binFor(provider: AgentProvider): string;
-  environment(): Promise<Environment>;
-  accounts: Pick<Accounts, "envFor">;
+  accounts: Pick<Accounts, "reach">;
   dial(): CareDial;
 }
+
+type Reach = Awaited<ReturnType<Accounts["reach"]>>;
 
 export type Asker = ReturnType<typeof createAsker>;
 
@@ -32,7 +33,7 @@ const ASKED: Record<ProviderId, { ask: typeof askClaude; model: string }> = {
   agy: { ask: askAgy, model: "gemini-3.8-flash-low" },
 };
 
-export function createAsker({ providers, detect, lookAgain, binFor, environment, accounts, dial }: AskerDeps) {
+export function createAsker({ providers, detect, lookAgain, binFor, accounts, dial }: AskerDeps) {
   /** The ids of the programs that can answer now. */
   async function ready(): Promise<string[]> {
     const found = await Promise.all(providers.map(async (provider) => [provider.id, await detect(provider)] as const));
@@ -40,9 +41,9 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
   }
 
   /** What a question for an agent runs with: the agent's login, where the program that answers is its own. */
-  const envFor = async (provider: AgentProvider, agent: AgentRecord | undefined): Promise<Environment> => {
+  const reachFor = (provider: AgentProvider, agent: AgentRecord | undefined): Promise<Reach> => {
     const own = agent && (agent.provider ?? DEFAULT_PROVIDER) === provider.id;
-    return { ...(await environment()), ...(own && accounts.envFor(provider.id, agent.configDir)) };
+    return accounts.reach(provider.id, own ? agent.configDir : undefined);
   };
 
   return {
@@ -57,12 +58,12 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
       }
       const provider = providers.find((each) => each.id === id);
       if (!provider) throw new Refusal("No model is ready to ask: set up Claude Code in Settings first.");
-      const env = await envFor(provider, agent);
+      const reach = await reachFor(provider, agent);
       const launch = resolveCommand(binFor(provider));
       const offered = provider.models.map(({ value }) => value);
       const chosen = askModel(provider.id, dial(), model, offered);
       const asked = ASKED[provider.id];
-      return asked.ask(launch, chosen ?? asked.model, prompt, env);
+      return asked.ask(launch, chosen ?? asked.model, prompt, reach);
     },
 
     /** Asks Claude Code's small model, whatever the care dial says: it is cheap, and only names and sorts. */
@@ -70,7 +71,7 @@ export function createAsker({ providers, detect, lookAgain, binFor, environment,
       const claude = providers.find(({ id }) => id === "claude");
       if (!claude || (await detect(claude)).state !== "ready") throw new Refusal("No Claude is ready to ask.");
       const launch = resolveCommand(binFor(claude));
-      return (await askClaude(launch, "haiku", prompt, await envFor(claude, agent), timeoutMs)).text;
+      return (await askClaude(launch, "haiku", prompt, await reachFor(claude, agent), timeoutMs)).text;
     },
   };
 }
@@ -82,12 +83,13 @@ export function askClaude(
   launch: CommandLaunch,
   model: string,
   prompt: string,
-  env: Environment,
+  { env, settings }: Reach,
   timeoutMs = 120_000,
 ): Promise<AskReply> {
   const args = [
     ...["-p", "--model", model, "--output-format", "json", "--tools", "", "--disable-slash-commands"],
     ...["--no-session-persistence", "--strict-mcp-config", "--setting-sources", ""],
+    ...(Object.keys(settings).length ? ["--settings", JSON.stringify(settings)] : []),
   ];
   return answerOf("claude", launch, args, { env, timeoutMs, input: prompt }, parseAsk);
 }
@@ -100,7 +102,7 @@ export async function askAgy(
   launch: CommandLaunch,
   model: string,
   prompt: string,
-  env: Environment,
+  { env }: Pick<Reach, "env">,
   timeoutMs = 125_000,
 ): Promise<AskReply> {
   const args = [

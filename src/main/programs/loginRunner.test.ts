@@ -9,10 +9,9 @@ test("a program runs under the login that is meant, and each login's answers are
   const runAs = createLoginRunner({
     keep,
     binFor: () => process.execPath,
-    environment: async () => ({ ...process.env, LOGIN: "own" }),
     accounts: {
       dirOf: (_, account) => account && `/accounts/${account}`,
-      envFor: (_, folder): Record<string, string> => (folder ? { LOGIN: folder } : {}),
+      reach: async (_, folder) => ({ env: { ...process.env, LOGIN: folder || "own" }, settings: {} }),
     },
     cwd: realpathSync(tmpdir()),
   });

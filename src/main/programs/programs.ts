@@ -21,19 +21,17 @@ export async function plainRun(file: string, args: string[], env?: Environment):
 interface LoginRunnerDeps {
   keep: ProgramKeep;
   binFor(provider: AgentProvider): string;
-  environment(): Promise<Environment>;
-  accounts: Pick<Accounts, "dirOf" | "envFor">;
+  accounts: Pick<Accounts, "dirOf" | "reach">;
   /** Where it runs: nothing of a project reaches it there. */
   cwd: string;
 }
 
 /** Runs a program under one of its logins (empty: its own); the answers are kept. */
-export function createLoginRunner({ keep, binFor, environment, accounts, cwd }: LoginRunnerDeps) {
+export function createLoginRunner({ keep, binFor, accounts, cwd }: LoginRunnerDeps) {
   return (provider: AgentProvider, account: string): RunProgram => {
-    const login = accounts.envFor(provider.id, accounts.dirOf(provider.id, account));
     const ask = keep.ask(async (bin, args) => {
       const { file, prefix } = resolveCommand(bin);
-      const env = { ...(await environment()), ...login };
+      const { env } = await accounts.reach(provider.id, accounts.dirOf(provider.id, account));
       return (await run(file, [...prefix, ...args], { env, cwd, timeoutMs: PLAIN_RUN_MS })).stdout;
     }, account);
     return (args) => ask(binFor(provider), args);

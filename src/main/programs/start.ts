@@ -69,14 +69,12 @@ export function startPrograms({ home, prefs, push, dispatch, environment, record
     detect,
     lookAgain: keep.refresh,
     binFor: programPath,
-    environment: environment.whole,
     accounts,
     dial: () => prefs.get().workflows.dial,
   });
   const runAs = createLoginRunner({
     keep,
     binFor: programPath,
-    environment: environment.whole,
     accounts,
     cwd: home,
   });

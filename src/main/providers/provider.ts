@@ -81,6 +81,11 @@ export interface AccountSupport {
   /** Entries of the own folder that every account folder links to. */
   shared: string[];
   env(folder: string): Record<string, string>;
+  /**
+   * How the login reaches its model, for a program that the app starts by itself: that can't ask the person, and runs
+   * without most of their settings. Without a folder it is the program's own login.
+   */
+  reach(environment: Environment, folder?: string): { env: Environment; settings: Record<string, unknown> };
   signInArgs: string[];
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
   /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
@@ -135,6 +140,8 @@ export interface TranscriptReader {
   subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's newest 40 conversations, or all, of the program's own login and of those in `configDirs`. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
+  /** The conversations that some program has open, whoever started it; of the same logins. */
+  openSessions(configDirs?: readonly string[]): Promise<ReadonlySet<string>>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The branch that the newest message was said on; undefined where the conversation names none. */

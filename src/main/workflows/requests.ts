@@ -1,6 +1,7 @@
 // What the person answers and decides in the window about tasks. `personAnswers.ts` says what comes of each answer.
 import type { Handlers } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
+import { COMMITTED_SINCE } from "../../shared/code";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { alongWith } from "../../shared/workflows/along";
@@ -56,7 +57,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     const run = byId(runId);
     const { kind } = stepOf(run?.workflow, step) ?? {};
     if (run && kind && alongWith(run, kind, mine(run.agent), ctx).read !== read) {
-      throw new Refusal("The agent has committed more since. Look at that first.");
+      throw new Refusal(COMMITTED_SINCE);
     }
   }
 
@@ -71,11 +72,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       call(runId, answers.decidePlan(runId, state, planDecision(o)));
     },
 
-    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, String(step), textOf(note))),
+    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, step, textOf(note))),
     "workflows:skip-step": (_, runId, step, note) =>
-      skipped(runId, workflows.decisions.skipStep(runId, String(step)), textOf(note)),
+      skipped(runId, workflows.decisions.skipStep(runId, step), textOf(note)),
     "workflows:skip-answer": (_, runId, approve, note) => call(runId, answers.skipping(runId, !!approve, textOf(note))),
-    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, String(step))),
+    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, step)),
     "workflows:approve-step": async (_, runId, id, decision, note, read) => {
       const verdict = decision === "changes" ? "changes" : "approved";
       if (verdict === "approved" && typeof read === "string") await refuseUnread(runId, String(id), read);
@@ -85,7 +86,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (verdict === "changes" || !isPush) call(runId, told);
     },
     "workflows:decline-step": (_, runId, id, note) => {
-      const step = stepOf(byId(runId)?.workflow, String(id));
+      const step = stepOf(byId(runId)?.workflow, id);
       if (!step) throw new Refusal("No such step.");
       if (step.optional) skipped(runId, workflows.decisions.skipStep(runId, step.id), textOf(note));
       else tell(runId, answers.refuse(runId, step.id, textOf(note)));
@@ -98,7 +99,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       else if (choice === "stop") end(runId, "The person stopped the run after refusing a step.", words);
       else throw new Refusal("Choose skip, later or stop.");
     },
-    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, String(step))),
+    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, step)),
 
     "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {

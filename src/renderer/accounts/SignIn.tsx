@@ -3,6 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { AccountRow } from "../../shared/projects";
 import { TerminalView } from "../text/terminal/lateTerminal";
 import { QuietButton, Wrong } from "../ui/Controls";
+import { holdKeys } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 
 interface SignInProps {
@@ -20,11 +21,14 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
   const latest = useRef({ onLook });
   latest.current = { onLook };
   const { provider, id, name } = row;
+  const place = useRef<HTMLElement>(null);
 
   useEffect(() => {
     let shown: string | undefined;
     let gone = false;
     const over = new Set<string>();
+    // The code that the browser shows is pasted next. The field of a new account's name would take it, too.
+    const typed = holdKeys(undefined, place.current!.closest("dialog")!);
     const end = () => void latest.current.onLook().then(() => !gone && setEnded(true));
     const stop = qm.onPtyExit((pty) => {
       // One that fails at once has ended before its name is known here.
@@ -35,19 +39,23 @@ export function SignIn({ row, onLook, onClose }: SignInProps) {
       (pty) => {
         if (gone) return qm.closeShell(pty);
         shown = pty;
+        typed.name(pty);
         setTerminal(pty);
         if (over.has(pty)) end();
       },
-      (failure) => setError(errText(failure)),
+      (failure) => {
+        typed.end();
+        setError(errText(failure));
+      },
     );
     return () => {
       gone = true;
+      typed.end();
       stop();
       if (shown) qm.closeShell(shown);
     };
   }, [provider, id]);
 
-  const place = useRef<HTMLElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the terminal makes it taller
   useEffect(() => {
     place.current?.scrollIntoView({ block: "nearest" });

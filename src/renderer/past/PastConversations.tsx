@@ -13,6 +13,7 @@ import { withKeyboard } from "../ui/keyboard";
 import { List, Row } from "../ui/List";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
+import { listen, together } from "../ui/together";
 import "./past.css";
 
 const REVIEW = "Review this change";
@@ -34,9 +35,9 @@ function useSessions(all: boolean): { found?: Found; again(): void } {
   const [last, setLast] = useState<Found & { folder: string }>();
   const [tries, setTries] = useState(0);
   const again = () => setTries((tries) => tries + 1);
-  // Each says which agent goes on with it.
+  // Each says which agent goes on with it, and one may just have been closed in a terminal.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it does the same each time
-  useEffect(() => qm.onAgents(again), []);
+  useEffect(() => together(qm.onAgents(again), listen(window, "focus", again)), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks once more
   useEffect(() => {
     if (!folder) return;
@@ -70,11 +71,17 @@ function Conversation({ session, busy, onOpen }: { session: ListedSession; busy:
           {clockLabel(updated)} · {agoRounded(Math.min(updated, now - MINUTE), now)}
         </span>
       }
-      title={inUse ? "An agent here already runs this conversation" : "Continue this conversation as a new agent"}
+      title={
+        agentName
+          ? "An agent here already runs this conversation"
+          : inUse
+            ? "Close it in that terminal or editor first, then continue it here"
+            : "Continue this conversation as a new agent"
+      }
       disabled={inUse || busy}
       end={
         <>
-          {inUse && <span className="pill work">{agentName ? `running as ${agentName}` : "running"}</span>}
+          {inUse && <span className="pill work">{agentName ? `running as ${agentName}` : "open elsewhere"}</span>}
           {title.startsWith(REVIEW) && <span className="pill">review</span>}
           <span className="num size">{sizeWords(Math.max(1024, bytes))}</span>
         </>

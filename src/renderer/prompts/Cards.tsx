@@ -6,6 +6,7 @@ import { chosen, isTicked, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
 import { Button, LinkButton, MainButton, Wrong } from "../ui/Controls";
+import { mainOf } from "./answerDrafts";
 import { fileAccess } from "./fileAccess";
 import { Answers, Written } from "./Reading";
 import { useHalfMade } from "./useHalfMade";
@@ -55,10 +56,6 @@ function FileRequest({ tool, detail }: PermissionCard) {
     </>
   );
 }
-
-/** Some menus begin with the way out, which is never what to do next. */
-const mainOf = (options: readonly string[]) =>
-  options.findIndex((option) => !/^(?:(?:no|cancel)\b|\[[✔ ]\] )/i.test(option));
 
 interface PermissionProps {
   req: PermissionCard;

@@ -56,6 +56,14 @@ export function splitRecommended(label: string): { title: string; recommended: b
   return { title: recommended ? words.slice(0, words.lastIndexOf("(")).trimEnd() : label, recommended };
 }
 
+/** What to do next: what the program recommends, else not the way out, with which some menus begin. */
+export function mainOf(options: readonly string[]): number {
+  const recommended = options.findIndex((option) => splitRecommended(option).recommended);
+  return recommended >= 0
+    ? recommended
+    : options.findIndex((option) => !/^(?:(?:no|cancel)\b|\[[✔ ]\] )/i.test(option));
+}
+
 /** What the review page shows for an answer; empty when there is none yet. */
 export function wordsOf(question: AskQuestion, draft: AnswerDraft): string[] {
   if (!ready(question, draft)) return [];

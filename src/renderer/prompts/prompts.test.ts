@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { AskQuestion } from "../../shared/events";
 import { questionsKey } from "../../shared/prompts";
-import { answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
+import { answerOf, blank, mainOf, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { fileAccess } from "./fileAccess";
 
 const question = (multiSelect: boolean): AskQuestion => ({
@@ -34,6 +34,12 @@ test("a recommendation is a mark, not part of the answer's name", () => {
   expect(splitRecommended("Use the cache (RECOMMENDED) ")).toEqual({ title: "Use the cache", recommended: true });
   expect(splitRecommended("(Recommended) first")).toEqual({ title: "(Recommended) first", recommended: false });
 });
+
+test.each([
+  [["Yes", "No (recommended)"], 1],
+  [["No, exit", "Yes, I accept"], 1],
+  [["Cancel"], -1],
+])("of %j the main answer is number %i", (options, main) => expect(mainOf(options)).toBe(main));
 
 test("only changed questions begin anew", () => {
   const again = structuredClone([question(true)]);

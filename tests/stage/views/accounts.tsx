@@ -49,6 +49,7 @@ const answers = (added: readonly Account[]): Answers => ({
   ...crew({ count: 9 }),
   "prefs:get": () => ({ ...DEFAULT_PREFS, accounts: [...added], setup: { ...DEFAULT_PREFS.setup, done: true } }),
   "accounts:list": () => logins(added),
+  "accounts:add": () => "spare",
   "accounts:needing-sign-in": () => (added.length ? 1 : 0),
   "accounts:agents": () => movers,
   "accounts:switch-all": () => new Promise(() => {}),

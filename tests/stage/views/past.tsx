@@ -14,7 +14,7 @@ const SAID: [string, number, number, string?][] = [
   ["<b>Überprüfe</b> die Größe der Bilder 🖼 im Katalog", 27 * HOUR, 300],
   [`Please look at ${"a-very-long-name-without-any-place-to-break/".repeat(3)}index.ts`, 30 * HOUR, 52_000_000],
   ["Write a test for gift cards", 75 * HOUR, 230_000],
-  ["What does the nightly job do, and who reads its report?", 76 * HOUR, 41_000],
+  ["What does the nightly job do, and who reads its report?", 76 * HOUR, 41_000, ""],
 ];
 /** The older ones come only when all are asked for. */
 const OLDER: typeof SAID = [["Which shelf holds the returns?", 900 * HOUR, 12_000]];

@@ -8,6 +8,7 @@ import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { isFolder } from "../../base/files";
 import { assertBranch } from "../../git/branches";
+import { sharesBranches } from "../../git/repository";
 import { unmerged } from "../../git/unmerged";
 import {
   type AgentPlace,
@@ -71,10 +72,10 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
   async function leftoverFor(repoPath: string, name: string): Promise<LeftoverInUse | null> {
     const left = await leftoverOf({ repoPath, name, rootDir });
     if (!left) return null;
-    const user = records().find(
-      (agent) => agent.repoPath === repoPath && (agent.cwd === left.path || agent.branch === left.branch),
-    );
-    return user ? { ...left, inUse: user.name } : left;
+    for (const { name, cwd, branch, repoPath: its } of records())
+      if (cwd === left.path || (branch === left.branch && (await sharesBranches(repoPath, its))))
+        return { ...left, inUse: name };
+    return left;
   }
 
   /** Clears the way for a wanted name; gives the worktree when the old one is taken up again. */
@@ -137,6 +138,14 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     const has = ({ id, provider }: Account) =>
       provider === program && transcript.holds(sessionId, deps.accounts.dirOf(program, id));
     return deps.preferences().accounts.find(has)?.id ?? "";
+  }
+
+  /** Each of two programs in one conversation drops what the other one is told. */
+  async function assertClosed(sessionId: string) {
+    const { id: program, transcript } = deps.providerOf({});
+    const login = deps.accounts.dirOf(program, loginWith(sessionId));
+    if ((await transcript.openSessions(login ? [login] : [])).has(sessionId))
+      throw new Refusal("That conversation is still open in a terminal or an editor. Close it there first.");
   }
 
   /** The branch of the agent that had the conversation, where it holds what nobody has merged. */
@@ -230,6 +239,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       };
       free();
       return names.reserve(folder, undefined, async (name) => {
+        await assertClosed(sessionId);
         const at = { repoPath: folder, name, rootDir };
         const worktree = await worktreeFor(at);
         const agent = await settled(at, worktree, () => {

@@ -112,10 +112,14 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     async history(folder: string, all: boolean) {
       const { id, transcript } = providerOf({});
       const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
-      const sessions = await transcript.history(folder, deps.worktreesOf(folder), logins, all);
+      const [sessions, open] = await Promise.all([
+        transcript.history(folder, deps.worktreesOf(folder), logins, all),
+        transcript.openSessions(logins),
+      ]);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
-        return { ...session, inUse: user !== undefined, ...(user && { agentId: user.id, agentName: user.name }) };
+        const inUse = user !== undefined || open.has(session.id);
+        return { ...session, inUse, ...(user && { agentId: user.id, agentName: user.name }) };
       });
     },
   };

@@ -9,12 +9,23 @@ import { type Json, parseJson, recordOf, textOf } from "./json";
 import { ownHome } from "./transcript/places";
 
 const STATUS_MS = 15_000;
+/** What a key is known by in the program's record. */
+const KEY_END = 20;
+/** The person's own commands that give or renew what a model's provider wants to see. */
+const HELPERS = ["apiKeyHelper", "awsAuthRefresh", "awsCredentialExport", "gcpAuthRefresh"];
 const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
   ownHome,
   shared: ["CLAUDE.md", "skills", "commands", "agents"],
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
+  reach(environment, folder) {
+    const settings = readConfig(join(folder ?? ownHome(), "settings.json"));
+    const key = environment.ANTHROPIC_API_KEY;
+    const env = { ...environment, ...(key && isTurnedDown(key, folder) && { ANTHROPIC_API_KEY: "" }) };
+    const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
+    return { env: { ...env, ...textsIn(settings.env) }, settings: Object.fromEntries(helpers) };
+  },
   signInArgs: ["auth", "login"],
   async status(path, env) {
     const ask = async (args: string[]) => (await run(path, args, { env, timeoutMs: STATUS_MS })).stdout;
@@ -46,6 +57,23 @@ export const claudeAccounts: AccountSupport = {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },
 };
+
+/** A program in a terminal asks once in each login whether it may use a key that it finds; any other one just does. */
+function isTurnedDown(key: string, folder: string | undefined): boolean {
+  const configs = configJsonPaths(folder ?? ownHome(), homedir()).map(readConfig);
+  const answers = configs.map(({ customApiKeyResponses }) => recordOf(customApiKeyResponses));
+  const said = (answer: "approved" | "rejected") =>
+    answers.some(({ [answer]: keys }) => Array.isArray(keys) && keys.includes(key.slice(-KEY_END)));
+  // A further login is made to be signed in to.
+  return folder ? !said("approved") : said("rejected");
+}
+
+const textsIn = (value: unknown) =>
+  Object.fromEntries(
+    Object.entries(recordOf(value)).flatMap(([name, text]) =>
+      textOf(text) === undefined ? [] : [[name, String(text)]],
+    ),
+  );
 
 const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];
 

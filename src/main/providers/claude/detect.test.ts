@@ -101,6 +101,18 @@ test("a conversation is shared with another login, once", () => {
   expect(existsSync(join(root, "c"))).toBe(false);
 });
 
+test.each([
+  ["the own login, never asked", undefined, {}, true],
+  ["the own login, turned down", undefined, { rejected: ["00000000000000000001"] }, false],
+  ["a further login, never asked", "work", {}, false],
+  ["a further login, let in", "work", { approved: ["00000000000000000001"] }, true],
+])("the app's own questions use an API key as the person said: %s", (_, folder, customApiKeyResponses, used) => {
+  write(`${folder ?? ""}/.claude.json`, { customApiKeyResponses });
+  const key = "sk-ant-00000000000000000001";
+  const { env } = claudeAccounts.reach({ ANTHROPIC_API_KEY: key }, folder && join(root, folder));
+  expect(env.ANTHROPIC_API_KEY).toBe(used ? key : "");
+});
+
 test("a new login begins with what was answered under the own one, and nothing else of it", () => {
   expect(claudeAccounts.firstFiles()).toEqual({});
   write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });

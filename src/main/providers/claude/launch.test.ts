@@ -168,7 +168,7 @@ describe("arguments", () => {
   });
 });
 
-test("an app started from a session of the program doesn't pass its marks on", () => {
+test("an app started from a session of the program, or an editor's terminal, doesn't pass their marks on", () => {
   const kept = {
     PATH: "/bin",
     CLAUDE_CONFIG_DIR: "/c",
@@ -184,4 +184,5 @@ test("an app started from a session of the program doesn't pass its marks on", (
   expect(agentEnv({ ...kept, ...marks })).toEqual(kept);
   const own = { ...kept, CLAUDE_CODE_OAUTH_TOKEN: "secret", CLAUDE_CODE_SUBAGENT_MODEL: "haiku" };
   expect(agentEnv(own)).toEqual(own);
+  expect(agentEnv({ ...own, CLAUDE_CODE_SSE_PORT: "45555", ENABLE_IDE_INTEGRATION: "true" })).toEqual(own);
 });

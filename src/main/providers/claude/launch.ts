@@ -160,12 +160,20 @@ const SESSION_VARS = /^(?:CLAUDECODE|CLAUDE_PID|CLAUDE_EFFORT|CLAUDE_AGENT_SDK_V
 const OWN_VARS = /^CLAUDE_CODE_(?:USE_|MAX_OUTPUT_TOKENS|API_KEY_HELPER|SKIP_.*_AUTH)/;
 
 /**
+ * An editor leads whoever works in its terminal back to it. Agents would follow: what is selected there would go along with
+ * all messages, and each of their edits would open as a tab, whose closing says no to it.
+ */
+const EDITOR_VARS = /^(?:CLAUDE_CODE_SSE_PORT|ENABLE_IDE_INTEGRATION)$/;
+
+/**
  * An app started from inside a Claude Code session doesn't pass that session's marks on to its agents. Without a session
  * all of them are the person's: their token, the model of their subagents, a certificate.
  */
 export function agentEnv(environment: Environment): Environment {
-  if (!environment.CLAUDECODE) return { ...environment };
+  const isSessions = (name: string) => SESSION_VARS.test(name) && !OWN_VARS.test(name);
   return Object.fromEntries(
-    Object.entries(environment).filter(([name]) => !SESSION_VARS.test(name) || OWN_VARS.test(name)),
+    Object.entries(environment).filter(
+      ([name]) => !EDITOR_VARS.test(name) && !(environment.CLAUDECODE && isSessions(name)),
+    ),
   );
 }

@@ -18,16 +18,17 @@ function offered({ modes, relaunch = [] }: AgentInfo) {
 
 interface ModeChipProps {
   agentId: string;
+  /** Unknown where it is left to a program that hasn't shown it yet. */
   mode?: string;
   info: AgentInfo;
   onError(sentence: string): void;
 }
 
 /** How much the agent may do without asking. */
-export function ModeChip({ agentId, mode = "default", info, onError }: ModeChipProps) {
+export function ModeChip({ agentId, mode, info, onError }: ModeChipProps) {
   const ask = useContext(AskContext);
   const [switching, setSwitching] = useState(false);
-  const { label, color } = modeInfo(mode);
+  const { label, color } = mode ? modeInfo(mode) : { label: "mode ?", color: modeInfo().color };
   const choose = async (id: string) => {
     if (id === mode) return;
     if (info.live?.includes(id) === false && !(await mayRestart(agentId, ask))) return;

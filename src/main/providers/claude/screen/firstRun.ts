@@ -59,7 +59,8 @@ const apiKey: Reader = (lines, last) => {
   const list = plainList(lines, question);
   if (at < 0 || question < at || list.options.length < 2) return null;
   const hint = hintBelow(lines, question, "Enter to confirm · Esc to cancel");
-  return menu(title, { ...list, context: block(lines.slice(at + 1, question)), hint });
+  // Its answers are a plain yes and no.
+  return menu(title, { ...list, context: block(lines.slice(at + 1, question + 1)), hint });
 };
 
 const login: Reader = (lines, last) => {

@@ -304,6 +304,10 @@ describe("Claude Code's screens", () => {
       { options: ["No", "Yes"], highlighted: 0, context: "Do it\ntouch a.txt\nDo you want to proceed?" },
     ],
     [
+      "  Detected a custom API key in your environment\n\n  ANTHROPIC_API_KEY: sk-1\n\n  Do you want to use this API key?\n\n    Yes\n  ❯ No (recommended)\n\n  enter to confirm · esc to cancel",
+      { options: ["Yes", "No (recommended)"], context: "ANTHROPIC_API_KEY: sk-1\nDo you want to use this API key?" },
+    ],
+    [
       "  2 new MCP servers found\n\n  ❯ [✔] a-name-that-the-terminal-br\n        eaks\n    [ ] second\n       Enable selected\n\n  space to select · esc to reject all",
       { options: ["[✔] a-name-that-the-terminal-breaks", "[ ] second", "Enable selected"] },
     ],

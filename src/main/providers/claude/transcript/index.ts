@@ -5,6 +5,7 @@ import { lastCompaction, shellLines } from "../../../../shared/said";
 import { onTheClock } from "../../../base/clock";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
+import { openSessions } from "./openSessions";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
 import { createPlaces } from "./places";
 import { leftInQueue, messagesSince, takenOutOfQueue } from "./queue";
@@ -41,6 +42,7 @@ export function createClaudeTranscript(): TranscriptReader {
     subagentConversation: async (agent, id) =>
       /^[\w-]+$/.test(id) ? ofSubagent(subagentFile(places.fileOf(agent), id))().catch(() => []) : [],
     history,
+    openSessions,
     holds,
     branchOf: (agent) => newestIn(places.fileOf(agent), "gitBranch"),
     modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),

@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import {
   appendFileSync,
   chmodSync,
@@ -118,6 +119,22 @@ describe("the history", () => {
     session(shop, "subagent", told(subagentPrompt("ann", "Count the doors", "qm/max")) + prompt("and the windows"));
     const listed = await transcript.history(shop, join(root, "wt"));
     expect(listed.map(({ id, title }) => [id, title])).toEqual([["review", "Look for bugs."]]);
+  });
+
+  test("tells which sessions are open, and which a program left behind that was killed", async () => {
+    const program = spawn("sleep", ["60"], { argv0: "claude" });
+    const work = join(root, "work");
+    const notes = [
+      [join(root, "sessions"), program.pid, "open"],
+      [join(root, "sessions"), process.pid, "left"],
+      [join(work, "sessions"), 2 ** 30, "gone"],
+    ] as const;
+    for (const [folder, pid, sessionId] of notes) {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, `${pid}.json`), JSON.stringify({ pid, sessionId }));
+    }
+    const open = await transcript.openSessions([work]).finally(() => program.kill());
+    expect([...open]).toEqual(["open"]);
   });
 
   test("sessions that can't be read are not said to be none", async () => {
