@@ -41,6 +41,7 @@ export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void
 
 export type Told =
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
+  /** With `repeats` it says again what is kept under that id. */
   | { fate: "entered"; id: string; enter: Enter; repeats?: string }
   | { fate: "missed" | "taken"; id: string }
   /** A hook reported these messages; with `id`, the conversation has them behind that message's Enter. */
