@@ -84,7 +84,7 @@ test("the first steps by keyboard alone: install, folder, first agent", async ()
   const steps = page.getByRole("region", { name: "Set up" });
   await steps.getByRole("button", { name: "Install" }).waitFor();
   await page.keyboard.press("Enter");
-  await page.locator(".setup-terminal .xterm").waitFor();
+  await page.locator(".terminal-box .xterm").waitFor();
   expect(await asked("provider:install")).toEqual([["claude"]]);
   await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("pty-exit", "term:install"));
   await steps.getByText("Claude Code is still not installed").waitFor();

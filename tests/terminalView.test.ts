@@ -107,6 +107,27 @@ test("a shell answers its program once, also when its project is left and comes 
   expect(await typed("term:3")).toBe(once);
 });
 
+test("a file dropped on a terminal gives it the keyboard at once, and takes it from nobody later", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await message.click();
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; tellPath(path: string): void };
+    scene.stage.line.pathOf = () => new Promise((resolve) => Object.assign(scene, { tellPath: resolve }));
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File([""], "1.png"));
+    document.querySelector(".xterm-screen")!.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true }));
+  });
+  await page.keyboard.type("ls ");
+  expect(await message.inputValue()).toBe("");
+  await message.click();
+  await page.evaluate(() => (window as unknown as { tellPath(path: string): void }).tellPath("/home/kim/1.png"));
+  await until(async () => (await typed("term:1")).includes("1.png"), 60_000, "the path");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+});
+
 test("a terminal that shows by itself leaves the keyboard to the message; a paste presses no keys in it", async () => {
   page = await stage.open("terminal/typing");
   const message = page.getByRole("textbox", { name: "Message ann" });
@@ -136,6 +157,38 @@ test("a reply's command never reaches a program that runs in front", async () =>
   await run("cd a\nls");
   await until(async () => (await typed("term:3")) !== "", 60_000, "the command in a shell of its own");
   expect([await typed("term:3"), await typed("term:2")]).toEqual(["cd a\rls\r", ""]);
+});
+
+test("who writes on while a reply's command finds its terminal isn't led there; what is typed for it comes behind it", async () => {
+  page = await stage.open("terminal/typing");
+  const message = page.getByRole("textbox", { name: "Message ann" });
+  await until(async () => (await asked("pty-resize")).length > 0, 60_000, "the terminal's size");
+  await page.evaluate(() => {
+    const scene = window as unknown as { stage: Stage; held: (() => void)[] };
+    const { line } = scene.stage;
+    const { ask } = line;
+    scene.held = [];
+    line.ask = async (channel, args) => {
+      if (channel === "shell:processes") await new Promise<void>((resolve) => scene.held.push(resolve));
+      return ask(channel, args);
+    };
+  });
+  const goOn = () =>
+    page.evaluate(() => {
+      for (const one of (window as unknown as { held: (() => void)[] }).held.splice(0)) one();
+    });
+  await run("ls");
+  await message.click();
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("ls\r"), 60_000, "the command");
+  await page.keyboard.type("half");
+  expect(await message.inputValue()).toBe("half");
+
+  await run("cd a");
+  await page.keyboard.type("pwd");
+  await goOn();
+  await until(async () => (await typed("term:1")).endsWith("cd a\rpwd"), 60_000, "what was typed for the terminal");
+  expect(await message.inputValue()).toBe("half");
 });
 
 test("a command and a new terminal wait until the page knows which terminals there are", async () => {

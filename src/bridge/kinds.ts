@@ -3,6 +3,9 @@
 /** Carries a function's type without a value: `type<(id: string) => boolean>`. */
 export const type = <F>(): F => undefined as F;
 
+/** The same where all arguments are texts: whatever else a page sends, the handler gets nothing in its place. */
+export const texts = <F extends (...args: string[]) => unknown>(): F => undefined as unknown as F;
+
 /**
  * The pushes that follow a request which may have changed what several windows show: each asks again for what it has on
  * screen, whoever made the change.
@@ -17,6 +20,7 @@ export interface Channel<Kind extends "ask" | "tell" | "push", Member extends st
   member: Member;
   /** What all windows are told once it is through. */
   changes?: News;
+  getsTexts?: boolean;
   /** Only for the compiler. */
   fn?: F;
 }
@@ -24,15 +28,15 @@ export interface Channel<Kind extends "ask" | "tell" | "push", Member extends st
 /** A request: the page waits for the answer. */
 export function ask<M extends string, F extends AnyFunction>(
   member: M,
-  _fn: () => F,
+  fn: () => F,
   changes?: News,
 ): Channel<"ask", M, F> {
-  return { kind: "ask", member, changes };
+  return { kind: "ask", member, changes, getsTexts: fn === texts };
 }
 
 /** A one-way send from a page. */
-export function tell<M extends string, F extends AnyFunction>(member: M, _fn: () => F): Channel<"tell", M, F> {
-  return { kind: "tell", member };
+export function tell<M extends string, F extends AnyFunction>(member: M, fn: () => F): Channel<"tell", M, F> {
+  return { kind: "tell", member, getsTexts: fn === texts };
 }
 
 /** What the main process says to pages; the function's arguments are the push's. */

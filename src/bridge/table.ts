@@ -54,7 +54,7 @@ export interface Asker {
   id: string;
 }
 
-/** What stands behind a channel in the main process. Its arguments are a page's word: it cleans them before use. */
+/** What stands behind a channel in the main process. Its arguments are a page's word: all but `texts` it cleans before use. */
 export type Handler<C extends AskChannel | TellChannel> = (
   asker: Asker,
   ...args: Args<C>

@@ -18,7 +18,7 @@ import type { ProgramTools, ToolAction } from "../../shared/mcp/manage";
 import type { Role } from "../../shared/projects";
 import type { OfficeCheck, SlashCommand } from "../../shared/providers";
 import type { Wait } from "../../shared/waits";
-import { ask, tell, type } from "../kinds";
+import { ask, tell, texts, type } from "../kinds";
 
 // Agents: hiring, changing, ending them, and what stands around them.
 export const agents = {
@@ -35,34 +35,34 @@ export const agents = {
     "projects",
   ),
   "hire:leftover": ask("hireLeftover", type<(folder: string, name: string, inPlace?: boolean) => LeftoverInUse | null>),
-  "repo:branches": ask("repoBranches", type<(folder: string) => RepoBranches>),
+  "repo:branches": ask("repoBranches", texts<(folder: string) => RepoBranches>),
   "agent-reconfigure": ask("reconfigure", type<(id: string, change: Pick<HireOptions, "model" | "effort">) => void>),
   "agent-set-role": ask("setRole", type<(id: string, role: Role | null) => HireOptions>),
-  "set-group": ask("setGroup", type<(id: string, group: string) => void>),
-  "rename-agent": ask("renameAgent", type<(id: string, name: string) => string>),
-  "agent:restart": ask("restartAgent", type<(id: string) => void>),
-  "agent:sleep": ask("sleepAgent", type<(id: string) => void>),
-  "wake-agent": ask("wakeAgent", type<(id: string) => void>),
+  "set-group": ask("setGroup", texts<(id: string, group: string) => void>),
+  "rename-agent": ask("renameAgent", texts<(id: string, name: string) => string>),
+  "agent:restart": ask("restartAgent", texts<(id: string) => void>),
+  "agent:sleep": ask("sleepAgent", texts<(id: string) => void>),
+  "wake-agent": ask("wakeAgent", texts<(id: string) => void>),
   "remove-agent": ask("removeAgent", type<(id: string, mode?: RemovalMode, seen?: Losses) => Removal>),
-  "clone-agent": ask("cloneAgent", type<(id: string, model?: string) => AgentRecord>),
+  "clone-agent": ask("cloneAgent", texts<(id: string, model?: string) => AgentRecord>),
   /** The newest 40, or all of them. */
-  "agent:unmerged": ask("unmergedWork", type<(id: string) => Unmerged | null>),
+  "agent:unmerged": ask("unmergedWork", texts<(id: string) => Unmerged | null>),
   "list-history": ask("listHistory", type<(folder: string, all?: boolean) => ListedSession[]>),
-  "resume-session": ask("resumeSession", type<(folder: string, id: string) => AgentRecord>, "projects"),
-  "agent:profile": ask("profile", type<(id: string) => AgentProfile>),
+  "resume-session": ask("resumeSession", texts<(folder: string, id: string) => AgentRecord>, "projects"),
+  "agent:profile": ask("profile", texts<(id: string) => AgentProfile>),
   "agent:set-remote": ask("setRemote", type<(id: string, on: boolean) => void>),
-  "agent:office-check": ask("officeCheck", type<(id: string) => OfficeCheck>),
-  "agent:office-repair": ask("officeRepair", type<(id: string) => OfficeCheck>),
-  "subagents:list": ask("subagents", type<(id: string) => SubagentInfo[]>),
-  "subagents:chat": ask("subagentChat", type<(id: string, subagentId: string) => ChatItem[]>),
-  "subagents:stop": ask("stopSubagents", type<(id: string) => void>),
+  "agent:office-check": ask("officeCheck", texts<(id: string) => OfficeCheck>),
+  "agent:office-repair": ask("officeRepair", texts<(id: string) => OfficeCheck>),
+  "subagents:list": ask("subagents", texts<(id: string) => SubagentInfo[]>),
+  "subagents:chat": ask("subagentChat", texts<(id: string, subagentId: string) => ChatItem[]>),
+  "subagents:stop": ask("stopSubagents", texts<(id: string) => void>),
   "handoff:send": ask(
     "sendHandoff",
     type<(fromId: string, to: HandoffReceiver, kind: HandoffKind, note?: string) => AgentRecord | null>,
   ),
-  "handoff-review": ask("requestReview", type<(authorId: string, reviewer: string) => AgentRecord | null>),
-  "list-commands": ask("listCommands", type<(id: string) => SlashCommand[]>),
-  "run-command": ask("runCommand", type<(id: string, name: string, args?: string) => void>),
+  "handoff-review": ask("requestReview", texts<(authorId: string, reviewer: string) => AgentRecord | null>),
+  "list-commands": ask("listCommands", texts<(id: string) => SlashCommand[]>),
+  "run-command": ask("runCommand", texts<(id: string, name: string, args?: string) => void>),
   "manage-tools": ask("manageTools", type<(id: string, action: ToolAction) => string>),
-  "list-tools": ask("listTools", type<(id: string) => ProgramTools>),
+  "list-tools": ask("listTools", texts<(id: string) => ProgramTools>),
 };

@@ -1,13 +1,13 @@
 import type { Series } from "../../shared/looks/look";
 import type { ChatModState, Feeds } from "../../shared/looks/state";
-import { ask, type } from "../kinds";
+import { ask, texts, type } from "../kinds";
 
 // Chat looks and their widgets. What the person decides of a draft names the one that they saw.
 export const looks = {
   "chatmod:state": ask("chatModState", type<() => ChatModState>),
-  "chatmod:keep": ask("chatModKeep", type<(draftId: string) => void>),
-  "chatmod:undo": ask("chatModUndo", type<(draftId: string) => void>),
-  "chatmod:loadData": ask("chatModLoadData", type<(draftId: string) => void>),
+  "chatmod:keep": ask("chatModKeep", texts<(draftId: string) => void>),
+  "chatmod:undo": ask("chatModUndo", texts<(draftId: string) => void>),
+  "chatmod:loadData": ask("chatModLoadData", texts<(draftId: string) => void>),
   "chatmod:show": ask("chatModShow", type<(which: "current" | "draft") => void>),
   "chatmod:switch": ask("chatModSwitch", type<(to: "system" | number) => boolean>),
   "chatmod:rename": ask("chatModRename", type<(n: number, name: string) => boolean>),

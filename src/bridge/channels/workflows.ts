@@ -7,7 +7,7 @@ import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entri
 import type { PlanAnswer } from "../../shared/workflows/events";
 import type { FinishOptions, FinishStatus, HeldMerge } from "../../shared/workflows/landing";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
-import { ask, type } from "../kinds";
+import { ask, texts, type } from "../kinds";
 
 /** Where a workflow is written: for one project, or for all. */
 type Place = "project" | "global";
@@ -18,22 +18,22 @@ type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 // Workflow runs and landing. The `head` of a held landing is the commit that the person read about.
 export const workflows = {
   "finish:status": ask("finishStatus", type<(id: string, o?: { readOnly?: boolean }) => FinishStatus>),
-  "finish:move-plan": ask("finishMovePlan", type<(id: string) => MovePlan>),
+  "finish:move-plan": ask("finishMovePlan", texts<(id: string) => MovePlan>),
   // `head` is the branch's as the person saw it.
   "finish:move": ask("finishMove", type<(id: string, pick: string[], head: string) => MoveResult>, "code"),
-  "finish:move-undo": ask("finishMoveUndo", type<(id: string, backup: string, head: string) => UndoResult>, "code"),
+  "finish:move-undo": ask("finishMoveUndo", texts<(id: string, backup: string, head: string) => UndoResult>, "code"),
   "finish:run": ask("finishRun", type<(id: string, o?: FinishOptions) => { base: string; removed: boolean }>, "code"),
-  "finish:audit": ask("finishAudit", type<(id: string) => void>),
+  "finish:audit": ask("finishAudit", texts<(id: string) => void>),
   // Findings by their place in the review of that `head`.
   "finish:seen": ask("finishSeen", type<(id: string, which: number[], head: string) => void>),
   "finish:add-to-plan": ask("finishAddToPlan", type<(id: string, which: number[], head: string) => void>),
-  "finish:aside": ask("finishAside", type<(id: string) => void>),
-  "finish:undo-aside": ask("finishUndoAside", type<(id: string) => void>),
+  "finish:aside": ask("finishAside", texts<(id: string) => void>),
+  "finish:undo-aside": ask("finishUndoAside", texts<(id: string) => void>),
   "landing:holds": ask("landingHolds", type<() => HeldMerge[]>),
-  "landing:allow": ask("landingAllow", type<(agentId: string, head?: string) => void>),
-  "landing:decline": ask("landingDecline", type<(agentId: string) => void>),
-  "landing:reopen": ask("landingReopen", type<(agentId: string) => void>),
-  "workflows:stale": ask("workflows.stale", type<(project?: string) => { id: string; name: string }[]>),
+  "landing:allow": ask("landingAllow", texts<(agentId: string, head?: string) => void>),
+  "landing:decline": ask("landingDecline", texts<(agentId: string) => void>),
+  "landing:reopen": ask("landingReopen", texts<(agentId: string) => void>),
+  "workflows:stale": ask("workflows.stale", texts<(project?: string) => { id: string; name: string }[]>),
   "workflows:summary": ask(
     "workflows.summary",
     type<(since?: string, onlyChanges?: boolean) => WorkflowSummary | WorkflowChanges | null>,
@@ -43,38 +43,38 @@ export const workflows = {
     "workflows.decide",
     type<(runId: string, state: "approved" | "changes" | "released", o?: PlanWord) => void>,
   ),
-  "workflows:check-approval": ask("workflows.checkApproval", type<(runId: string) => CheckApproval>),
+  "workflows:check-approval": ask("workflows.checkApproval", texts<(runId: string) => CheckApproval>),
   // `hash` names the version of the workflow whose commands the person read.
-  "workflows:check-approve": ask("workflows.approveChecks", type<(runId: string, hash?: string) => void>),
-  "workflows:check-decline": ask("workflows.declineChecks", type<(runId: string) => void>),
-  "workflows:check-rerun": ask("workflows.rerunCheck", type<(runId: string, step: string) => void>),
-  "workflows:check-run": ask("workflows.runCheck", type<(runId: string, step: string) => void>),
-  "workflows:check-skip": ask("workflows.skipCheck", type<(runId: string, step: string) => void>),
+  "workflows:check-approve": ask("workflows.approveChecks", texts<(runId: string, hash?: string) => void>),
+  "workflows:check-decline": ask("workflows.declineChecks", texts<(runId: string) => void>),
+  "workflows:check-rerun": ask("workflows.rerunCheck", texts<(runId: string, step: string) => void>),
+  "workflows:check-run": ask("workflows.runCheck", texts<(runId: string, step: string) => void>),
+  "workflows:check-skip": ask("workflows.skipCheck", texts<(runId: string, step: string) => void>),
   // `read` names what the person read about, as `alongWith` gives it.
   "workflows:approve-step": ask(
     "workflows.approveStep",
     type<(runId: string, step: string, decision: "approved" | "changes", note?: string, read?: string) => void>,
   ),
-  "workflows:skip-step": ask("workflows.skipStep", type<(runId: string, step: string, note?: string) => void>),
-  "workflows:start-step": ask("workflows.startStep", type<(runId: string, step: string, note?: string) => void>),
-  "workflows:decline-step": ask("workflows.declineStep", type<(runId: string, step: string, note?: string) => void>),
+  "workflows:skip-step": ask("workflows.skipStep", texts<(runId: string, step: string, note?: string) => void>),
+  "workflows:start-step": ask("workflows.startStep", texts<(runId: string, step: string, note?: string) => void>),
+  "workflows:decline-step": ask("workflows.declineStep", texts<(runId: string, step: string, note?: string) => void>),
   "workflows:skip-answer": ask("workflows.answerSkip", type<(runId: string, approve: boolean, note?: string) => void>),
-  "workflows:ask-again": ask("workflows.askAgain", type<(runId: string, step: string) => void>),
-  "workflows:drop-run": ask("workflows.dropRun", type<(runId: string, note?: string) => void>),
+  "workflows:ask-again": ask("workflows.askAgain", texts<(runId: string, step: string) => void>),
+  "workflows:drop-run": ask("workflows.dropRun", texts<(runId: string, note?: string) => void>),
   "workflows:refused-answer": ask(
     "workflows.refusedAnswer",
     type<(runId: string, step: string, choice: "skip" | "later" | "stop", note?: string) => void>,
   ),
-  "workflows:end-run": ask("workflows.endRun", type<(runId: string, why?: string) => void>),
-  "workflows:close-step": ask("workflows.closeStep", type<(runId: string, step: string) => void>),
-  "workflows:nudge-push": ask("workflows.nudgePush", type<(runId: string) => void>),
-  "workflows:definitions": ask("workflows.definitions", type<(project?: string) => WorkflowEntry[]>),
+  "workflows:end-run": ask("workflows.endRun", texts<(runId: string, why?: string) => void>),
+  "workflows:close-step": ask("workflows.closeStep", texts<(runId: string, step: string) => void>),
+  "workflows:nudge-push": ask("workflows.nudgePush", texts<(runId: string) => void>),
+  "workflows:definitions": ask("workflows.definitions", texts<(project?: string) => WorkflowEntry[]>),
   "workflows:duplicate": ask(
     "workflows.duplicate",
     type<(project: string | undefined, id: string, to: Place) => WorkflowEntry>,
     "workflows",
   ),
-  "workflows:others": ask("workflows.others", type<(project?: string) => OtherWorkspace[]>),
+  "workflows:others": ask("workflows.others", texts<(project?: string) => OtherWorkspace[]>),
   "workflows:import": ask(
     "workflows.import",
     type<(source: string, id: string, project: string | undefined, to: Place) => WorkflowEntry>,
@@ -114,5 +114,5 @@ export const workflows = {
     "workflows.undoProposalEdits",
     type<(agent: string, project: string | undefined) => DraftView>,
   ),
-  "workflows:propose-discard": ask("workflows.discardProposal", type<(agent: string) => void>),
+  "workflows:propose-discard": ask("workflows.discardProposal", texts<(agent: string) => void>),
 };

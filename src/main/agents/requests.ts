@@ -92,9 +92,9 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
         base: textOr(base),
         leftover: oneOf<LeftoverChoice>(leftover, ["replace", "reuse"]),
       }),
-    "resume-session": (_asker, folder, id) => hiring.resume(folderOf(folder), String(id)),
+    "resume-session": (_asker, folder, id) => hiring.resume(folderOf(folder), id),
     "clone-agent": (_asker, id, model) => hiring.clone(known(id, "Unknown agent."), textOr(model)),
-    "rename-agent": (_asker, id, name) => lifecycle.rename(known(id, "Unknown agent."), String(name)),
+    "rename-agent": (_asker, id, name) => lifecycle.rename(known(id, "Unknown agent."), name),
     "set-group": (_asker, id, group) => {
       const agent = roster.byId(id);
       if (agent) lifecycle.setGroup(agent, String(group ?? ""));
@@ -105,7 +105,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     "agent:set-remote": (_asker, id, on) => lifecycle.setRemote(known(id, "No such agent."), Boolean(on)),
     "agent:restart": (_asker, id) => lifecycle.restart(known(id, "No such agent.")),
     "agent:sleep": (_asker, id) => lifecycle.sleep(known(id, "No such agent.")),
-    "agent-set-account": (_asker, id, account) => moving.move(known(id, "Unknown agent."), textOr(account) ?? ""),
+    "agent-set-account": (_asker, id, account) => moving.move(known(id, "Unknown agent."), account),
     "accounts:agents": () => moving.listed(),
     "accounts:switch-all": (_asker, account, stopWorking, ids) =>
       moving.switchAll(
@@ -154,10 +154,10 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);
     },
-    "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), String(mode)),
+    "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), mode),
     "rewind-to": (asker, id, text, message) => {
       const agent = running(id);
-      return rewind(agent, String(text), textOr(message), giveBack(asker, agent));
+      return rewind(agent, text, textOr(message), giveBack(asker, agent));
     },
 
     "menu:answer": (_asker, id, option, read) => menus.answer(running(id), Number(option), textOr(read)),
@@ -188,8 +188,8 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     },
     "pty-write": (_asker, id, data) => {
       const agent = roster.byId(id);
-      if (agent) terminals.write(agent, String(data));
-      else shells?.write(id, String(data));
+      if (agent) terminals.write(agent, data);
+      else shells?.write(id, data);
     },
     "pty-resize": (_asker, id, cols, rows) => {
       const agent = roster.byId(id);

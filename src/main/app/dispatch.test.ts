@@ -50,3 +50,19 @@ test("forgets stale answers before any window hears of a change", () => {
   push("landing");
   expect(order).toEqual(["storage", "dropped", "workflows", "dropped", "landing"]);
 });
+
+test("a handler of texts gets nothing else, whatever a page sends", async () => {
+  const dispatch = createDispatch();
+  const got: unknown[][] = [];
+  dispatch.handle({
+    "code:write": (_asker, ...args) => void got.push(args),
+    "todos:move": (_asker, ...args) => void got.push(args),
+  });
+  dispatch.open();
+  await dispatch.answer(page, "code:write", ["a", { path: "b" }, null]);
+  await dispatch.answer(page, "todos:move", ["/shop", "1", "Later", 2]);
+  expect(got).toEqual([
+    ["a", undefined, undefined],
+    ["/shop", "1", "Later", 2],
+  ]);
+});

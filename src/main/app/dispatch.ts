@@ -18,7 +18,9 @@ export interface Dispatch {
   onChange(tell: (news: News) => void): void;
 }
 
-const changes = new Map(Object.entries(table).map(([channel, { changes }]) => [channel, changes]));
+const channels = new Map<string, (typeof table)[keyof typeof table]>(Object.entries(table));
+
+const textIn = (given: unknown) => (typeof given === "string" ? given : undefined);
 
 export function createDispatch(): Dispatch {
   const handlers = new Map<string, (asker: Asker, ...args: unknown[]) => unknown>();
@@ -34,9 +36,9 @@ export function createDispatch(): Dispatch {
     const handler = handlers.get(channel);
     if (!handler) throw new Refusal("Quillmoor can't do this yet.");
     try {
-      const answer = await handler(asker, ...args);
-      const news = changes.get(channel);
-      if (news) tell(news);
+      const { changes, getsTexts } = channels.get(channel) ?? {};
+      const answer = await handler(asker, ...(getsTexts ? args.map(textIn) : args));
+      if (changes) tell(changes);
       return answer;
     } catch (error) {
       if (error instanceof Refusal) throw error;

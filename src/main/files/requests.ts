@@ -72,7 +72,7 @@ export function filesRequests(deps: FilesRequestsDeps): Handlers {
     },
     "read-image": async (_, id, path) => {
       const folder = folderOf(id);
-      return folder === undefined ? "" : readImage(folder, String(path));
+      return folder === undefined ? "" : readImage(folder, path);
     },
     "file:image": (_, id, path) => fileImage(fileFor(folderOf, id, path)),
     "reveal:menu": (asker, id, path) => {

@@ -16,7 +16,7 @@ export function unsavedEdits(folder: string, isAgent: (id: string) => boolean) {
     join(folder, id, `${createHash("sha256").update(path).digest("hex").slice(0, 16)}.json`);
   const handlers: Handlers = {
     "code:unsaved": (_, id, path) => {
-      const edit = isAgent(id) ? readJson(fileOf(id, String(path))) : undefined;
+      const edit = isAgent(id) ? readJson(fileOf(id, path)) : undefined;
       return isEdit(edit) ? (edit as UnsavedEdit) : null;
     },
     "code:keep-unsaved": (_, id, path, edit) => {

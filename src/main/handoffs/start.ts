@@ -22,7 +22,7 @@ export function startHandoffs({ agents, detect, prefs, dispatch }: With<"agents"
     inSentences({
       "handoff:send": (_asker, id, to, kind, note) =>
         handoffs.send(id, isRecord(to) ? to : { agent: "" }, kind, typeof note === "string" ? note : undefined),
-      "handoff-review": (_asker, id, reviewer) => handoffs.review(id, String(reviewer)),
+      "handoff-review": (_asker, id, reviewer) => handoffs.review(id, reviewer),
     }),
   );
   return { handoffNews };

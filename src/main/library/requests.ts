@@ -30,7 +30,7 @@ interface LibraryRequestsDeps {
 export function libraryRequests({ library, playbooks, log, push, ...app }: LibraryRequestsDeps): Handlers {
   return {
     "library:save": (_, item) => library.save(cleanItem(item)),
-    "library:files": (_, id) => library.files(String(id)),
+    "library:files": (_, id) => library.files(id),
     "library:set-claude": (_, id, on) => library.setClaude(String(id), on === true),
     "library:file": async (_, id, file, action) => {
       const item = await library.get(String(id));

@@ -4,9 +4,9 @@ import type { LookStore } from "./store";
 
 export const lookRequests = (looks: LookStore, shots: Shots): Handlers => ({
   "chatmod:state": looks.state,
-  "chatmod:keep": (_asker, draftId) => looks.keep(String(draftId)),
-  "chatmod:undo": (_asker, draftId) => looks.undo(String(draftId)),
-  "chatmod:loadData": (_asker, draftId) => looks.loadData(String(draftId)),
+  "chatmod:keep": (_asker, draftId) => looks.keep(draftId),
+  "chatmod:undo": (_asker, draftId) => looks.undo(draftId),
+  "chatmod:loadData": (_asker, draftId) => looks.loadData(draftId),
   "chatmod:show": (_asker, which) => looks.show(which === "draft" ? "draft" : "current"),
   "chatmod:switch": (_asker, to) => (to === "system" || Number.isInteger(to)) && looks.switchTo(to),
   "chatmod:rename": (_asker, n, name) => Number.isInteger(n) && typeof name === "string" && looks.rename(n, name),

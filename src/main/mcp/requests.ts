@@ -93,7 +93,7 @@ export function mcpRequests({ servers, policy, log, probe, agentName }: McpReque
     },
     "library:mcp-remove": async (_asker, id) => {
       await servers.remove(id);
-      probes.delete(String(id));
+      probes.delete(id);
     },
     "library:mcp-removal-plan": (_asker, id, mode, placeId) => servers.removalPlan(id, mode, placeId),
     "library:mcp-removal": async (_asker, id, mode, placeId, shown) => {

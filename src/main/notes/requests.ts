@@ -50,10 +50,10 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
       return { folder: projects.of(front.id), projects: known };
     },
     "notes:list": (_, folder) => store.list(noteKey(folder)),
-    "notes:read": (_, folder, id) => store.read(noteKey(folder), String(id)),
-    "notes:write": (_, folder, id, text) => store.write(noteKey(folder), String(id), String(text)),
+    "notes:read": (_, folder, id) => store.read(noteKey(folder), id),
+    "notes:write": (_, folder, id, text) => store.write(noteKey(folder), id, text),
     "notes:create": (_, folder) => store.create(noteKey(folder)),
-    "notes:remove": (_, folder, id) => store.remove(noteKey(folder), String(id)),
+    "notes:remove": (_, folder, id) => store.remove(noteKey(folder), id),
     "notes:tasks": async (_, folder, id, lines) => {
       const read = () => store.read(noteKey(folder), String(id));
       const before = read();
@@ -94,7 +94,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
     },
     "notes:show-task": async (_, folder, todoId) => {
       const main = mainWindows.showing(folder);
-      main?.push("show-task", String(folder), String(todoId));
+      main?.push("show-task", folder, todoId);
       await main?.focus();
     },
     "notes:shortcut": () => shortcut,

@@ -51,7 +51,7 @@ export function officeRequests<Known extends Program>(deps: OfficeRequestsDeps<K
     "provider:mail-forget": async (_, id, name) => {
       const program = named(id);
       if (!program) throw new Refusal("That provider has nothing to clean up.");
-      await program.mail.removeStale(program.path, String(name));
+      await program.mail.removeStale(program.path, name);
       return program.mail.stale();
     },
     "provider:mail-set": async (_, id, on) => {

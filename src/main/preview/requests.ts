@@ -50,9 +50,9 @@ export function previewRequests({ previews, isAgent, disconnect }: RequestsDeps)
       (await known(agentId)
         ?.now()
         ?.element(cleanPoint(at), picked === true)) ?? null,
-    "browser:disconnect": (_asker, agentId) => disconnect(String(agentId)),
+    "browser:disconnect": (_asker, agentId) => disconnect(agentId),
     "preview:sites": () => previews.sites(),
-    "preview:clear-site": (_asker, site) => previews.forget(String(site)),
+    "preview:clear-site": (_asker, site) => previews.forget(site),
     "preview:clear-all": () => previews.forget(),
   };
 }

@@ -30,15 +30,15 @@ export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
 
     "workspaces:get": ({ id }) => projects.list(id),
     "workspaces:activate": ({ id }, path) => {
-      projects.activate(id, String(path));
+      projects.activate(id, path);
       return projects.list(id);
     },
     "workspaces:forget": ({ id }, path) => {
-      projects.forget(String(path));
+      projects.forget(path);
       return projects.list(id);
     },
     "workspaces:remove-missing": async ({ id }, path) => {
-      await projects.removeMissing(String(path), discardAgent);
+      await projects.removeMissing(path, discardAgent);
       return projects.list(id);
     },
 
@@ -51,8 +51,8 @@ export function projectsRequests(deps: ProjectsRequestsDeps): Handlers {
       return identityState();
     },
 
-    "roles:list": (_, folder) => roles.list(typeof folder === "string" ? folder : undefined),
+    "roles:list": (_, folder) => roles.list(folder),
     "roles:save": (_, role) => roles.save(role),
-    "roles:delete": (_, id) => roles.delete(String(id)),
+    "roles:delete": (_, id) => roles.delete(id),
   };
 }

@@ -47,7 +47,7 @@ export function subagentRequests({ subagents, byId, providerOf, stopOwn, waits }
       if (!agent) return [];
       const items = await subagents.conversation(id, subagentId);
       if (items.length > 0) return items;
-      return providerOf(agent).transcript.subagentConversation(agent, String(subagentId));
+      return providerOf(agent).transcript.subagentConversation(agent, subagentId);
     },
   };
 }

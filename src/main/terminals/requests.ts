@@ -12,7 +12,7 @@ interface TerminalRequestDeps {
 /** The person's own terminals; keys, sizes and kept output go the way of the agents' terminals. */
 export function terminalsRequests({ terminals, clipboard, pageOf }: TerminalRequestDeps): Handlers {
   return {
-    "shell:open": (_, folder) => terminals.open(String(folder)),
+    "shell:open": (_, folder) => terminals.open(folder),
     "shell:close": (_, id) => terminals.close(id),
     "shell:list": () => terminals.list(),
     "shell:processes": () => terminals.processes(),
@@ -25,7 +25,7 @@ export function terminalsRequests({ terminals, clipboard, pageOf }: TerminalRequ
         chosen.text = held;
       };
       const items: MenuItem[] = [{ label: "Paste", off: held === "", act: paste }];
-      if (selected) items.unshift({ label: "Copy", act: () => clipboard.writeText(String(selected)) });
+      if (selected) items.unshift({ label: "Copy", act: () => clipboard.writeText(selected) });
       if (page) await popUpMenu(page, items);
       return chosen.text;
     },

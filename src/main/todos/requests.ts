@@ -20,8 +20,8 @@ interface TodoRequestsDeps {
 export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps): Handlers {
   return {
     "todos:get": async (_, folder, since) => {
-      await sweep(String(folder));
-      return boards.answer(String(folder), since);
+      await sweep(folder);
+      return boards.answer(folder, since);
     },
     "todos:add": async (_, folder, todo) => void (await person.addByPerson(String(folder), newTodo(todo))),
     "todos:update": (_, folder, id, patch) => person.updateByPerson(String(folder), String(id), patchOf(patch)),
@@ -29,9 +29,9 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
       const cut = trimmedText(words, WORDS_MAX);
       return person.askAgent(String(folder), String(id), String(agentId), mode === "work" ? "work" : "ask", cut);
     },
-    "todos:remove": (_, folder, id) => person.removeByPerson(String(folder), String(id)),
-    "todos:done": (_, folder, id) => person.doneByPerson(String(folder), String(id)),
-    "todos:reopen": (_, folder, id) => person.reopenByPerson(String(folder), String(id)),
+    "todos:remove": (_, folder, id) => person.removeByPerson(folder, id),
+    "todos:done": (_, folder, id) => person.doneByPerson(folder, id),
+    "todos:reopen": (_, folder, id) => person.reopenByPerson(folder, id),
     "todos:move": (_, folder, id, list, index) =>
       person.moveByPerson(String(folder), String(id), String(list), Number(index) || 0),
     "todos:bulk": (_, folder, ids, op) => {
@@ -39,21 +39,18 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
       const some = Array.isArray(ids) ? ids.slice(0, BULK_MAX).map(String) : [];
       return edit ? person.bulkByPerson(String(folder), some, edit) : 0;
     },
-    "todos:add-label": (_, folder, name, color) =>
-      person.addLabelByPerson(String(folder), String(name), color && String(color)),
-    "todos:rename-label": (_, folder, from, to) => person.renameLabelByPerson(String(folder), String(from), String(to)),
-    "todos:recolor-label": (_, folder, name, color) =>
-      person.recolorLabelByPerson(String(folder), String(name), String(color)),
-    "todos:remove-label": (_, folder, name) => person.removeLabelByPerson(String(folder), String(name)),
-    "todos:add-list": (_, folder, name) => person.addList(String(folder), String(name)),
-    "todos:rename-list": (_, folder, from, to) => person.renameList(String(folder), String(from), String(to)),
-    "todos:remove-list": (_, folder, name) => person.removeList(String(folder), String(name)),
-    "todos:needs-you": (_, folder) => person.needsYou(String(folder)),
-    "todos:pad-get": (_, folder) => pads.pad(String(folder)),
-    "todos:pad-set": (_, folder, text, before) =>
-      pads.setPad(String(folder), String(text ?? ""), before === undefined ? undefined : String(before)),
-    "todos:pad-make": async (_, folder) => (await pads.padToTasks(String(folder))).length,
-    "todos:pad-undo": (_, folder) => pads.undoPad(String(folder)),
+    "todos:add-label": (_, folder, name, color) => person.addLabelByPerson(folder, name, color),
+    "todos:rename-label": (_, folder, from, to) => person.renameLabelByPerson(folder, from, to),
+    "todos:recolor-label": (_, folder, name, color) => person.recolorLabelByPerson(folder, name, color),
+    "todos:remove-label": (_, folder, name) => person.removeLabelByPerson(folder, name),
+    "todos:add-list": (_, folder, name) => person.addList(folder, name),
+    "todos:rename-list": (_, folder, from, to) => person.renameList(folder, from, to),
+    "todos:remove-list": (_, folder, name) => person.removeList(folder, name),
+    "todos:needs-you": (_, folder) => person.needsYou(folder),
+    "todos:pad-get": (_, folder) => pads.pad(folder),
+    "todos:pad-set": (_, folder, text, before) => pads.setPad(folder, text, before),
+    "todos:pad-make": async (_, folder) => (await pads.padToTasks(folder)).length,
+    "todos:pad-undo": (_, folder) => pads.undoPad(folder),
   };
 }
 

@@ -17,15 +17,13 @@ interface TidyRequestsDeps {
 
 export function tidyRequests({ tidy, tidyInbox, push }: TidyRequestsDeps): Handlers {
   return {
-    "todos:tidy-inbox": (_, folder) => tidyInbox(String(folder)),
-    "todos:tidy-plan": (_, given) => {
-      const folder = String(given);
-      return tidy.tidyPlan(folder, (done, total) => push("todos-tidy-progress", { folder, done, total }));
-    },
+    "todos:tidy-inbox": (_, folder) => tidyInbox(folder),
+    "todos:tidy-plan": (_, folder) =>
+      tidy.tidyPlan(folder, (done, total) => push("todos-tidy-progress", { folder, done, total })),
     "todos:tidy-apply": (_, folder, plan) => tidy.applyTidy(String(folder), planFrom(plan)),
-    "todos:tidy-cancel": (_, folder) => tidy.cancelTidy(String(folder)),
-    "todos:tidy-can-undo": (_, folder) => tidy.canUndoTidy(String(folder)),
-    "todos:tidy-undo": (_, folder) => tidy.undoTidy(String(folder)),
+    "todos:tidy-cancel": (_, folder) => tidy.cancelTidy(folder),
+    "todos:tidy-can-undo": (_, folder) => tidy.canUndoTidy(folder),
+    "todos:tidy-undo": (_, folder) => tidy.undoTidy(folder),
   };
 }
 

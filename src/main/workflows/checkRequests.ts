@@ -57,14 +57,14 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
     },
     "workflows:check-decline": (_, runId) => workflows.checks.declineCommands(runId),
     "workflows:check-rerun": (_, runId, step) => {
-      workflows.checks.rerunCheck(runId, String(step));
+      workflows.checks.rerunCheck(runId, step);
       answered(flowOf(runId).agent);
     },
-    "workflows:check-run": (_, runId, step) => kickChecks(flowOf(runId).agent, { only: String(step) }),
+    "workflows:check-run": (_, runId, step) => kickChecks(flowOf(runId).agent, { only: step }),
     "workflows:check-skip": (_, runId, step) => {
-      workflows.checks.skipCheck(runId, String(step));
+      workflows.checks.skipCheck(runId, step);
       const { agent, workflow } = flowOf(runId);
-      tell(agent, checkSkipped(stepOf(workflow, String(step))!.name));
+      tell(agent, checkSkipped(stepOf(workflow, step)!.name));
     },
   };
 }

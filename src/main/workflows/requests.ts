@@ -71,11 +71,11 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       call(runId, answers.decidePlan(runId, state, planDecision(o)));
     },
 
-    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, String(step), textOf(note))),
+    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, step, textOf(note))),
     "workflows:skip-step": (_, runId, step, note) =>
-      skipped(runId, workflows.decisions.skipStep(runId, String(step)), textOf(note)),
+      skipped(runId, workflows.decisions.skipStep(runId, step), textOf(note)),
     "workflows:skip-answer": (_, runId, approve, note) => call(runId, answers.skipping(runId, !!approve, textOf(note))),
-    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, String(step))),
+    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, step)),
     "workflows:approve-step": async (_, runId, id, decision, note, read) => {
       const verdict = decision === "changes" ? "changes" : "approved";
       if (verdict === "approved" && typeof read === "string") await refuseUnread(runId, String(id), read);
@@ -85,7 +85,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (verdict === "changes" || !isPush) call(runId, told);
     },
     "workflows:decline-step": (_, runId, id, note) => {
-      const step = stepOf(byId(runId)?.workflow, String(id));
+      const step = stepOf(byId(runId)?.workflow, id);
       if (!step) throw new Refusal("No such step.");
       if (step.optional) skipped(runId, workflows.decisions.skipStep(runId, step.id), textOf(note));
       else tell(runId, answers.refuse(runId, step.id, textOf(note)));
@@ -98,7 +98,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       else if (choice === "stop") end(runId, "The person stopped the run after refusing a step.", words);
       else throw new Refusal("Choose skip, later or stop.");
     },
-    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, String(step))),
+    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, step)),
 
     "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {

@@ -7,7 +7,7 @@ import { effortsFor } from "../../shared/models";
 import { isRisky } from "../../shared/modes";
 import type { Preferences } from "../../shared/preferences";
 import type { Account, Role } from "../../shared/projects";
-import type { ProviderSummary } from "../../shared/providers";
+import { DEFAULT_PROVIDER, type ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
 import { Button, Check, Labelled, SmallButton, Wrong } from "../ui/Controls";
@@ -327,7 +327,7 @@ export function HireForm(props: HireFormProps) {
               {base === facts.current && <span className="note">this folder's branch</span>}
             </div>
           )}
-          <PlaybookNote folder={folder} program={program?.id ?? "claude"} />
+          <PlaybookNote folder={folder} program={program?.id ?? DEFAULT_PROVIDER} />
         </div>
       </div>
       <Wrong className="hire-error">{error}</Wrong>

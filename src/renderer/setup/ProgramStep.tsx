@@ -101,7 +101,7 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
         </Wrong>
       )}
       {terminal && (
-        <div className="setup-terminal">
+        <div className="terminal-box">
           <TerminalView key={terminal} ptyId={terminal} visible picked fresh />
         </div>
       )}

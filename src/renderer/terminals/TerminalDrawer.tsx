@@ -108,13 +108,15 @@ export function TerminalDrawer(props: TerminalDrawerProps) {
   const run = async (text: string) => {
     before.current.open = true;
     onShow();
+    const keys = keyboard.holdKeys();
     const last = await shells.activeSoon();
-    const target = last && !(await shells.busyNow(last)) ? last : await shells.start();
+    const target = last && !(await shells.busyNow(last)) ? last : await shells.start(keys);
     if (!target) return;
     flushSync(() => shells.choose(target));
-    keyboard.open(target);
     // What nobody sees in a reply doesn't press keys.
     qm.ptyWrite(target, `${typeable(text.replace(/\r\n?/g, "\n")).replaceAll("\n", "\r")}\r`);
+    keys.name(target);
+    keyboard.open(target);
   };
   const latestRun = useRef(run);
   latestRun.current = run;

@@ -1,4 +1,5 @@
 // What the library did for each agent, and what each did with the library.
+import type { ProviderId } from "../providers";
 import type { RuleMode } from "./playbook";
 
 /**
@@ -78,10 +79,8 @@ export interface LibraryStats {
 }
 
 /** How often an item was ever used, by the agents of each program. */
-export interface UsesByProgram {
+export interface UsesByProgram extends Record<ProviderId, number> {
   id: string;
-  claude: number;
-  agy: number;
   total: number;
 }
 

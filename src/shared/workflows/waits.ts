@@ -36,6 +36,8 @@ const OF_BRANCH = {
 const SENTENCES = { ...OF_TASK, ...OF_BRANCH };
 
 export type TaskWaitKind = keyof typeof SENTENCES;
+/** Each has a card over the message box. */
+export type TaskAskKind = keyof typeof OF_TASK;
 
 export interface TaskWait {
   /** Absent only for a held merge of an agent without a task. */

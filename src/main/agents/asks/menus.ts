@@ -50,18 +50,16 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
 
   /** Another card already shows what is on the screen. */
   const isCovered = ({ stint: { prompts }, record }: RunningAgent, provider: AgentProvider) =>
-    prompts.trust !== undefined ||
+    Object.keys(prompts.asks).length > 0 ||
     prompts.trustAnswer === "under way" ||
     prompts.addingFolder ||
-    prompts.plan !== undefined ||
-    prompts.question ||
     eventsOf(provider)?.hasPending(record.id) === true;
 
   /** The program begins no turn and asks nothing as long as its side question is open. */
   const holdsUp = (agent: Agent, screen: Screen) =>
     !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
 
-  const needOpen = ({ prompts }: Stint) => prompts.question || prompts.plan !== undefined;
+  const needOpen = ({ prompts: { asks } }: Stint) => asks.question || asks.plan !== undefined;
 
   /** Its plans all offer the same: only their words tell them apart. */
   const isOther = (now: string | undefined, read: string | undefined) => Boolean(now && read) && now !== read;
@@ -245,7 +243,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
         if (isOther(agent.turn.sticky.plan?.plan, read)) throw new Refusal("That plan is gone: there is a newer one.");
-        if (!menu || menu.options.join("\n") !== stint.prompts.plan?.join("\n")) return false;
+        if (!menu || menu.options.join("\n") !== stint.prompts.asks.plan?.join("\n")) return false;
         byHand(stint);
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
         return stint.withRoom(() => ui.answerPlan(io, option, words));

@@ -34,7 +34,7 @@ export function createWaits({ services, held }: WaitsDeps, roster: Roster): () =
   const records = () => roster.all().map(({ record }) => record);
 
   function byProgram({ record, stint }: Agent): Asked[] {
-    const { trust, plan, question } = stint?.prompts ?? {};
+    const { trust, plan, question } = stint?.prompts.asks ?? {};
     const cards = held().filter(({ agentId }) => agentId === record.id);
     const asked: Record<AskKind, Asked | Asked[]> = {
       trust:

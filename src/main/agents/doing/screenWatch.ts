@@ -11,7 +11,7 @@ import { arrival, mayTrust } from "../crew/family";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import { type Modes, tellMode } from "../modes";
-import type { Stint } from "../program/stint";
+import type { ScreenAsks, Stint } from "../program/stint";
 import { giveBackRefused } from "../talk/refusedByHook";
 import { isHalfDrawn } from "../talk/typing";
 import { budgetAlert } from "./figures";
@@ -39,6 +39,30 @@ export function createWatch(
   attention: Attention,
 ) {
   const worktrees = join(home, "worktrees");
+
+  /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
+  const pushes: { [Kind in keyof ScreenAsks]: (agentId: string, asked?: ScreenAsks[Kind]) => void } = {
+    question: (agentId, asked) => push("question-menu", agentId, asked === true),
+    plan: (agentId, options) =>
+      options ? push("plan-menu", agentId, true, options) : push("plan-menu", agentId, false),
+    trust: (agentId, folder) => push("trust-prompt", agentId, folder ?? null),
+  };
+  const askKinds = Object.keys(pushes) as (keyof ScreenAsks)[];
+  const tell = <Kind extends keyof ScreenAsks>(agentId: string, kind: Kind, asked?: ScreenAsks[Kind]) =>
+    pushes[kind](agentId, asked);
+
+  function asksNow<Kind extends keyof ScreenAsks>(
+    { record }: Agent,
+    { prompts: { asks } }: Stint,
+    kind: Kind,
+    now?: ScreenAsks[Kind],
+  ) {
+    if (JSON.stringify(now) === JSON.stringify(asks[kind])) return;
+    if (now === undefined) delete asks[kind];
+    else asks[kind] = now;
+    tell(record.id, kind, now);
+    attention.refresh();
+  }
 
   function heldPermission({ record }: Agent, stint: Stint, provider: AgentProvider, screen: Screen) {
     const { prompts } = stint;
@@ -100,11 +124,7 @@ export function createWatch(
         .catch(() => {});
       return;
     }
-    const folder = prompt ? prompt.path || agent.record.repoPath : undefined;
-    if (folder === prompts.trust) return;
-    prompts.trust = folder;
-    push("trust-prompt", agent.record.id, folder ?? null);
-    attention.refresh();
+    asksNow(agent, stint, "trust", prompt ? prompt.path || agent.record.repoPath : undefined);
   }
 
   function addedFolder(stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
@@ -126,25 +146,6 @@ export function createWatch(
   /** The person may be writing their answer to what was open before the program drew itself anew. */
   const stillOpen = <Open>(screen: Screen, ui: AgentProvider["screen"], open: Open): Open | undefined =>
     isHalfDrawn(screen, ui) ? open : undefined;
-
-  function questions(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const asks = ui.parseAsk(screen) !== null || stillOpen(screen, ui, stint.prompts.question) === true;
-    if (asks === stint.prompts.question) return;
-    stint.prompts.question = asks;
-    push("question-menu", agent.record.id, asks);
-    attention.refresh();
-  }
-
-  function plan(agent: Agent, stint: Stint, { screen: ui }: AgentProvider, screen: Screen) {
-    const options = ui.planMenu(screen)?.options ?? stillOpen(screen, ui, stint.prompts.plan);
-    if (options?.join("\n") === stint.prompts.plan?.join("\n")) return;
-    stint.prompts.plan = options;
-    tellPlan(agent, options);
-    attention.refresh();
-  }
-
-  const tellPlan = ({ record }: Agent, options: string[] | undefined) =>
-    options ? push("plan-menu", record.id, true, options) : push("plan-menu", record.id, false);
 
   /** The program can use the office's tools now: only then is it told what may need them. */
   const knowsOffice = ({ record }: Agent, stint: Stint) => {
@@ -171,7 +172,8 @@ export function createWatch(
             agent.record.trusted = true;
             roster.persistNews();
             for (const other of roster.all()) {
-              if (other.stint?.prompts.trust) trust(other, other.stint, providerOf(other.record), other.stint.screen());
+              if (other.stint?.prompts.asks.trust)
+                trust(other, other.stint, providerOf(other.record), other.stint.screen());
             }
           }
           onReady(agent);
@@ -189,8 +191,10 @@ export function createWatch(
       addedFolder(stint, provider, screen);
       // What it asked is still to be answered.
       if (provider.screen.promptWaits(screen)) return;
-      questions(agent, stint, provider, screen);
-      plan(agent, stint, provider, screen);
+      const { screen: ui } = provider;
+      const { question, plan } = stint.prompts.asks;
+      asksNow(agent, stint, "question", ui.parseAsk(screen) ? true : stillOpen(screen, ui, question));
+      asksNow(agent, stint, "plan", ui.planMenu(screen)?.options ?? stillOpen(screen, ui, plan));
     },
     /** Looks for a remote link in what was just printed, which the screen may never show. */
     readOutput(agent: Agent, text: string) {
@@ -202,12 +206,9 @@ export function createWatch(
       if (found && "link" in found) stint.remoteLink = found.link;
     },
     /** Takes back what was shown of a stint that is over. */
-    stintOver(agent: Agent, { prompts, sideQuestion }: Stint) {
-      const { id } = agent.record;
-      if (prompts.trust !== undefined) push("trust-prompt", id, null);
-      if (prompts.plan) tellPlan(agent, undefined);
-      if (prompts.question) push("question-menu", id, false);
-      if (sideQuestion.shown) push("btw", id, null);
+    stintOver(agent: Agent, stint: Stint) {
+      for (const kind of askKinds) asksNow(agent, stint, kind);
+      if (stint.sideQuestion.shown) push("btw", agent.record.id, null);
       // Its link went with it.
       tellRemote(push, agent, remoteState(agent.record.options?.remote === true, null));
       attention.refresh();
@@ -225,17 +226,10 @@ export function createWatch(
           push("agent-event", { type: "subagent-start", agentId, sessionId, subagentId, subagentType });
       }
       for (const { record, stint, turn } of running) {
-        if (!stint.prompts.question) continue;
-        if (turn.sticky.question) push("agent-event", turn.sticky.question);
-        push("question-menu", record.id, true);
-      }
-      for (const agent of running) {
-        if (!agent.stint.prompts.plan) continue;
-        if (agent.turn.sticky.plan) push("agent-event", agent.turn.sticky.plan);
-        tellPlan(agent, agent.stint.prompts.plan);
-      }
-      for (const { record, stint } of running) {
-        if (stint.prompts.trust !== undefined) push("trust-prompt", record.id, stint.prompts.trust);
+        const { asks } = stint.prompts;
+        if (asks.question && turn.sticky.question) push("agent-event", turn.sticky.question);
+        if (asks.plan && turn.sticky.plan) push("agent-event", turn.sticky.plan);
+        for (const kind of askKinds) if (kind in asks) tell(record.id, kind, asks[kind]);
         // The next looks at the screen offer these again.
         stint.menus.again();
         stint.sideQuestion.shown = "";

@@ -102,12 +102,18 @@ interface ModeNow {
   asked?: string;
 }
 
-/** The program's own prompts as they were last told to the windows. */
-interface Prompts {
+/** What the program asks on its screen and the windows have cards for, with what is read there. */
+export interface ScreenAsks {
   /** The folder that the program asks to trust. */
-  trust?: string;
-  question: boolean;
-  plan?: string[];
+  trust: string;
+  question: true;
+  /** The program's own answers. */
+  plan: string[];
+}
+
+interface Prompts {
+  /** What the program asks now, as the windows were told last. */
+  readonly asks: Partial<ScreenAsks>;
   /** The menu that showed while one of its permission requests was held. */
   menuWhileHeld?: "open" | "gone";
   trustAnswer?: "under way" | "failed";
@@ -270,7 +276,7 @@ export function startStint(
     leftConversations: new Map(),
     lastOutputText: "",
     mode: { tries: 0, isInLine: false, hand: { at: 0, rewinds: false } },
-    prompts: { question: false, addingFolder: false, refused: false },
+    prompts: { asks: {}, addingFolder: false, refused: false },
     menus: createMenuTracker(),
     sideQuestion: { shown: "", closeWhenSeen: false, closedAt: 0, inTheWay: false, stillSince: 0, readAt: 0 },
     keyboard: createKeyboard({

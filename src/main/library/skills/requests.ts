@@ -13,12 +13,12 @@ export function skillsRequests({ skills, log, push }: { skills: Skills; log: Use
       const [items, { tally }] = await Promise.all([skills.items(), log.read()]);
       return { items, usage: tally.byProgram() };
     },
-    "library:remove": (_, id) => skills.remove(String(id)),
+    "library:remove": (_, id) => skills.remove(id),
     "library:sources": (_, folder) => skills.sources(folderOf(folder)),
     "library:import": (_, folder, dirs) => skills.import(folderOf(folder), texts(dirs)),
-    "library:original-diff": (_, id, dir) => skills.originalDiff(String(id), String(dir)),
+    "library:original-diff": (_, id, dir) => skills.originalDiff(id, dir),
     "library:use-original": (_, id, dir, anyway) => skills.linkOriginal(String(id), String(dir), anyway === true),
-    "library:refresh-logo": (_, id) => skills.refreshLogo(String(id)),
+    "library:refresh-logo": (_, id) => skills.refreshLogo(id),
     "library:install-list": (_, repository) => skills.offered(trimmed(repository)),
     "library:install": (_, repository, names) =>
       skills.install(trimmed(repository), texts(names), (line) => push("library-install-log", line)),
@@ -27,7 +27,7 @@ export function skillsRequests({ skills, log, push }: { skills: Skills; log: Use
     "library:skill-removal-plan": (_, id, scope) => skills.removalPlan(String(id), cleanScope(scope)),
     "library:skill-removal": (_, id, scope, shown) =>
       skills.applyRemoval(String(id), cleanScope(scope), cleanPlan(shown)),
-    "library:delete-plan": (_, id) => skills.deletePlan(String(id)),
+    "library:delete-plan": (_, id) => skills.deletePlan(id),
     "library:delete": (_, id, anyway) => skills.delete(String(id), !!anyway),
   };
 }

@@ -39,6 +39,6 @@ export function builderRequests({ builder, open, changed }: BuilderRequestsDeps)
     "workflows:propose-edit": async (_, agent, project, workflow, at) =>
       told(await builder.edit(String(agent), projectOf(project), workflow, timeOf(at))),
     "workflows:propose-undo": (_, agent, project) => told(builder.undoEdits(String(agent), projectOf(project))),
-    "workflows:propose-discard": (_, agent) => told(builder.discard(String(agent))),
+    "workflows:propose-discard": (_, agent) => told(builder.discard(agent)),
   };
 }

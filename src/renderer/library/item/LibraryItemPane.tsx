@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import type { UsesByProgram } from "../../../shared/library/uses";
+import { brandOf, PROVIDER_IDS } from "../../../shared/providers";
 import { counted } from "../../../shared/words";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
@@ -96,7 +97,7 @@ const About = ({ item: { source, tokens }, usage }: LibraryItemPaneProps) => (
       <dt>Read</dt>
       <dd>
         {usage
-          ? `${usage.total}× so far: ${usage.claude}× by Claude agents, ${usage.agy}× by agy agents`
+          ? `${usage.total}× so far: ${PROVIDER_IDS.map((id) => `${usage[id]}× by ${brandOf(id)} agents`).join(", ")}`
           : "Not fetched yet."}
       </dd>
     </dl>

@@ -10,6 +10,7 @@ import {
   parseMcpName,
   type ToolUsageReport,
 } from "../../../shared/mcp/tools";
+import type { ProviderId } from "../../../shared/providers";
 import { ownOf } from "./serverList";
 
 export interface ToolRow {
@@ -18,7 +19,7 @@ export interface ToolRow {
   fact: string;
   /** The title of its panel. */
   group: string;
-  owner: "claude" | "agy" | "mcp";
+  owner: ProviderId | "mcp";
   /** Its calls in 30 days. */
   n: number;
   policy?: Policy;
@@ -55,7 +56,7 @@ export function toolGroups(
     const told = ownOf(policy, tool.key);
     return { ...tool, n: ownOf(usage.tools, tool.key)?.n ?? 0, ...(told && { policy: told }) };
   };
-  const own = (owner: "claude" | "agy", title: string, tools: readonly OwnTool[]): ToolPanel => ({
+  const own = (owner: ProviderId, title: string, tools: readonly OwnTool[]): ToolPanel => ({
     key: owner,
     title,
     path: "built in",

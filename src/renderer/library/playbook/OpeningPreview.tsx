@@ -2,6 +2,7 @@
 import { useEffect, useState } from "react";
 import type { ListedItem } from "../../../shared/library/items";
 import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../../shared/library/playbook";
+import { brandOf, DEFAULT_PROVIDER } from "../../../shared/providers";
 import { useProviders } from "../../state/providers";
 import { qm } from "../../ui/qm";
 import { ProviderTag } from "../../ui/Swatch";
@@ -21,7 +22,7 @@ const useReadyPrograms = () =>
 function useProgram(): string {
   const chosen = useShowing((showing) => showing.program);
   const [first] = useReadyPrograms();
-  return chosen ?? first?.id ?? "claude";
+  return chosen ?? first?.id ?? DEFAULT_PROVIDER;
 }
 
 export function useOpeningPreview(folder: string | null): OpeningPreview | undefined {
@@ -127,7 +128,7 @@ export function OpeningText({ folder, rules, byId, preview }: OpeningTextProps) 
       <h4>Reminder</h4>
       <p>
         {describeReminder(reminder) ||
-          (program === "claude" ? "(none: every rule is soft)" : "(agy has no per-turn reminder)")}
+          (program === "claude" ? "(none: every rule is soft)" : `(${brandOf(program)} has no per-turn reminder)`)}
       </p>
       <Holders />
     </section>

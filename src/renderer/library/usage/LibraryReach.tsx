@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { PlaybookRule } from "../../../shared/library/playbook";
 import type { LibraryStats } from "../../../shared/library/uses";
+import { brandOf, PROVIDER_IDS } from "../../../shared/providers";
 import { useFolder } from "../../state/projects";
 import { createBatcher } from "../../ui/batch";
 import { oneAtATime } from "../../ui/oneAtATime";
@@ -78,8 +79,11 @@ export function LibraryReach() {
               onChange={(event) => setProgram(event.target.value as ReachProgram)}
             >
               <option value="both">Both programs</option>
-              <option value="claude">Claude</option>
-              <option value="agy">agy</option>
+              {PROVIDER_IDS.map((id) => (
+                <option key={id} value={id}>
+                  {brandOf(id)}
+                </option>
+              ))}
             </select>
           </label>
         </span>

@@ -1,7 +1,9 @@
 // Whether the playbook's reminders are heeded, item by item.
-import type { ItemStats, LibraryStats, UseCounts } from "../../../shared/library/uses";
 
-export type ReachProgram = "both" | "claude" | "agy";
+import type { ItemStats, LibraryStats, UseCounts } from "../../../shared/library/uses";
+import type { ProviderId } from "../../../shared/providers";
+
+export type ReachProgram = "both" | ProviderId;
 type Health = "bad" | "mid" | "good" | "few";
 
 export interface ReachRow {

@@ -168,13 +168,13 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
 
   const onDrop = async (event: DragEvent) => {
     event.preventDefault();
+    focusOn(widget?.term);
     const files = [...event.dataTransfer.files];
     if (isShell(ptyId)) {
       const paths = await Promise.all(files.map((file) => qm.pathOf(file)));
       const text = quotedPaths(paths, /win/i.test(navigator.platform));
       if (text) qm.ptyWrite(ptyId, text);
     } else await mentionInTerminal(ptyId, files);
-    focusOn(widget?.term);
   };
 
   return (

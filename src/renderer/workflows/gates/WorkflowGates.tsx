@@ -4,7 +4,7 @@ import { perRun } from "../../../shared/workflows/perRun";
 import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/questions";
 import { latestRound, type Run } from "../../../shared/workflows/run";
 import { entriesFor, type StepCtx } from "../../../shared/workflows/steps";
-import { checkPanels, waitingSteps } from "../../../shared/workflows/waits";
+import { checkPanels, type TaskAskKind, waitingSteps } from "../../../shared/workflows/waits";
 import { goOnInBox } from "../../chat/agentChats";
 import type { Here } from "../../chat/parts";
 import { keepToo } from "../../chat/unsent";
@@ -26,22 +26,22 @@ function asksIn(run: Run, ctx: StepCtx) {
     check: checkPanels([run], ctxFor)[0],
     skip: run.skipAsk && run.status !== "stopped" ? run : undefined,
     refused: refusedAsk(run, ctx),
-    toRun: toRunSteps([run], ctxFor)[0]?.step,
-    step: waitingSteps([run], ctx)[0]?.step,
-  };
+    run: toRunSteps([run], ctxFor)[0]?.step,
+    approve: waitingSteps([run], ctx)[0]?.step,
+  } satisfies Record<TaskAskKind, unknown>;
 }
 
 const asksOf = perRun(asksIn);
 type Asks = ReturnType<typeof asksIn>;
 
 /** By these the cards are known, shown or not. */
-const idsOf = ({ id }: Run, { plan, check, skip, refused, toRun, step }: Asks) => ({
+const idsOf = ({ id }: Run, { plan, check, skip, refused, run, approve }: Asks) => ({
   plan: plan && `plan-${id}`,
   check: check && `check-${id}-${check.step.id}-${check.kind}`,
   skip: skip && `skip-${id}`,
   refused: refused && `refused-${id}-${refused.id}`,
-  toRun: toRun && `run-${id}-${toRun.id}`,
-  step: step && `step-${id}-${step.id}`,
+  run: run && `run-${id}-${run.id}`,
+  approve: approve && `step-${id}-${approve.id}`,
 });
 
 const askedBefore = new Map<string, readonly string[]>();
@@ -84,51 +84,52 @@ export function WorkflowGates({ agentId, agentName }: Here) {
   const check = first("check");
   const skip = first("skip");
   const refused = skip ? undefined : first("refused");
-  const toRun = skip ? undefined : first("toRun");
-  const step = skip ? undefined : first("step");
+  const toRun = skip ? undefined : first("run");
+  const approve = skip ? undefined : first("approve");
 
-  const cards = [
-    plan && {
+  const asked = {
+    plan: plan && {
       id: plan.id,
       about: String(plan.ask.round.plan?.submittedAt),
       card: (id: string) => <PlanGate key={id} id={id} agentName={agentName} {...plan.ask} />,
     },
-    check && {
+    check: check && {
       id: check.id,
       about: turnOf(check.run, check.ask.step.id),
       card: (id: string, about: string) => (
         <CheckGate key={id} id={id} about={about} agentName={agentName} panel={check.ask} />
       ),
     },
-    skip && {
+    skip: skip && {
       id: skip.id,
       about: String(skip.ask.skipAsk?.t),
       card: (id: string, about: string) => (
         <SkipGate key={id} id={id} about={about} agentName={agentName} run={skip.run} />
       ),
     },
-    refused && {
+    refused: refused && {
       id: refused.id,
       about: turnOf(refused.run, refused.ask.id),
       card: (id: string, about: string) => (
         <RefusedGate key={id} id={id} about={about} agentName={agentName} run={refused.run} ask={refused.ask} />
       ),
     },
-    toRun && {
+    run: toRun && {
       id: toRun.id,
       about: turnOf(toRun.run, toRun.ask.id),
       card: (id: string, about: string) => (
         <RunGate key={id} id={id} about={about} agentName={agentName} run={toRun.run} step={toRun.ask} />
       ),
     },
-    step && {
-      id: step.id,
-      about: turnOf(step.run, step.ask.id),
+    approve: approve && {
+      id: approve.id,
+      about: turnOf(approve.run, approve.ask.id),
       card: (id: string, about: string) => (
-        <StepGate key={id} id={id} about={about} agentName={agentName} run={step.run} step={step.ask} />
+        <StepGate key={id} id={id} about={about} agentName={agentName} run={approve.run} step={approve.ask} />
       ),
     },
-  ].filter((card) => card !== undefined);
+  } satisfies Record<TaskAskKind, unknown>;
+  const cards = Object.values(asked).filter((card) => card !== undefined);
 
   // One that comes or goes moves the others under the hand.
   const readFirst = useReadFirst(cards.map(({ id, about }) => `${id} ${about}`).join("\n"));

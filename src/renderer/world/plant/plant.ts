@@ -1,5 +1,6 @@
 import { Container, Rectangle, type Sprite } from "pixi.js";
 import type { LimitReading } from "../../../shared/events";
+import { DEFAULT_PROVIDER, isProviderId, type ProviderId } from "../../../shared/providers";
 import { textWidth } from "../../pixel/font";
 import { INK } from "../../pixel/palette";
 import { type LimitView, limitView } from "../../ui/allowance";
@@ -28,11 +29,12 @@ export const PLANT = { x: 310, y: -68, w: 156, h: 67 };
 /** Over the tanks is room for the moons. */
 const MOONS = 13;
 const PICTURE: Area = { x: 0, y: -MOONS, w: PLANT.w, h: PLANT.h };
-const BRAND: Readonly<Record<string, number>> = { claude: 0xe08a5a, agy: 0x6ad0e0 };
+const BRAND: Readonly<Record<ProviderId, number>> = { claude: 0xe08a5a, agy: 0x6ad0e0 };
+const colourOf = (program: string): number => BRAND[isProviderId(program) ? program : DEFAULT_PROVIDER];
 const BLINK_MS = 350;
 /** Where the tanks stand on the slab, which has their figures. */
 const BASE = 42;
-const NOTHING: PlantBank[] = [{ provider: "claude", five: null, week: null, logins: [] }];
+const NOTHING: PlantBank[] = [{ provider: DEFAULT_PROVIDER, five: null, week: null, logins: [] }];
 
 interface Placed extends PlantBank {
   /** Where its moons may stand. */
@@ -42,7 +44,7 @@ interface Placed extends PlantBank {
 
 function placed(banks: readonly PlantBank[], now: number): Placed[] {
   return banks.map((bank, i) => {
-    const plate = BRAND[bank.provider] ?? BRAND.claude!;
+    const plate = colourOf(bank.provider);
     const tank = (label: string, reading: LimitReading | null, x: number, y: number, w: number): Tank => ({
       ...{ label, plate, x, y, w, h: BASE - y },
       state: stateOf(reading, now),
@@ -122,7 +124,7 @@ function paintPlant(g: Paint, banks: readonly Placed[], now: number): void {
   g.rect(1, BASE, PLANT.w - 2, 1, 0x5c6478);
   if (banks.length === 1) drawPipes(g);
   for (const { provider, over, logins, tanks } of banks) {
-    drawMoons(g, over, logins, BRAND[provider] ?? BRAND.claude!, now);
+    drawMoons(g, over, logins, colourOf(provider), now);
     for (const tank of tanks) {
       drawTank(g, tank);
       drawShare(g, tank);
