@@ -42,13 +42,14 @@ export default async function measure(): Promise<Figure[]> {
       todoOf: () => undefined,
       letGo: () => {},
       who: (id) => ({ name: id, project: folder }),
+      letLand: new Map(),
       changed: () => {},
     });
     for (const { id } of agents) workflows.plans.decide(workflows.tasks.begin(id, "Door"), "released");
     const shared = { workflows, held: createHeldMerges(), attachCommits: async () => {}, push: () => {} };
     const hook = createHookAnswers({
       ...shared,
-      landed: createLanded({ ...shared, finishLinked: async () => {}, byId, saveAgents: () => {} }),
+      landed: createLanded({ ...shared, finishLinked: async () => {}, letThrough: new Map() }),
       byId,
       review: async () => {},
       hint: () => "",

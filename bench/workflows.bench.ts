@@ -32,6 +32,7 @@ export default async function measure(): Promise<Figure[]> {
       todoOf: () => undefined,
       letGo: () => {},
       who: (id) => ({ name: id, project: folder }),
+      letLand: new Map(),
       changed: () => {},
     });
     await workflows.core.ready;

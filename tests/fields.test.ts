@@ -57,3 +57,11 @@ test.each([
   await page.keyboard.press("Escape");
   await expect.poll(focused).toBe(before);
 });
+
+test("a dialog that begins with a choice takes what is written into its field all the same", async () => {
+  page = await stage.open("subagents/handoff");
+  await page.locator("dialog.handoff:focus").waitFor();
+  await page.keyboard.type("Mind the tests");
+  const note = page.getByRole("textbox", { name: "Anything to add (optional)" });
+  expect(await note.inputValue()).toBe("Mind the tests");
+});

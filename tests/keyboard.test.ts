@@ -1,7 +1,7 @@
 // Where the keyboard is in the window, in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { askedOf, typedInto } from "./stage/browser";
+import { askedOf, holdAnswer, typedInto } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { onStage } from "./support/stage";
 
@@ -213,4 +213,68 @@ test("the keyboard goes into the agents' menu, stays as that is put in order, an
   await page.keyboard.press("Escape");
   await page.getByRole("menu", { name: "Agents" }).waitFor({ state: "detached" });
   expect(await button.evaluate((element) => element === document.activeElement)).toBe(true);
+});
+
+const boxOf = (name: string) => page.locator(`.composer [aria-label="Message ${name}"]`);
+const clone = async () => {
+  await page.getByRole("button", { name: "More actions" }).first().click();
+  await page.getByRole("menuitem", { name: "Clone" }).click();
+  await page.getByRole("menuitem", { name: "Same model" }).click();
+};
+
+test.each([
+  ["a clone is made", "clone-agent", clone],
+  [
+    "an agent is hired",
+    "add-agent",
+    async () => {
+      await page.getByRole("button", { name: "+ Agent" }).click();
+      await page.keyboard.type("dev");
+      await page.keyboard.press("Enter");
+      await page.keyboard.press("Escape");
+    },
+  ],
+  [
+    "another agent is told something",
+    "chat:send",
+    async () => {
+      await page.keyboard.press("Control+k");
+      await page.keyboard.type("conflicts");
+      await page.keyboard.press("Enter");
+      await page.keyboard.press("Control+Tab");
+    },
+  ],
+])("who writes on while %s isn't led away from the message", async (_, channel, ask) => {
+  page = await stage.open("window/three");
+  await boxOf("ann").click();
+  const comes = await holdAnswer(page, channel);
+  await ask();
+  const box = page.locator(".composer:visible .cm-content");
+  await box.click();
+  const name = await box.getAttribute("aria-label");
+  await page.keyboard.type("half ");
+  await comes();
+  await page.waitForTimeout(300);
+  await page.keyboard.type("done");
+  expect(await box.evaluateAll((all) => all.map((one) => [one.ariaLabel, one.textContent]))).toEqual([
+    [name, "half done"],
+  ]);
+});
+
+test("who waits for a clone is led to it", async () => {
+  page = await stage.open("window/three");
+  await boxOf("ann").click();
+  await clone();
+  await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
+});
+
+test("a press in a terminal that closes a list of the page gives the keyboard to the terminal, not back to the page", async () => {
+  page = await stage.open("preview/list");
+  await page.keyboard.press("Control+`");
+  const shell = page.locator("#terminal-drawer .xterm-screen").first();
+  await shell.waitFor();
+  await page.locator(".web-list").focus();
+  await shell.click();
+  await page.keyboard.type("ls");
+  await expect.poll(() => typedInto(page, "term:3")).toBe("ls");
 });

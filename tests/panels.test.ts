@@ -169,6 +169,17 @@ test("what is typed while a note is made stands in it", async () => {
   expect(await note.innerText()).toBe("Buy paint");
 });
 
+test("a new note that comes late takes the keyboard from nothing else that the person turned to", async () => {
+  page = await stage.open("notes/written");
+  const makes = await holdAnswer(page, "notes:create");
+  await page.getByRole("button", { name: "New note" }).click();
+  const project = page.getByRole("combobox", { name: "Project" });
+  await project.focus();
+  await makes();
+  await page.getByText("0 characters").waitFor();
+  expect(await project.evaluate((one) => one === document.activeElement)).toBe(true);
+});
+
 test("what is typed after a switch belongs to the agent that was switched to, also when the panel was hidden", async () => {
   page = await stage.open("window/three");
   const box = (name: string) => page.locator(`[aria-label="Chat with ${name}"] .cm-content`);

@@ -1,5 +1,6 @@
 // Agents as both sides know them: their records, what they are hired with, and what they do.
 import type { KeptSaid } from "./said";
+import type { HeldMerge, LetLand } from "./workflows/landing";
 
 export const ACTIVITIES = [
   "thinking",
@@ -137,6 +138,10 @@ export interface AgentRecord {
   owed?: KeptLetter[];
   /** The head of its branch that its last push was let through with, until that is out. */
   letThrough?: string;
+  /** What its git held back, until the person decides or it is out. */
+  held?: HeldMerge;
+  /** What the person let land of that. */
+  letLand?: LetLand;
   /** The codes of the decisions that its person was last asked to answer by a message. */
   askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */

@@ -52,6 +52,8 @@ export interface AgentChanges {
 export interface AgentPlace {
   git: boolean;
   branch: string;
+  /** The newest commit of the agent's own branch. */
+  head?: string;
 }
 
 export interface AgentBranches {
@@ -126,6 +128,9 @@ export interface FinishReadiness {
   /** Branch and base share no history. */
   unrelated: boolean;
 }
+
+/** Whoever lets a branch go lets what they have seen of it. */
+export const COMMITTED_SINCE = "The agent has committed more since. Look at that first.";
 
 /** What a merge would not bring along, in sentences for the person; empty when nothing stays behind. */
 export function staysBehind(work: {

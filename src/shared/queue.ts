@@ -7,6 +7,9 @@ export const GO_ON = "continue";
 /** Whether a text is for the program itself, or for a shell. A message that begins with a path is for the agent. */
 export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.test(text);
 
+/** The one command that takes a program long: its end may cut that off. */
+export const isCompaction = (text: string): boolean => /^\/compact(?:\s|$)/.test(text);
+
 /** Joins messages to one text, with the commands last: a command takes the text behind it for its own words. */
 export function together(texts: readonly string[]): string {
   const inOrder = [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)];

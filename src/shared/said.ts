@@ -1,4 +1,5 @@
 // What became of each message that was said to an agent's program, as far as the agent's record keeps it.
+import { isCompaction } from "./queue";
 
 export type Fate =
   /** Undelivered: its program ended first, and the next one gets it. */
@@ -22,6 +23,8 @@ export interface KeptSaid {
   readonly id: string;
   readonly text: string;
   readonly fate: Fate;
+  /** When Enter was pressed on the message since it last came back, or on the one that says it again. */
+  readonly enteredAt?: number;
   /** When the message was stopped, and its item in the conversation where that is known. */
   readonly stop?: { at: number; item?: string };
 }
@@ -34,6 +37,10 @@ export const isInProgram = ({ fate }: Pick<KeptSaid, "fate">): boolean => IN_PRO
 /** The messages that the next program gets first. */
 export const undeliveredIn = <Of extends KeptSaid>(said: readonly Of[] = []): Of[] =>
   said.filter(({ fate }) => fate === "waits");
+
+/** The last "/compact" that the program got. */
+export const lastCompaction = <Of extends KeptSaid>(said: readonly Of[] = []): Of | undefined =>
+  said.findLast((message) => isInProgram(message) && isCompaction(message.text));
 
 /** The shell commands that the program got. */
 export function shellCommands<Of extends KeptSaid>(said: readonly Of[] = []): Of[] {

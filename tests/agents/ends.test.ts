@@ -13,6 +13,16 @@ let office: Office;
 afterEach(() => office?.close());
 const { hire, ready } = inOffice(() => office);
 
+const recordsFile = () => join(office.home, "agents.json");
+
+/** Starts the agents' domain again as after a kill: with the records as they stood then. */
+async function startAgain(given: AgentsDeps, killed: Buffer) {
+  await office.agents.close();
+  writeFileSync(recordsFile(), killed);
+  office.agents = createAgents({ ...given, records: createRecords(recordsFile()) });
+  await office.agents.listen(claudeProgram);
+}
+
 describe("what waits in a program's queue when that ends", () => {
   async function withQueue(change?: (deps: AgentsDeps) => void) {
     office = await openOffice({ steer: true }, change);
@@ -110,15 +120,30 @@ describe("what waits in a program's queue when that ends", () => {
   test("outlives the app, also one that was killed", async () => {
     let given: AgentsDeps | undefined;
     const { id } = await withQueue((deps) => (given = deps));
-    const file = join(office.home, "agents.json");
-    const before = readFileSync(file);
-    await office.agents.close();
-    // As if nobody had been there to look.
-    writeFileSync(file, before);
-    office.agents = createAgents({ ...given!, records: createRecords(file) });
-    await office.agents.listen(claudeProgram);
+    await startAgain(given!, readFileSync(recordsFile()));
     await office.agents.launch(id);
     await hears(2, "then\nthis", "!ls");
+  });
+
+  test.each([
+    ["began a turn", "a"],
+    ["was queued again", "b"],
+  ])("is said once, also when the app was killed right behind the Enter of one that %s", async (_what, last) => {
+    let given: AgentsDeps | undefined;
+    office = await openOffice({ steer: true }, (deps) => (given = deps));
+    const { id } = await hire();
+    await ready(id);
+    for (const text of ["work", "a", "b", "c"]) await office.ask("chat:send", id, text);
+    await office.ask("agent:restart", id);
+    const second = await office.standins.run(2);
+    await second.until(({ typed }) => typed().includes(`${last}\x1b[201~\r`));
+    const killed = readFileSync(recordsFile());
+    second.exit(1);
+    await startAgain(given!, killed);
+    await office.agents.launch(id);
+    const third = await office.standins.run(3);
+    await office.until(() => !undeliveredIn(office.agents.byId(id)?.said).length);
+    expect([...third.typed().matchAll(/200~(.+?)\x1b/g)].map(([, text]) => text)).toEqual(["b", "c"]);
   });
 });
 
@@ -132,13 +157,7 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   await program.hook("UserPromptSubmit", { prompt: "hello" });
   await office.until(async () => (await listed()).activity === "thinking");
   expect((await listed()).cutOff).toBeUndefined();
-  const file = join(office.home, "agents.json");
-  const killed = readFileSync(file);
-  await office.agents.close();
-  writeFileSync(file, killed);
-
-  office.agents = createAgents({ ...given!, records: createRecords(file) });
-  await office.agents.listen(claudeProgram);
+  await startAgain(given!, readFileSync(recordsFile()));
   expect(await listed()).toMatchObject({ online: false, cutOff: true });
   await office.agents.launch(id);
   const next = await office.standins.run(2);

@@ -64,6 +64,28 @@ describe("what the person says", () => {
     },
   );
 
+  test("isn't stopped by a key that was meant for the turn before it, however late the program shows that", async () => {
+    office = await openOffice({ steer: true });
+    const rule = "─".repeat(80);
+    const works = ["✢ Osmosing…", rule, "❯\u00a0", rule, "  esc to interrupt"].join("\n");
+    const keysFor = async (...texts: string[]) => {
+      const coming = office.standins.run();
+      const { id } = await hire();
+      const program = await coming;
+      for (const text of texts) await office.ask("chat:send", id, text);
+      program.screen(works);
+      await office.until(async () => (await office.screen(id)).includes("Osmosing"));
+      const before = program.typed().length;
+      await office.ask("chat:interrupt", id);
+      await pause(300);
+      program.screen(`${works} `);
+      await pause(3_800);
+      return program.typed().slice(before);
+    };
+    expect(await keysFor("work")).toBe("\x1b\x1b\x1b\x03");
+    expect(await keysFor("work", "then this")).toBe("\x1b");
+  });
+
   test("that is sent now and stopped before it went out comes back once, with what it took along", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();

@@ -229,6 +229,20 @@ test("a message whose turn began just as the program was ended is said again to 
   expect(model.requests.at(-1)!.body.split("say late")).toHaveLength(2);
 });
 
+test("a compaction that a restart cuts off is done afterwards, before what waited behind it", async () => {
+  const asked = () => prompts().filter((text) => text.includes("wait 3001")).length;
+  await send("say before it");
+  await soon(() => prompts().at(-1)).toBe("say before it");
+  await atRest();
+  await send("/compact\nwait 3001");
+  await soon(asked).toBe(1);
+  await send("say behind it");
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await soon(asked).toBe(2);
+  await soon(() => prompts().at(-1)).toMatch(/say behind it$/);
+  await atRest();
+});
+
 test("a shell command from the program's own terminal that still waits when that ends is run by the next one", async () => {
   const type = async (keys: string) => {
     await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);

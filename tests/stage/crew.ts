@@ -154,6 +154,10 @@ export function crew({ count = 3, folder = FOLDER, names, done = true, resting }
     agents.find((agent) => agent.id === id)!.name = name;
     return name;
   };
+  const hire = () => {
+    agents.push({ ...makeAgents(agents.length + 1, folder ?? FOLDER).at(-1)!, online: true, activity: "idle" });
+    return agents.at(-1)!;
+  };
   return {
     "workspaces:get": () => list,
     "workspaces:activate": (path) => ({ ...list, active: path }),
@@ -163,6 +167,9 @@ export function crew({ count = 3, folder = FOLDER, names, done = true, resting }
       prefs = { ...prefs, ...patch };
       return prefs;
     },
+    "add-agent": hire,
+    "clone-agent": hire,
+    "chat:send": () => {},
     "list-providers": () => [claude],
     "identity:state": () => ({ identity: { profiles: [], byProject: {} }, logins: [] }),
     "subagents:list": () => [],

@@ -39,6 +39,6 @@ export const code = {
     "code.commitDiff",
     texts<(id: string, hash: string, path: string, repo?: string) => DiffPair>,
   ),
-  "code:merge": ask("code.merge", texts<(id: string) => string>, "code"),
-  "code:pr": ask("code.pr", texts<(id: string) => string>),
+  "code:merge": ask("code.merge", texts<(id: string, head?: string) => string>, "code"),
+  "code:pr": ask("code.pr", texts<(id: string, head?: string) => string>),
 };

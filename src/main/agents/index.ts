@@ -202,7 +202,7 @@ export function createAgents(given: AgentsDeps): Agents {
       push("agent-event", { type: "session-end", agentId: id, sessionId, ...ended });
     },
   });
-  const control = createControl({ ...deps, turns, modes }, launcher, permissions);
+  const control = createControl({ ...deps, turns, modes, undelivered }, launcher, permissions);
   const menus = createMenus({ ...deps, attention, control, permissions });
   const chat = createChat({ ...deps, control, pastes }, roster, undelivered);
   const { remove, goOn: finishRemovals } = createRemove(deps, roster, launcher);

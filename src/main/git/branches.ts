@@ -1,5 +1,11 @@
 import { join } from "node:path";
-import type { AgentPlace, BranchChoice, ChildRepo, RepoBranches } from "../../shared/code";
+import {
+  type AgentPlace,
+  type BranchChoice,
+  type ChildRepo,
+  COMMITTED_SINCE,
+  type RepoBranches,
+} from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { git, gitOk, lines } from "./git";
 import { byName } from "./lists";
@@ -9,9 +15,15 @@ import { branchHead, checkedOutBranch, hasCommits, isGitRepo, shortStatus } from
 
 // Where a folder stands: its branches, and the repositories inside it.
 
-export async function placeOf(cwd: string): Promise<AgentPlace> {
-  const isRepo = await isGitRepo(cwd);
-  return { git: isRepo, branch: isRepo ? await checkedOutBranch(cwd) : "" };
+export async function placeOf(cwd: string, own?: string | null): Promise<AgentPlace> {
+  if (!(await isGitRepo(cwd))) return { git: false, branch: "" };
+  const [branch, head] = await Promise.all([checkedOutBranch(cwd), own && branchHead(cwd, own)]);
+  return { git: true, branch, ...(head && { head }) };
+}
+
+/** The agent may commit while its person is still asked about the branch. */
+export async function assertSeen(cwd: string, branch: string, head?: string): Promise<void> {
+  if (head && (await branchHead(cwd, branch)) !== head) throw new Refusal(COMMITTED_SINCE);
 }
 
 /** The bases to pick from, without agents' branches. */

@@ -335,8 +335,11 @@ describe("landing", () => {
         "The worktree stands on aside, not on qm/mia.",
     );
     tree.git("checkout", "-q", "qm/mia");
+    // The agent commits while the person is still asked.
+    const { head } = await ask("code:place", "mia");
     await ask("code:commit", "mia", "b");
-    expect(await ask("code:merge", "mia")).toBe("main");
+    await expect(ask("code:merge", "mia", head)).rejects.toThrow("The agent has committed more since.");
+    expect(await ask("code:merge", "mia", (await ask("code:place", "mia")).head)).toBe("main");
     expect(landed).toEqual([["mia", tree.git("rev-parse", "HEAD").trim()]]);
     expect(readFileSync(join(own.dir, "b"), "utf8")).toBe("new");
   });

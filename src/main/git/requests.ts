@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../shared/agents";
 import { staysBehind } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
-import { assertBranch, branches, placeOf, repoInfo, reposIn } from "./branches";
+import { assertBranch, assertSeen, branches, placeOf, repoInfo, reposIn } from "./branches";
 import { changes, listFiles, staleHint } from "./changes";
 import { commitAll, commitStaged } from "./commit";
 import { discardFile } from "./discard";
@@ -50,7 +50,7 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
     "git:info": () => gitInfo(),
     "repo:branches": (_, folder) => repoInfo(folder),
 
-    "code:place": (_, id) => placeOf(agentOf(id).cwd),
+    "code:place": (_, id) => placeOf(agentOf(id).cwd, agentOf(id).branch),
     "code:repos": (_, id) => {
       const { branch, cwd } = agentOf(id);
       return branch ? [] : reposIn(cwd);
@@ -108,11 +108,12 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
     "code:commit-detail": async (_, id, hash, repo) => commitDetail((await folderOf(id, repo)).cwd, hash),
     "code:commit-diff": async (_, id, hash, path, repo) => commitDiff((await folderOf(id, repo)).cwd, hash, path),
 
-    "code:merge": async (_, id) => {
+    "code:merge": async (_, id, head) => {
       const found = await worktreeOf(id);
       const { repoPath, cwd, branch, base } = found;
+      await assertSeen(cwd, branch, head);
       try {
-        await merged(found, await mergeInto(repoPath, branch, base, { env: await identityFor(repoPath) }));
+        await merged(found, await mergeInto(repoPath, branch, base, { head, env: await identityFor(repoPath) }));
       } catch (error) {
         if (!(error instanceof NothingToMerge)) throw error;
         throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));

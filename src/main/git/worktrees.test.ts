@@ -4,7 +4,16 @@ import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { DirtyWorktreeError, removeWorktree } from "./removeWorktree";
 import { branchHead } from "./repository";
-import { attachLeftover, createWorktree, leftoverOf, nameTaken, removeLeftover, slug, worktreeFor } from "./worktrees";
+import {
+  attachLeftover,
+  createWorktree,
+  leftoverOf,
+  nameTaken,
+  removeLeftover,
+  restoreWorktree,
+  slug,
+  worktreeFor,
+} from "./worktrees";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
 afterAll(removeTempFolders);
@@ -107,6 +116,18 @@ describe("what an earlier agent left", () => {
     rmSync(path, { recursive: true });
     await attachLeftover(place);
     expect(repoAt(path).git("rev-parse", "HEAD").trim()).toBe(done);
+  });
+
+  it("comes back for the agent that it belongs to, but not beside another folder on its branch", async () => {
+    repo.commit("one");
+    const { path, branch } = await createWorktree(place);
+    const done = repoAt(path).commit("done");
+    rmSync(path, { recursive: true });
+    await restoreWorktree(repo.dir, path, branch);
+    expect(repoAt(path).git("rev-parse", branch, "HEAD")).toBe(`${done}\n${done}\n`);
+    repo.git("worktree", "move", path, `${path}-moved`);
+    await expect(restoreWorktree(repo.dir, path, branch)).rejects.toThrow("qm/scout");
+    expect(existsSync(path)).toBe(false);
   });
 
   it("refuses a folder without its branch or one git does not know, and deletes both on request", async () => {

@@ -183,6 +183,13 @@ export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
   return { path, branch, base, reused: true };
 }
 
+/** Makes an agent's folder anew that somebody deleted: what was committed there still lies on its branch. */
+export async function restoreWorktree(repoPath: string, path: string, branch: string): Promise<void> {
+  if (!(await isGitRepo(repoPath)) || !(await branchHead(repoPath, branch))) return;
+  if (await isListed(repoPath, path)) await removeRegistered(repoPath, path, true);
+  await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);
+}
+
 /** The one line that an agent is given about the product specification, or nothing. */
 export function pvdHint(cwd: string): string {
   if (!existsSync(join(cwd, PVD_DIR))) return "";

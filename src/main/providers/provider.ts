@@ -304,6 +304,8 @@ export interface ProgramKeys {
   cancel: string;
   /** The keys that follow if the first one didn't stop the turn; without `keys` the first one again. */
   stopAgain: [delayMs: number, keys?: string][];
+  /** The first key would only leave a mode of the input box: the next one stops the turn. */
+  stopTakesTwo(screen: Screen): boolean;
   /** Whether the interrupt worked. `before` is the screen when its first key was pressed. */
   interrupted(before: Screen, now: Screen): boolean;
 }

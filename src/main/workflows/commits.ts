@@ -83,12 +83,16 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },
 
-    /** Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. */
-    onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[]) {
+    /**
+     * Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. What ends
+     * at the branch's head lies there too, though the base may have all of it.
+     */
+    onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[], head?: string | null) {
       const tasksIn = (some: readonly Commit[]) => new Set(some.flatMap(core.workIn).map(({ id }) => id));
       const [there, copied] = [commits, beside].map(tasksIn);
       for (const { id, auto, landed, stands, rounds } of mine(agentId)) {
-        const isThere = there!.has(id) && !(stands === "base" && copied!.has(id));
+        const isEnd = rounds.some((round) => round.commits.some(({ sha }) => sha === head));
+        const isThere = stands === "base" ? there!.has(id) && !copied!.has(id) : there!.has(id) || isEnd;
         // What an agent took to the base stays there, unless that was taken back.
         if (auto || landed || isThere === (stands === undefined) || (!isThere && stands === "base")) continue;
         if (!isThere && rounds.every((round) => round.commits.length === 0)) continue;

@@ -2,6 +2,7 @@ import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
 import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
+import type { LetLand } from "../../shared/workflows/landing";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import { perRun } from "../../shared/workflows/perRun";
 import type { CareDial } from "../../shared/workflows/prefs";
@@ -19,6 +20,7 @@ import {
 } from "../../shared/workflows/steps";
 import { inPieces } from "../base/pieces";
 import type { AskReply } from "../providers/askedModels";
+import type { Kept } from "./inRecords";
 import { createRunLog, type RunLog } from "./runLog";
 
 export interface WorkflowsDeps {
@@ -46,6 +48,8 @@ export interface WorkflowsDeps {
   /** A task of the agent's was called off, and with it its part in those todos. */
   letGo(agentId: string, todos: readonly string[]): void;
   who(agentId: string): RunOwner | undefined;
+  /** What the person let land of each agent's although something held it. */
+  letLand: Kept<LetLand>;
   /** The log has grown. */
   changed(): void;
 }

@@ -53,6 +53,7 @@ export function testEngine(given: Partial<WorkflowsDeps> & { workflow?: RunWorkf
     todoOf: () => undefined,
     letGo: () => {},
     who: (id) => ({ name: id, project: "/project" }),
+    letLand: new Map(),
     changed: () => {},
     ...deps,
   });

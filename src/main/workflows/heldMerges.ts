@@ -1,43 +1,43 @@
-// The merges and pushes that git held back, until the person decides. After a restart they are asked for anew.
+// The merges and pushes that git held back, until the person decides.
 import type { LandingKind } from "../../shared/workflows/definition";
 import { type HeldMerge, heldBy } from "../../shared/workflows/landing";
+import { saidNo } from "../../shared/workflows/steps";
 import type { Workflows } from "./engine";
+import type { Kept } from "./inRecords";
 
 export type HeldMerges = ReturnType<typeof createHeldMerges>;
 
-export function createHeldMerges() {
-  const held = new Map<string, HeldMerge>();
-  const since = new Map<string, number>();
-  const mark = (agentId: string, declined: boolean) => {
+/** One an agent at most. */
+export function createHeldMerges(held: Kept<HeldMerge> = new Map(), now = Date.now) {
+  const change = (agentId: string, to: Partial<HeldMerge>) => {
     const entry = held.get(agentId);
-    if (entry) held.set(agentId, { ...entry, declined });
+    if (entry) held.set(agentId, { ...entry, ...to });
   };
   return {
     /** Takes the place of what was held for the agent before. */
     hold(agentId: string, head: string, reasons: string[], by: LandingKind = "pr", also: string[] = []): void {
-      since.set(agentId, Date.now());
       held.set(agentId, {
-        ...{ agentId, head, held: reasons, declined: false },
+        ...{ agentId, head, held: reasons, declined: false, since: now() },
         ...(by === "merge" && { merges: true }),
         ...(also.length > 0 && { also }),
       });
     },
-    decline: (agentId: string) => mark(agentId, true),
-    reopen: (agentId: string) => mark(agentId, false),
+    decline: (agentId: string) => change(agentId, { declined: true }),
+    reopen: (agentId: string) => change(agentId, { declined: false, since: now() }),
     of: (agentId: string) => held.get(agentId),
     clear: (agentId: string) => void held.delete(agentId),
     /**
-     * Looks again at what holds them, and drops those that are free, were sent back, or whose task was ended since. Tells
-     * whether anything changed.
+     * Looks again at what holds them, and at what the person said of their tasks since: who refused a push or a merge has
+     * answered that, too. Tells whether anything changed.
      */
     review(workflows: Workflows): boolean {
       let changed = false;
       for (const entry of [...held.values()]) {
-        const { agentId, head, also } = entry;
+        const { agentId, head, also, since } = entry;
         const by = heldBy(entry);
         const task = workflows.core.taskOf(agentId, by, head);
-        const isEnded = task?.status === "stopped" && task.endedAt! >= since.get(agentId)!;
-        const isOver = isEnded || (task && workflows.decisions.landingSentBack(task));
+        const no = task && saidNo(task, by, since);
+        const isOver = no === "ended" || (no && !also) || (task && workflows.decisions.landingSentBack(task));
         const reasons = isOver ? null : workflows.landing.landingHold(agentId, head, { by, also });
         if (reasons?.join("\n") === entry.held.join("\n")) continue;
         changed = true;

@@ -318,6 +318,35 @@ test("a push that was sent back is held no more, the next task's is", () => {
   expect(push("b1")).toEqual(["b1"]);
 });
 
+test("a push that the person let out waits again once they refused it, skipped it or ended its task", () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work" },
+    { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+  ]);
+  const { landing, decisions, tasks } = engine;
+  engine.commits.commit("fox", "a1", "Door");
+  engine.reports.stepDone("fox", "build");
+  const afterAll = (no: () => unknown) => {
+    landing.allowLanding("fox", "a1", "pr");
+    const before = landing.landingHold("fox", "a1", { by: "pr" });
+    no();
+    return [before, landing.landingHold("fox", "a1", { by: "pr" })];
+  };
+  expect(afterAll(() => decisions.declineStep(run, "pr"))).toEqual([null, ['"Pull request" was refused.']]);
+  expect(afterAll(() => decisions.skipRefused(run, "pr"))).toEqual([null, ['"Pull request" has not been approved.']]);
+  expect(afterAll(() => tasks.endRun(run, "Enough"))).toEqual([null, ['"Pull request" has not been approved.']]);
+});
+
+test("what the person commits on top of a push that they let out goes along, what the agent does doesn't", () => {
+  const { engine } = begun([{ id: "pr", kind: "pr", start: "run" }]);
+  engine.commits.commit("fox", "a1", "Door");
+  engine.landing.allowLanding("fox", "a1", "pr");
+  engine.commits.commit("fox", "a2", "Hinges", undefined, { byPerson: true });
+  engine.commits.commit("fox", "a3", "Lock");
+  const holds = ["a2", "a3"].map((head) => engine.landing.landingHold("fox", head, { by: "pr" }) !== null);
+  expect(holds).toEqual([false, true]);
+});
+
 test("the person lets the commit go that they read about, not a later one", () => {
   const held = createHeldMerges();
   const { engine } = testEngine();
@@ -341,7 +370,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   ask("allow");
   held.hold("fox", "a1", ["It waits."]);
   ask("decline");
-  expect(held.list()).toEqual([{ agentId: "fox", head: "a1", held: ["It waits."], declined: true }]);
+  expect(held.list()).toMatchObject([{ agentId: "fox", head: "a1", held: ["It waits."], declined: true }]);
   ask("reopen");
   held.hold("fox", "a2", ["It waits."]);
   expect(() => ask("allow", "a1")).toThrow("The agent has committed more since. Look at that first.");

@@ -14,6 +14,7 @@ import {
   needsApproval,
   reported,
   type StepView,
+  saidNo,
 } from "../../shared/workflows/steps";
 import type { Audits } from "./audits";
 import { type Core, stepOf } from "./core";
@@ -79,8 +80,9 @@ export function createLanding(
   audits: Audits,
 ): Landing {
   const { deps, append, mine, ownerOf, taskOf, states } = core;
-  /** The one held head of each agent that the person lets land, and how. */
-  const allowed = new Map<string, { heads: readonly string[]; by?: LandingKind }>();
+  const { letLand } = deps;
+  const taskFor = (agentId: string, head: string, by?: LandingKind) =>
+    by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
 
   function planStanding(run: Run, gated: boolean): MergeCheck["plan"] {
     const state = run.rounds.findLast(({ plan }) => plan)?.plan?.state ?? "none";
@@ -108,7 +110,7 @@ export function createLanding(
 
   /** Whether workflows are switched on or not. */
   const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by, task } = {}) => {
-    const run = task ?? (by ? taskOf(agentId, by, head) : ownerOf(agentId, head));
+    const run = task ?? taskFor(agentId, head, by);
     if (!run) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
@@ -245,6 +247,13 @@ export function createLanding(
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
+  /** What the person committed on top of it themselves, they know of. */
+  function upTo(commit: string): string {
+    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
+    const at = commits.findIndex(({ sha }) => sha === commit);
+    return commits.slice(0, at + 1).findLast(({ byPerson }) => !byPerson)?.sha ?? commit;
+  }
+
   function besideHeld(commit: string): string {
     const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
     const subject = commits.find(({ sha }) => sha === commit)?.subject;
@@ -268,9 +277,14 @@ export function createLanding(
 
     landingHold(agentId, head, options = {}) {
       const { by, also = [] } = options;
-      const word = allowed.get(agentId);
-      const isAllowed = (commit: string) =>
-        word?.heads.includes(commit) === true && (!word.by || !by || word.by === by);
+      const word = letLand.get(agentId);
+      const isAllowed = (commit: string) => {
+        if (!word?.heads.some((one) => upTo(one) === upTo(commit)) || (word.by && by && word.by !== by)) return false;
+        const isOther = commit !== head || also.includes(head);
+        const run = isOther ? core.byId(core.runWith(commit) ?? "") : taskFor(agentId, head, by);
+        // Their last word holds.
+        return !run || !saidNo(run, by ?? endsBy(run), word.at);
+      };
       const own = isAllowed(head) || also.includes(head) ? [] : ownHold(agentId, head, options);
       const others = also.filter((commit) => !isAllowed(commit));
       // What the task says of its branch it doesn't say again of what lies beside that.
@@ -281,7 +295,8 @@ export function createLanding(
       if (beside) held.add(besideHeld(beside));
       return held.size > 0 ? [...held] : null;
     },
-    allowLanding: (agentId, head, by, also = []) => void allowed.set(agentId, { heads: [head, ...also], by }),
+    allowLanding: (agentId, head, by, also = []) =>
+      letLand.set(agentId, { heads: [head, ...also], at: deps.now(), ...(by && { by }) }),
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
@@ -299,7 +314,7 @@ export function createLanding(
         endAtPush(run.id);
         return;
       }
-      allowed.delete(agentId);
+      letLand.delete(agentId);
       const held = unchecked || !isOn ? holdsOf(check) : check.blocking;
       logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);

@@ -1,5 +1,6 @@
 // The person's word on merges and pushes that git held back.
 import type { Handlers } from "../../bridge/table";
+import { COMMITTED_SINCE } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
@@ -25,7 +26,7 @@ export function landingRequests(deps: LandingRequestsDeps): Handlers {
     "landing:holds": () => held.list(),
     "landing:allow": (_, agentId, head) => {
       if (typeof head === "string" && head !== (held.of(agentId)?.head ?? head)) {
-        throw new Refusal("The agent has committed more since. Look at that first.");
+        throw new Refusal(COMMITTED_SINCE);
       }
       answer(agentId, true);
     },

@@ -5,7 +5,6 @@
 import { heldBy } from "../../shared/workflows/landing";
 import type { RunPlan } from "../../shared/workflows/run";
 import * as texts from "../../shared/workflows/texts";
-import { isAsked } from "../../shared/workflows/waits";
 import { runOf, stepOf } from "./core";
 import type { Parts } from "./parts";
 import type { PlanDecision } from "./plans";
@@ -54,15 +53,8 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       texts.stepSkipped(decisions.skipStep(runId, step), nextOf(runId), note),
     /** They don't want that step now: they are asked next what comes of it. */
     refuse(runId: string, step: string, note?: string): string {
-      const { agent } = runOf(core, runId).run;
-      const [latest] = core.mine(agent);
-      const hold = held.of(agent);
-      const isAnswered = hold && latest?.id === runId && isAsked(hold, latest, core.ctx);
       const name = decisions.declineStep(runId, step);
-      if (isAnswered) {
-        held.decline(agent);
-        push("landing");
-      }
+      settleHeld();
       return texts.stepDeclined(name, note);
     },
     skipRefused: (runId: string, step: string, note?: string): string =>

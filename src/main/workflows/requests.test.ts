@@ -20,7 +20,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
   /** Those that only git knows yet. */
   const commits: string[] = [];
   let end = () => {};
-  const held = createHeldMerges();
+  const held = createHeldMerges(undefined, engine.core.deps.now);
   const push = (channel: string, ...args: unknown[]) => {
     if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
   };
@@ -138,7 +138,21 @@ test("who refuses a push has answered what git held of it, but not for others' w
   engine.decisions.askAgain(id, "pr");
   held.hold("ann", "a1", ["It waits."]);
   refuse();
-  expect(held.of("ann")?.declined).toBe(true);
+  expect(held.list()).toEqual([]);
+});
+
+test("what comes of a refused push is said of what git held since, too", () => {
+  const { engine, ask, held, id } = office(work("build"), { id: "pr", kind: "pr", start: "run" });
+  engine.reports.stepDone("ann");
+  ask["workflows:decline-step"]!(window, id, "pr", "");
+  const after = (choice: "later" | "skip") => {
+    // The agent tries all the same.
+    held.hold("ann", "a1", ["It waits."]);
+    ask["workflows:refused-answer"]!(window, id, "pr", choice);
+    held.review(engine);
+    return held.list();
+  };
+  expect([after("later"), after("skip")]).toEqual([[], []]);
 });
 
 test("an approval takes no commit along that the person hasn't seen", async () => {

@@ -1,6 +1,7 @@
 // What the person answers and decides in the window about tasks. `personAnswers.ts` says what comes of each answer.
 import type { Handlers } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
+import { COMMITTED_SINCE } from "../../shared/code";
 import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { alongWith } from "../../shared/workflows/along";
@@ -56,7 +57,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     const run = byId(runId);
     const { kind } = stepOf(run?.workflow, step) ?? {};
     if (run && kind && alongWith(run, kind, mine(run.agent), ctx).read !== read) {
-      throw new Refusal("The agent has committed more since. Look at that first.");
+      throw new Refusal(COMMITTED_SINCE);
     }
   }
 

@@ -25,6 +25,7 @@ import { joinGit } from "./git";
 import { createCommitLog } from "./git/commitLog";
 import { createGoAhead } from "./git/goAhead";
 import { createHeldMerges } from "./heldMerges";
+import { inRecords } from "./inRecords";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
 import { createPersonAnswers } from "./personAnswers";
@@ -61,7 +62,7 @@ export function startWorkflows(app: Needs) {
   const chosen = () => prefs.get().workflows;
   const store = createStore(join(home, "workflows"));
   const approvals = createApprovals(join(home, "workflow-approvals.json"));
-  const held = createHeldMerges();
+  const held = createHeldMerges(inRecords(records, "held"));
   /** What the person decides of a task may let out what git held back. */
   const changed = () => {
     push("workflows");
@@ -84,7 +85,7 @@ export function startWorkflows(app: Needs) {
     const agent = byId(id);
     if (agent) await attachAll(agent);
   };
-  const goAhead = createGoAhead({ workflows, byId, say, attachCommits: attachAll });
+  const goAhead = createGoAhead({ workflows, byId, say, itemsOf: chats.itemsOf, attachCommits: attachAll });
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
@@ -97,7 +98,7 @@ export function startWorkflows(app: Needs) {
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, attachCommits: attachAll },
     finishLinked: app.todos.finishLinked,
-    saveAgents,
+    letThrough: inRecords(records, "letThrough"),
     environment: environment.whole,
     onEnd: quit.onEnd,
     onSwitch: prefs.onChange,
@@ -243,6 +244,7 @@ function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tell
       const parents = above(app.records.all(), id).map((parent) => parent.id);
       return agent && { name: agent.name, project: agent.repoPath, ...(parents.length > 0 && { above: parents }) };
     },
+    letLand: inRecords(app.records, "letLand"),
     changed() {
       // What is logged together is told once.
       if (telling) return;

@@ -13,7 +13,7 @@ import { AgentIdContext } from "../ui/links";
 import { hint } from "../ui/shortcuts";
 import { listen } from "../ui/together";
 import { AskSelection } from "./AskSelection";
-import { awaitNext, keepBeginnings, throughCards } from "./askKeys";
+import { awaitNext, throughCards } from "./askKeys";
 import { toMarkdown } from "./asMarkdown";
 import { ChatMenu } from "./ChatMenu";
 import { Lightbox, type PictureSet, type ShowPicture } from "./cards";
@@ -169,8 +169,6 @@ export function ChatView(props: ChatViewProps) {
       }),
     [agentId],
   );
-
-  useEffect(() => keepBeginnings(chat.current!, box), [box]);
 
   const quote = useCallback(
     (text: string, note?: string) => {

@@ -4,9 +4,8 @@ import { EditorView } from "@codemirror/view";
 import { flushSync } from "react-dom";
 import { rowAt } from "../prompts/Questions";
 import { findAll, focusedElement } from "../ui/focus";
-import { covered, focusOn } from "../ui/keyboard";
-import { typingIn, WRITES } from "../ui/shortcuts";
-import { listen } from "../ui/together";
+import { focusOn } from "../ui/keyboard";
+import { typingIn } from "../ui/shortcuts";
 import { type Box, isEmpty } from "./composer/box";
 
 const CARDS = ".need-panel, .gate";
@@ -83,38 +82,15 @@ export function awaitNext(log: HTMLElement): void {
   log.addEventListener("blur", () => delete log.dataset.answered, { once: true });
 }
 
-const BEGIN_MS = 1000;
+/** For so long a digit may begin a message: never where it chooses, and always where half a message goes on. */
+export function digitsWait(focused: Element, box: Box): number {
+  if (focused.closest(CARDS)?.querySelector(".questions")) return 0;
+  return focused.matches("[data-answered]") && !isEmpty(box.parts()) ? Number.POSITIVE_INFINITY : 1000;
+}
 
-/**
- * A digit on a card leads to an answer. With more right behind it, as in "1. First the tests", it was the beginning of
- * a message: it goes there, and the rest follows. So it is where a card was until just now; there a blank goes on with
- * half a message, too. What it returns ends that.
- */
-export function keepBeginnings(chat: HTMLElement, box: Box): () => void {
-  let begun = "";
-  let at = 0;
-  const onKey = (event: KeyboardEvent) => {
-    if (!event.composedPath().includes(chat)) return;
-    const { key, timeStamp, repeat } = event;
-    const before = timeStamp - at < BEGIN_MS ? begun : "";
-    begun = "";
-    const focused = focusedElement();
-    const wasCard = focused?.matches("[data-answered]") === true;
-    const card = focused?.closest(CARDS);
-    if (!(card || wasCard) || card?.querySelector(".questions") || typingIn(focused)) return;
-    if (event.ctrlKey || event.metaKey || event.altKey || repeat) return;
-    const goesOn = wasCard && !isEmpty(box.parts());
-    if (/^\d$/.test(key)) {
-      begun = before + key;
-      // No answer, so what follows may take its time.
-      at = goesOn ? Number.POSITIVE_INFINITY : timeStamp;
-    } else if ((key === " " ? before || goesOn : before && WRITES.test(key)) && !covered(chat)) {
-      const { text, caret } = box.state.getState();
-      toMessage(chat);
-      flushSync(() => box.typed(text.slice(0, caret) + before + text.slice(caret), "type", caret + before.length));
-      event.stopPropagation();
-    }
-  };
-  // Ahead of the card: one that nobody can have read yet lets no digit through.
-  return listen(document, "keydown", onKey, true);
+export function beginMessage(chat: Element, box: Box, digits: string): void {
+  const { text, caret } = box.state.getState();
+  toMessage(chat);
+  if (digits)
+    flushSync(() => box.typed(text.slice(0, caret) + digits + text.slice(caret), "type", caret + digits.length));
 }

@@ -137,14 +137,14 @@ export function PreviewTab({ agent }: { agent: ListedAgent }) {
           }}
           onPickingOver={() => setPicking(false)}
         >
-          {(fit, focus) => (
+          {(fit, goOn) => (
             <Questions
               questions={state.questions}
               agentName={name}
               fit={fit}
               onAnswer={(question, answer) => {
                 qm.answerPreview(id, question, answer);
-                focus();
+                goOn();
               }}
             />
           )}

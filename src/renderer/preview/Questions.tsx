@@ -12,7 +12,7 @@ import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
 import { Button } from "../ui/Controls";
-import { focusOn, withKeyboard, writeOver } from "../ui/keyboard";
+import { withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
 import { qm } from "../ui/qm";
@@ -71,24 +71,14 @@ function Site({ question, agentName, onAnswer }: { question: SiteQuestion; agent
 
 type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
 
-/** The page stands still and takes no key: whoever was typing there goes on here. */
-function useKeyboardOfPage() {
-  const card = useRef<HTMLFormElement>(null);
-  useEffect(() => {
-    const place = card.current!.closest(".web-place");
-    if (!place?.contains(document.activeElement)) return;
-    const input = card.current!.querySelector("input");
-    focusOn(input ?? card.current, { preventScroll: true });
-    writeOver(input);
-  }, []);
-  return card;
-}
+/** As a `ref`, of what the page opens: whoever was typing there goes on here, and whoever is elsewhere by then stays there. */
+const withKeyboardOfPage = (element: HTMLElement | null) =>
+  element?.closest(".web-place")?.contains(document.activeElement) ? withKeyboard(element) : undefined;
 
 function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
   const { kind, text } = question;
   const [value, setValue] = useState(question.value);
   const leaves = kind === "leave";
-  const card = useKeyboardOfPage();
   const onKeyDown = (event: KeyboardEvent<HTMLFormElement>) => {
     const onButton = event.target instanceof HTMLButtonElement;
     if (event.key !== "Escape" && (event.key !== "Enter" || onButton)) return;
@@ -104,8 +94,8 @@ function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
       no={kind === "alert" ? undefined : leaves ? "Stay" : "Cancel"}
       onYes={() => onAnswer(kind === "prompt" ? value : true)}
       onNo={() => onAnswer(false)}
-      ref={card}
-      tabIndex={-1}
+      ref={withKeyboardOfPage}
+      tabIndex={kind === "prompt" ? undefined : -1}
       onKeyDown={onKeyDown}
     >
       {leaves ? <p>What you entered there may be lost.</p> : <p className="said">{text}</p>}
@@ -114,6 +104,7 @@ function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
           className="field"
           aria-label="Your answer"
           value={value}
+          onFocus={({ target }) => target.select()}
           onChange={(event) => setValue(event.target.value)}
         />
       )}
@@ -160,7 +151,7 @@ function List({ question, onAnswer }: { question: Of<"list">; onAnswer: Answer }
   const named = groups.filter(({ name }) => name).length;
   return (
     <select
-      ref={withKeyboard}
+      ref={withKeyboardOfPage}
       className="web-list"
       aria-label="Choose"
       size={Math.max(2, Math.min(ROWS, entries.length + named))}
@@ -205,7 +196,7 @@ function Field({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer
   };
   const limits = { min: min || undefined, max: max || undefined, step: step || undefined };
   return (
-    <form ref={withKeyboard} className="across web-field" noValidate onSubmit={submit}>
+    <form ref={withKeyboardOfPage} className="across web-field" noValidate onSubmit={submit}>
       <input ref={input} className="field" aria-label="New value" type={type} defaultValue={value} {...limits} />
       <button type="submit" className="btn small primary">
         Set
@@ -220,7 +211,7 @@ function Files({ question, onAnswer }: { question: Of<"files">; onAnswer: Answer
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
     const field = input.current!;
-    const giveBack = withKeyboard(field);
+    const giveBack = withKeyboardOfPage(field);
     field.addEventListener("cancel", () => onAnswer(false));
     try {
       field.showPicker();

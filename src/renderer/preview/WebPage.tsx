@@ -18,8 +18,8 @@ interface WebPageProps {
   picking: boolean;
   onPick(element: PreviewElement): void;
   onPickingOver(): void;
-  /** What lies over the page, given how much of its size it has, and the way to give it the keyboard. */
-  children(fit: number, focus: () => void): ReactNode;
+  /** What lies over the page, given how much of its size it has, and the way to give the keyboard back from there. */
+  children(fit: number, goOn: () => void): ReactNode;
 }
 
 const BUTTONS = ["left", "middle", "right"] as const;
@@ -118,6 +118,9 @@ export function WebPage(props: WebPageProps) {
     const { key, code, keyCode } = event;
     send({ kind: "key", does: "up", key, code, keyCode, repeat: false, held: heldKeys(event.nativeEvent) });
   };
+  const goOn = () => {
+    if (place.current!.contains(document.activeElement)) focusOn(field.current, { preventScroll: true });
+  };
   const take = (text: string) => {
     field.current!.value = "";
     if (text) send({ kind: "text", text });
@@ -168,7 +171,7 @@ export function WebPage(props: WebPageProps) {
       <div className="web-over">
         {state.fullScreen && <p className="web-way-out">Esc leaves the full screen</p>}
         {/* Not before its place is known: what the browser opens beside it doesn't move along. */}
-        {room && children(fit, () => focusOn(field.current, { preventScroll: true }))}
+        {room && children(fit, goOn)}
       </div>
     </div>
   );

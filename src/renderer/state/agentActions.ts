@@ -25,7 +25,7 @@ import { openSubagent } from "./besideChat";
 import { isBusy } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showPicked, showView, useLayout } from "./layout";
-import { close, open } from "./open";
+import { close, open, openNow } from "./open";
 import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
 import { subagentsNow, subagentsOf } from "./subagentRecords";
@@ -109,9 +109,10 @@ export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Pr
 export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
   const agent = agentOf(id);
   if (!agent) throw new Error(GONE);
+  const writes = keyboard.followWriting();
   if (activityOf(id) === "asleep") await qm.wakeAgent(id);
   await qm.chatSend(id, message);
-  if (openChat) turnToChat(id);
+  if (openChat && !writes()) turnToChat(id);
 }
 
 /** Makes an agent's terminal the chosen view. */
@@ -143,6 +144,18 @@ function welcome(record: AgentRecord): void {
   run(reloadProjects);
 }
 
+/** The agent that was asked for is selected once it is there, unless the person closed the form and writes elsewhere. */
+async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): Promise<AgentRecord> {
+  const opened = form && openNow(form);
+  const writes = keyboard.followWriting();
+  const record = await coming;
+  const isAtForm = form !== undefined && openNow(form) === opened;
+  if (form) close(form);
+  welcome(record);
+  if (isAtForm || !writes()) select(record.id);
+  return record;
+}
+
 /** Fails with the refusal: the form that hires shows it. */
 export async function hire(
   options: HireOptions,
@@ -152,21 +165,12 @@ export async function hire(
 ): Promise<void> {
   const folder = folderNow();
   if (!folder) return;
-  const record = await qm.addAgent(folder, options, name, base, leftover);
-  close("hire");
-  welcome(record);
-  select(record.id);
+  await bring(qm.addAgent(folder, options, name, base, leftover), "hire");
 }
 
 /** Goes on with a past conversation of the project, as a new agent. */
 export function takeUp(session: string, onTaken?: (record: AgentRecord) => void): Promise<void> {
-  return run(async () => {
-    const record = await qm.resumeSession(folderNow() ?? "", session);
-    onTaken?.(record);
-    close("history");
-    welcome(record);
-    select(record.id);
-  });
+  return run(async () => onTaken?.(await bring(qm.resumeSession(folderNow() ?? "", session), "history")));
 }
 
 /** The projects whose crew is on its way: a second click there hires nobody else. */
@@ -204,11 +208,7 @@ export async function handOver(id: string, to: HandoffReceiver, kind: HandoffKin
 }
 
 export function clone(id: string, model?: string): Promise<void> {
-  return run(async () => {
-    const record = await qm.cloneAgent(id, model);
-    welcome(record);
-    select(record.id);
-  });
+  return run(() => bring(qm.cloneAgent(id, model)));
 }
 
 export const wake = (id: string) => run(() => qm.wakeAgent(id));

@@ -57,6 +57,7 @@ beforeEach(() => {
     setItem: (key: string, value: string) => void memory.set(key, value),
   });
   vi.stubGlobal("matchMedia", () => ({ matches: false }));
+  vi.stubGlobal("addEventListener", () => {});
   connect({
     ask: async (channel, args) => {
       asked.push([channel, ...args]);

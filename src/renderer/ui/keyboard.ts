@@ -3,7 +3,7 @@
 
 import { type RefObject, useLayoutEffect, useRef } from "react";
 import { flushSync } from "react-dom";
-import { focusedElement, isKeyboardBeside } from "./focus";
+import { findAll, focusedElement, isKeyboardBeside } from "./focus";
 import { typingIn, WRITES } from "./shortcuts";
 import { listen } from "./together";
 
@@ -149,8 +149,10 @@ export interface Place {
   focus(comes: boolean): void;
   /** What was typed for it before it was there. */
   write(text: string): void;
-  /** Begins a message with the letter that is being pressed. */
-  begin?(): void;
+  /** Begins a message with the digits before, if any, and the letter that is being pressed. */
+  begin?(digits: string): void;
+  /** For so long a digit that is pressed there may begin one. */
+  digitsWait?(focused: Element): number;
   /** Whether what has the keyboard there leaves it to a card that comes. */
   givesWay?(focused: Element): boolean;
 }
@@ -190,6 +192,14 @@ function give({ name, isReady, place }: Shown, comes: boolean): void {
   if (typed?.here !== false) place.current.focus(comes);
 }
 
+/** Tells later whether the person has gone on to write: what they asked for before mustn't lead them away from that. */
+export function followWriting(): () => boolean {
+  let pressed = false;
+  for (const press of ["keydown", "mousedown"])
+    addEventListener(press, () => (pressed = true), { capture: true, once: true });
+  return () => pressed && typingIn(focusedElement());
+}
+
 /**
  * The person asked for it: it has the keyboard before the next key. Without a name the agent that is worked with, whatever
  * shows of it.
@@ -205,13 +215,12 @@ export function turnTo(name?: string, comes = false): void {
   const one = find(name);
   if (!one) return;
   give(one, comes);
-  let typed = false;
-  addEventListener("keydown", () => (typed = true), { capture: true, once: true });
+  const writes = followWriting();
   // What an agent asks may be drawn a picture later, and the press itself may still take the keyboard.
   requestAnimationFrame(() => {
     const view = viewOf(one);
     if (all.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
-      one.place.current.focus(comes && !typed);
+      one.place.current.focus(comes && !writes());
   });
 }
 
@@ -270,19 +279,39 @@ export const isIdle = (target: EventTarget | null) =>
   target === document.body || (target instanceof HTMLButtonElement && target.closest(AROUND) !== null);
 
 /** What is pasted is written, too. */
-const writes = ({ key, ctrlKey, metaKey, altKey, defaultPrevented }: KeyboardEvent) =>
-  (ctrlKey || metaKey ? /^v$/i : WRITES).test(key) && !(altKey || defaultPrevented || typingIn(document.activeElement));
+const writes = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+  !altKey && (ctrlKey || metaKey ? /^v$/i : WRITES).test(key);
 
-/** Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing. */
+/** What was just pressed where a digit leads to an answer, or nowhere. */
+let digits = { text: "", until: 0 };
+
+/**
+ * Whoever begins to write means the message: a prompt or a button that was pressed has the keyboard, or nothing. A digit
+ * belongs to it once more is typed right behind, as in "1. First the tests".
+ */
 function beginMessage(event: KeyboardEvent): void {
-  if (!writes(event)) return;
-  const { target } = event;
+  const { key, target, timeStamp } = event;
+  const before = timeStamp < digits.until ? digits.text : "";
+  digits = { text: "", until: 0 };
+  const focused = focusedElement()!;
+  if (typingIn(focused)) return;
+  // Where nothing in a dialog has it, its first field is meant. A large window begins on its list.
+  if (focused.matches("dialog:not(.room)") && writes(event))
+    focusOn(findAll(focused, "textarea, input:not([type])").find((one) => one.checkVisibility()));
   const boxes = [...all].filter(
     (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
   );
   const around = boxes.find((one) => target instanceof Node && viewOf(one)!.contains(target));
-  const box = around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined);
-  if (box) box.place.current.begin!();
+  const box = (around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined))?.place.current;
+  if (!box) return;
+  const waits = box.digitsWait!(focused);
+  const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.repeat);
+  if (isPlain && /^\d$/.test(key)) digits = { text: before + key, until: timeStamp + waits };
+  else if (isPlain && key === " " && (before || waits === Number.POSITIVE_INFINITY)) {
+    box.begin!(before);
+    // A card would keep it.
+    event.stopPropagation();
+  } else if (writes(event)) box.begin!(before);
 }
 
 /** Makes a view a place to type in while it is `shown`, by the name of what it shows. */
@@ -298,11 +327,12 @@ export function usePlace(name: string, shown: boolean, standing: Standing, place
   useLayoutEffect(() => {
     if (!shown) return;
     const { current } = one;
-    if (!all.size) addEventListener("keydown", beginMessage);
+    // Ahead of the cards: one that nobody can have read yet lets no digit through.
+    if (!all.size) addEventListener("keydown", beginMessage, true);
     all.add(current);
     return () => {
       all.delete(current);
-      if (!all.size) removeEventListener("keydown", beginMessage);
+      if (!all.size) removeEventListener("keydown", beginMessage, true);
       // Who leaves before it was there no longer means it, unless it moves to another place.
       queueMicrotask(() => [...all].some((one) => one.name === name) || takeKeys(name));
     };

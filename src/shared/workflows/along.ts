@@ -20,7 +20,7 @@ export function whyNot(run: Run, ctx: StepCtx, by: LandingKind): string[] {
   const views = stepStates(run, ctx);
   const landing = views.find(({ kind }) => kind === by);
   if (!landing || landing.state === "passed" || approvedFor(latestRound(run), landing.id)) return [];
-  if (landing.state === "failed") return [`"${landing.name}" was refused.`];
+  if (landing.state === "failed") return [unapproved(landing)];
   const open = views.filter(needsWord);
   return (open.length > 0 ? open : openApprovals(run.workflow, views)).map(unapproved);
 }
@@ -58,7 +58,8 @@ export function alongWith(run: Run, kind: StepKind, runs: readonly Run[], ctxFor
 export const needsWord = ({ state, kind, awaiting, gated }: StepView): boolean =>
   gated || (state === "waiting" && (kind === "approve" || kind === "work" || !!awaiting));
 
-export const unapproved = ({ name }: Pick<StepView, "name">): string => `"${name}" has not been approved.`;
+export const unapproved = ({ name, state }: Pick<StepView, "name" | "state">): string =>
+  `"${name}" ${state === "failed" ? "was refused" : "has not been approved"}.`;
 
 /** The steps before the landing that the person has to approve, and hasn't. */
 export function openApprovals(workflow: RunWorkflow | undefined, views: readonly StepView[]): StepView[] {

@@ -55,10 +55,20 @@ export interface HeldMerge {
   held: string[];
   /** The person said not yet. */
   declined: boolean;
+  /** When the person was asked. */
+  since: number;
   /** It was to go into the base; otherwise out, by a push. */
   merges?: true;
   /** The newest commits of other tasks that were to go along; `head` is one of them where nothing of the agent's own was. */
   also?: string[];
+}
+
+/** The person's word that these commits may land although something holds them. */
+export interface LetLand {
+  heads: readonly string[];
+  at: number;
+  /** In that way only, when one is named. */
+  by?: LandingKind;
 }
 
 export const heldBy = ({ merges }: HeldMerge): LandingKind => (merges ? "merge" : "pr");

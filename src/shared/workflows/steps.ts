@@ -110,6 +110,21 @@ function sentBack(round: Round, id: string): boolean {
   return word?.state === "changes" && round.commits.every(({ t }) => word.t > t);
 }
 
+/** What the person has said against its push or merge since then; a later yes stands beside it. */
+export function saidNo(
+  run: Run,
+  by: LandingKind,
+  since: number,
+): "ended" | "declined" | "skipped" | "changes" | undefined {
+  if (run.status === "stopped" && run.endedAt! >= since) return "ended";
+  const step = run.workflow?.steps.find(({ kind }) => kind === by);
+  const words = step ? run.rounds.flatMap((round) => entriesFor(round, step.id)) : [];
+  for (const { state, t } of words.reverse()) {
+    if (t >= since && (state === "declined" || state === "skipped" || state === "changes")) return state;
+  }
+  return undefined;
+}
+
 /** The person pressed Run on the step in that round. */
 export const started = ({ starts = {} }: Round, id: string): boolean => Object.hasOwn(starts, id);
 

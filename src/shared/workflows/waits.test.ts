@@ -14,7 +14,7 @@ const failed: Told = { k: "check", step: "test", ok: false, head: "h", tail: "1 
 const reviewed = flow({ id: "a", kind: "audit" }, { id: "go", kind: "merge" });
 const found: Told = { k: "audit", head: "h", state: "done", findings: [{ kind: "goal-unmet", text: "x" }] };
 const changed: Told = { k: "commit", sha: "i", subject: "Open the door" };
-const held = (declined = false): HeldMerge => ({ agentId: "ann", head: "h", held: [], declined });
+const held = (declined = false): HeldMerge => ({ agentId: "ann", head: "h", held: [], declined, since: 0 });
 
 const ctxFor = () => ({ auditOn: true, approved: false });
 const words = (runs: ReturnType<typeof runOf>[], hold?: HeldMerge) =>
@@ -30,7 +30,7 @@ test.each<[string, RunWorkflow | undefined, Told[], string, HeldMerge?]>([
   ["of two landings the one that is reached", both, [step("a"), step("pr", "skipped")], "merge", held()],
   ["a verdict", flow({ id: "a", kind: "work", by: "person", gate: "approve" }), [step("a")], "approval"],
   ["a Run", flow({ id: "a", kind: "work", start: "run" }), [], "start"],
-  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "decision"],
+  ["how it goes on after a refusal", standard, [...built, step("pr", "declined")], "decision", held()],
   ["steps to skip, and nothing else of them", standard, [...built, { k: "skipask", steps: ["pr"], why: "" }], "skip"],
   ["one word for a push that git held until then", standard, built, "approval", held()],
   ["others' work, too, that a held push takes along", standard, built, "approval, push", { ...held(), also: ["i"] }],
@@ -60,7 +60,7 @@ test("an earlier task waits for what still has a card, and git holds back agents
   const merged = flow({ id: "a", kind: "work" }, { id: "go", kind: "merge" });
   const older = [runOf(standard, built, { run: "r1" }), runOf(merged, [step("a")], { run: "r0" })];
   expect(words([runOf(standard, [submitted()], { run: "r2" }), ...older])).toBe("plan, approval");
-  expect(words([], held())).toBe("merge without a task");
+  expect(words([], held())).toBe("push without a task");
 });
 
 test("a check tells why it needs the person", () => {

@@ -3,7 +3,7 @@ import { isLanding, type RunStep } from "./definition";
 import type { HeldMerge } from "./landing";
 import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
 import { latestRound, type Run } from "./run";
-import { asksForWord, checkRuns, endsBy, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
+import { asksForWord, checkRuns, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
 import { failedPush } from "./trouble";
 
 /** A check that can't go on without the person. */
@@ -114,12 +114,18 @@ export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 const ORDER = Object.keys(SENTENCES);
 export const isOfBranch = (kind: TaskWaitKind): boolean => kind in OF_BRANCH;
 
-/** The latest task's landing waits for the person's word, which is what git held that push for: one answer settles both. */
-export const isAsked = ({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean =>
-  !merges &&
-  !also &&
-  !!latest &&
-  stepsOf(latest, ctxFor(latest)).some(({ state: { kind, awaiting } }) => isLanding(kind) && awaiting);
+/**
+ * The latest task's landing waits for the person's word, or to hear what comes of it now that they refused it, which is
+ * what git held that push for: one answer settles both.
+ */
+export function isAsked({ merges, also }: HeldMerge, latest: Run | undefined, ctxFor: CtxFor): boolean {
+  if (merges || also || !latest) return false;
+  const ctx = ctxFor(latest);
+  const refused = refusedAsk(latest, ctx)?.id;
+  return stepsOf(latest, ctx).some(
+    ({ state: { id, kind, awaiting } }) => isLanding(kind) && (awaiting || id === refused),
+  );
+}
 
 /** All that an agent's tasks, newest first, wait for: what is asked first comes first, and last what git holds. */
 export function taskWaits(
@@ -138,6 +144,5 @@ export function taskWaits(
     .sort((a, b) => ORDER.indexOf(a.kind) - ORDER.indexOf(b.kind));
   if (!hold || hold.declined || waits.some(({ kind }) => kind === "land") || isAsked(hold, latest, ctxFor))
     return waits;
-  const isPush = !hold.merges && latest && endsBy(latest) === "pr";
-  return [...waits, { ...(latest && { run: latest.id }), kind: isPush ? "push" : "land" }];
+  return [...waits, { ...(latest && { run: latest.id }), kind: hold.merges ? "land" : "push" }];
 }

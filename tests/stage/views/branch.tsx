@@ -76,7 +76,7 @@ function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: P
   };
 }
 
-const held: HeldMerge[] = [{ agentId: "agent-0", head: "h", held: [], declined: false }];
+const held: HeldMerge[] = [{ agentId: "agent-0", head: "h", held: [], declined: false, since: 0 }];
 
 const asks = ['"Build" has not been reported.', '"Land" has not been approved.'];
 

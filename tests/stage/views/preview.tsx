@@ -4,6 +4,7 @@ import { open } from "../../../src/renderer/state/open";
 import type { PreviewElement, PreviewQuestion, PreviewSight, PreviewState } from "../../../src/shared/preview";
 import { crew, stir } from "../crew";
 import type { Answers, Scene, Stage } from "../stage";
+import { shells } from "./terminal";
 
 const AGENT = "agent-0";
 const URL = "http://localhost:5173/cart";
@@ -72,6 +73,7 @@ function tab({ state: now = state(), answers, memory, play }: Told = {}): Scene 
   return {
     answers: {
       ...crew(),
+      ...shells(),
       "preview:state": () => now,
       "preview:element": () => element,
       "preview:watch": async (_, sight) => {

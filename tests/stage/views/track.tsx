@@ -27,7 +27,13 @@ const TALK = talker()
   .you("Let people pay with a gift card.")
   .says("Splitting a card over two orders makes a second round; here is what I do next.");
 
-const hold = (declined: boolean): HeldMerge => ({ agentId: "agent-0", head: "h", held: ["One thing."], declined });
+const hold = (declined: boolean): HeldMerge => ({
+  agentId: "agent-0",
+  head: "h",
+  held: ["One thing."],
+  declined,
+  since: 0,
+});
 
 /** Presses these one after the other, each once it could be read. */
 async function press(...words: string[]): Promise<void> {

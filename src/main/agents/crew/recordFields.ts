@@ -43,6 +43,8 @@ const FIELDS: Tests<AgentRecord> = {
   shellTyped: listOf(recordOf({ begins: text, at: number })),
   said: listOf(recordOf({ id: text, text, fate: text })),
   askedCodes: listOf(text),
+  held: recordOf({ agentId: text, head: text, held: listOf(text), declined: flag, since: number }),
+  letLand: recordOf({ heads: listOf(text), at: number }),
   owed: listOf(recordOf({ from: text, text })),
   removing: recordOf({ merged: (value) => flag(value) || text(value) }),
 };

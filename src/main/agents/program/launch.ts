@@ -8,6 +8,7 @@ import { Refusal } from "../../../shared/refusal";
 import { steadyNow } from "../../base/clock";
 import { resolveCommand } from "../../base/command";
 import { isFolder, writeWhole } from "../../base/files";
+import { restoreWorktree } from "../../git/worktrees";
 import type { AgentProvider, Environment } from "../../providers/provider";
 import { type Agent, isAwake, seemsAtRest } from "../agent";
 import type { Roster } from "../crew/roster";
@@ -124,6 +125,7 @@ export function createLauncher(
     const provider = providerOf(record);
     matchConversation(agent, provider, roster, deps.accounts);
     deps.chats.follow(record, true);
+    if (record.branch && !isFolder(record.cwd)) await restoreWorktree(record.repoPath, record.cwd, record.branch);
     if (!isFolder(record.cwd)) throw new Refusal(`${record.name}'s folder is not there any more: ${record.cwd}`);
     const token = randomBytes(24).toString("hex");
     const parts = await deps.services.launchParts(record, { office: deps.services.usesOffice(provider) });

@@ -144,11 +144,14 @@ export interface Interrupt {
   done: boolean;
   /** When it was seen to have stopped the turn. */
   tookAt?: number;
-  /**
-   * Gives unanswered messages back that the program put into its input box: `shown` is what can be read there, and
-   * `boxHolds` tells whether the box holds a text.
-   */
-  giveBack?: (shown: string, boxHolds: (text: string) => boolean) => Promise<void>;
+  /** Told once, when the program has put the stopped prompt back into its input box; absent when nobody waits for it. */
+  onPromptBack?: (prompt: PromptInBox) => Promise<void>;
+}
+
+/** What stands in the program's input box after a stop. A long text shows only in part. */
+export interface PromptInBox {
+  shown: string;
+  holds(text: string): boolean;
 }
 
 export interface Command {

@@ -102,9 +102,10 @@ export function createChat(
 
   /**
    * Types a message as soon as that is possible, behind all that was said before it; false when the person stopped it
-   * before. What the journal keeps until it is said has its id there in `kept`.
+   * before.
    */
-  async function sayOne(agent: Agent, message: OutgoingMessage, since: number, kept?: string): Promise<boolean> {
+  async function sayOne(agent: Agent, message: OutgoingMessage, since: number): Promise<boolean> {
+    const { repeats } = message;
     let patience = 0;
     for (; ; await pause(LOOK_MS)) {
       if (message.isStopped) return false;
@@ -115,11 +116,11 @@ export function createChat(
       }
       const { said } = agent.journal;
       // The program has ended meanwhile, and left this one among the undelivered.
-      if (kept && !said.some(({ id }) => id === kept)) return true;
+      if (repeats && !said.some(({ id }) => id === repeats)) return true;
       // It may also have left others.
       const [first] = undeliveredIn(said);
-      if (first && first.id !== kept) {
-        await sayUndelivered(agent, message.keepDraft, since, kept);
+      if (first && first.id !== repeats) {
+        await sayUndelivered(agent, message.keepDraft, since, repeats);
         continue;
       }
       if (!agent.stint) throw new Refusal(ASLEEP);
@@ -145,13 +146,14 @@ export function createChat(
     while (isStartingStill(agent, since)) await pause(LOOK_MS);
     const next = () => undeliveredIn(agent.journal.said)[0];
     for (let message = next(); message && message.id !== before; message = next()) {
-      await sayOne(agent, { id: randomUUID(), text: message.text, keepDraft }, since, message.id);
-      undelivered.delivered(agent, message.id);
+      const { id: repeats, text } = message;
+      await sayOne(agent, { id: randomUUID(), repeats, text, keepDraft }, since);
+      undelivered.delivered(agent, repeats);
     }
   }
 
   /** Each is said alone: among other words nobody would know it as the office's. */
-  async function repeatOfficeMessages({ journal }: Agent, say: (text: string, kept: string) => Promise<unknown>) {
+  async function repeatOfficeMessages({ journal }: Agent, say: (text: string, repeats: string) => Promise<unknown>) {
     const next = () => officeMessagesToRepeat(journal.said)[0];
     for (let message = next(); message; message = next()) {
       await say(message.text, message.id);
@@ -209,7 +211,8 @@ export function createChat(
         // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
         const clears = /^\/clear$/i.test(text) && isAtRest(agent);
-        const say = (text: string, kept?: string) => sayOne(agent, { id: randomUUID(), text, keepDraft }, since, kept);
+        const say = (text: string, repeats?: string) =>
+          sayOne(agent, { id: randomUUID(), repeats, text, keepDraft }, since);
         await repeatOfficeMessages(agent, say);
         typed = await sayOne(agent, message, since);
         // Messages of a stopped turn that had joined this one come back by themselves.

@@ -2,6 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { Push } from "../../../bridge/table";
+import type { ChatItem } from "../../../shared/chat";
 import { Refusal } from "../../../shared/refusal";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -15,11 +16,12 @@ import type { AgentsParts } from "../deps";
 import type { Turns } from "../doing/turns";
 import type { Modes } from "../modes";
 import type { Launcher } from "../program/launch";
-import type { Interrupt, Stint } from "../program/stint";
+import type { Interrupt, PromptInBox, Stint } from "../program/stint";
 import { untilAllQueued } from "./afterEnter";
 import { hasBegunTurn, unansweredMessages } from "./inConversation";
 import { allInProgram } from "./said";
 import { emptyInputBox, hasInterruptSettled, leaveRewindList, tookInterrupt } from "./typing";
+import type { Undelivered } from "./undelivered";
 
 const GIVE_BACK_MS = 800;
 const LOOK_MS = 200;
@@ -31,6 +33,8 @@ const UNQUEUE_STEPS = 24;
 const UNQUEUE_MS = 1_000;
 const SETTLES_MS = 2_000;
 const RECORDED_MS = 1_500;
+/** A message may take that long to get into the queue of a busy program. */
+const ARRIVES_MS = 5_000;
 
 const ASKS = "Answer what it asks first: until then its program gives nothing back.";
 
@@ -63,10 +67,11 @@ interface ControlDeps extends Pick<AgentsParts, "providerOf"> {
   push: Push;
   turns: Pick<Turns, "cutOff">;
   modes: Modes;
+  undelivered: Pick<Undelivered, "hasQueued">;
 }
 
 export function createControl(
-  { push, providerOf, turns, modes }: ControlDeps,
+  { push, providerOf, turns, modes, undelivered }: ControlDeps,
   launcher: Launcher,
   permissions: Permissions,
 ): Control {
@@ -85,7 +90,7 @@ export function createControl(
     const provider = providerOf(agent.record);
     const { screen: ui } = provider;
     const isOver = () => stint.typedAt > interrupt.at || steadyNow() - interrupt.at > LATE_MS;
-    const isOpen = () => stint.interrupt === interrupt && interrupt.giveBack !== undefined && !isOver();
+    const isOpen = () => stint.interrupt === interrupt && interrupt.onPromptBack !== undefined && !isOver();
     const isBack = (screen: Screen) => ui.inputReady(screen) && !ui.anyMenu(screen) && ui.typedText(screen) !== "";
     if (isOpen() && hasInterruptSettled(stint, interrupt, provider) && isBack(stint.screen())) {
       const put = (io: ScreenIo) => isOpen() && isBack(io.screen()) && emptyInputBox(stint, io, provider);
@@ -93,14 +98,51 @@ export function createControl(
       if (await stint.keyboard.take(put)) turns.cutOff(agent);
     } else if (isOpen() && ui.inRewind(stint.screen()))
       await stint.keyboard.take((io) => leaveRewindList(stint, io, provider));
-    if (isOver()) interrupt.giveBack = undefined;
+    if (isOver()) interrupt.onPromptBack = undefined;
     if (isOpen()) stint.later(LOOK_MS, () => void giveBackStoppedPrompt(agent, stint, interrupt).catch(() => {}));
   }
 
-  /** Whether the conversation notes the interrupt: queued messages may push the note off the screen. */
+  /**
+   * The messages that such a prompt is made of, as they were said; none when it is the person's draft. `asked` is the one
+   * that the window takes for unanswered.
+   */
+  async function messagesIn(agent: Agent, stint: Stint, { shown, holds }: PromptInBox, asked: readonly string[]) {
+    const inProgram = allInProgram(agent.journal.said).map(({ text }) => text);
+    // Queued messages began the turn together, which the window may not know yet.
+    const fits = [asked, ...inProgram.map((_, from) => inProgram.slice(from))].filter(
+      (texts) => texts.length && holds(texts.join("\n")),
+    );
+    // Of a long text the box shows only the end.
+    const items = fits.length > 1 ? await providerOf(agent.record).transcript.readAll(agent.record) : [];
+    const unanswered = unansweredMessages(items);
+    const whole = fits.find((texts) => texts.length > 1 && texts.every((text) => unanswered.includes(unspaced(text))));
+    // Other messages may have come between them.
+    const separate = inProgram.filter((text) => unspaced(shown).includes(unspaced(text)));
+    const isAll = separate.length > 0 && unspaced(separate.join("")) === unspaced(shown);
+    // The program may have kept the prompt, and the text is the person's draft.
+    return whole ?? (isAll ? separate : fits.at(-1)) ?? (stint.mayHoldDraft ? [] : asked);
+  }
+
+  /**
+   * Whether the conversation tells that the turn is over: queued messages may push the screen's note of that away, and a
+   * queued "/clear" takes it along.
+   */
   async function recordsInterrupt({ record }: Agent, { at }: Interrupt): Promise<boolean> {
     const items = await providerOf(record).transcript.readAll(record);
-    return items.some((item) => item.kind === "note" && item.event === "interrupted" && item.at >= onTheClock(at));
+    const endsTurn = (item: ChatItem) =>
+      (item.kind === "note" && item.event === "interrupted") || (item.kind === "queue" && item.op === "dequeue");
+    return items.some((item) => item.at >= onTheClock(at) && endsTurn(item));
+  }
+
+  /**
+   * Whether one more key could stop a message that waits behind the turn: a busy program begins with that before it says
+   * that the turn is over.
+   */
+  async function endangersNext(agent: Agent, { at }: Interrupt): Promise<boolean> {
+    const isOnItsWay = allInProgram(agent.journal.said).some(
+      ({ enter }) => !enter.wasIdle && at - enter.at < ARRIVES_MS,
+    );
+    return isOnItsWay || undelivered.hasQueued(agent);
   }
 
   /** Programs whose queue is being emptied, with the stops that wait until that is done. */
@@ -135,24 +177,9 @@ export function createControl(
       };
       const interrupt: Interrupt = { at: steadyNow(), before: stint.screen(), done: stopAgain.length === 0 };
       if (giveBack) {
-        interrupt.giveBack = async (shown, boxHolds) => {
-          const inProgram = allInProgram(agent.journal.said).map(({ text }) => text);
-          const asked = restore ? [restore] : [];
-          // Queued messages began the turn together, which the window may not know yet.
-          const fits = [asked, ...inProgram.map((_, from) => inProgram.slice(from))].filter(
-            (texts) => texts.length && boxHolds(texts.join("\n")),
-          );
-          // Of a long text the box shows only the end.
-          const unanswered = fits.length > 1 ? unansweredMessages(await provider.transcript.readAll(agent.record)) : [];
-          const whole = fits.find(
-            (texts) => texts.length > 1 && texts.every((text) => unanswered.includes(unspaced(text))),
-          );
-          // Other messages may have come between them.
-          const separate = inProgram.filter((text) => unspaced(shown).includes(unspaced(text)));
-          const isAll = separate.length > 0 && unspaced(separate.join("")) === unspaced(shown);
-          // The program may have kept the prompt, and the text is the person's draft.
-          const sent = whole ?? (isAll ? separate : fits.at(-1)) ?? (stint.mayHoldDraft ? [] : asked);
-          if (!sent.length) return giveBack([shown], false);
+        interrupt.onPromptBack = async (prompt) => {
+          const sent = await messagesIn(agent, stint, prompt, restore ? [restore] : []);
+          if (!sent.length) return giveBack([prompt.shown], false);
           agent.journal.tell({ fate: "stopped", texts: sent, at: steadyNow() });
           const own = sent.filter((text) => !isOffices(text));
           if (own.length) giveBack(own, true);
@@ -165,9 +192,11 @@ export function createControl(
           // After the interrupt has worked, one more key would stop the next queued message.
           const took = () => tookInterrupt(stint, interrupt, provider);
           if (!interrupt.done && (took() || (await recordsInterrupt(agent, interrupt)))) interrupt.done = true;
+          const isNeeded = index === 0 && provider.keys.stopTakesTwo(interrupt.before);
+          const isSafe = isNeeded || interrupt.done || !(await endangersNext(agent, interrupt));
           if (interrupt.done) return;
           // A program that has drawn nothing since hasn't come to the first key yet.
-          if (stint.lastOutput > interrupt.at) press(keys);
+          if (isSafe && stint.lastOutput > interrupt.at) press(keys);
           interrupt.done = index === stopAgain.length - 1;
         });
       }

@@ -4,7 +4,14 @@
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
 import { isCommand, together } from "../../../shared/queue";
-import { type Fate, isInProgram, type KeptSaid, shellCommands, undeliveredIn } from "../../../shared/said";
+import {
+  type Fate,
+  isInProgram,
+  type KeptSaid,
+  lastCompaction,
+  shellCommands,
+  undeliveredIn,
+} from "../../../shared/said";
 import { withoutUnseen } from "../../../shared/unseen";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -34,7 +41,7 @@ export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void
 
 export type Told =
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
-  | { fate: "entered"; id: string; enter: Enter }
+  | { fate: "entered"; id: string; enter: Enter; repeats?: string }
   | { fate: "missed" | "taken"; id: string }
   /** A hook reported these messages; with `id`, the conversation has them behind that message's Enter. */
   | { fate: "heard"; texts: readonly string[]; at: number; id?: string }
@@ -76,8 +83,14 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
       const kept = new Set([...keptOnDisk(others), ...others.slice(-MAX_SAID)]);
       return [...others.filter((message) => kept.has(message)), { ...before, ...told }];
     }
-    case "entered":
-      return change(({ id }) => id === told.id, { fate: "entered", enter: told.enter, heardAt: undefined });
+    case "entered": {
+      const { id, repeats, enter } = told;
+      const entered: Partial<Said> = { fate: "entered", enter, enteredAt: enter.at, heardAt: undefined };
+      return said.map((message) => {
+        if (message.id === id) return { ...message, ...entered };
+        return message.id === repeats ? { ...message, enteredAt: enter.at } : message;
+      });
+    }
     case "missed":
       return change(({ id, fate }) => id === told.id && fate === "entered", { fate: "missed" });
     case "taken":
@@ -123,7 +136,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
         ...returned.map((message): Said => ({ ...message, fate: "returned", enter: undefined, stop: undefined })),
         ...waits(told.texts.filter((text) => !reached.some(hasWords(text)))),
         // This program had not got these yet: they were said behind all that it had.
-        ...undeliveredIn(said),
+        ...undeliveredIn(said).map((message) => ({ ...message, enteredAt: undefined })),
         // Such a message is still being said: its last Enter may have reached the program after all.
         ...said.flatMap((message) => (message.fate === "missed" ? { ...message, heardAt: undefined } : [])),
       ];
@@ -144,7 +157,7 @@ function changeByWords(
   for (const text of texts) {
     const at = all.findLastIndex((message) => isInProgram(message) && hasWords(text)(message));
     if (at < 0) unknown.push({ id: randomUUID(), text, ...now });
-    else all[at] = { ...all[at]!, ...now };
+    else all[at] = { ...all[at]!, ...now, enteredAt: undefined };
   }
   return [...unknown, ...all];
 }
@@ -237,7 +250,8 @@ export interface LastStop {
 /** The messages that must outlive the app. */
 function keptOnDisk(said: readonly Said[]): Said[] {
   const last = lastStop(said)?.at;
-  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...shellCommands(said)]);
+  const commands = [...shellCommands(said), lastCompaction(said)];
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...commands]);
   return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
 }
 
@@ -259,9 +273,9 @@ export function createJournal(
     },
     tell(told) {
       said = tell(said, told);
-      const next = keptOnDisk(said).map(
-        ({ id, text, fate, stop }): KeptSaid => ({ id, text, fate: isInProgram({ fate }) ? "kept" : fate, stop }),
-      );
+      const next = keptOnDisk(said).map(({ id, text, fate, enteredAt, stop }): KeptSaid => {
+        return { id, text, fate: isInProgram({ fate }) ? "kept" : fate, enteredAt, stop };
+      });
       const now = JSON.stringify(next);
       if (now === last) return;
       last = now;

@@ -26,6 +26,8 @@ export type Delivery = "typed" | "busy" | "restarted" | "gone";
 export interface OutgoingMessage {
   /** The message's id in the agent's journal. */
   readonly id: string;
+  /** The id of the kept message there that this one says again. */
+  readonly repeats?: string;
   text: string;
   /**
    * Only messages that the person sends now have this: they may close a side question, and replace a draft in the
@@ -102,16 +104,22 @@ export function tryType(agent: RunningAgent, provider: AgentProvider, message: O
     // Goes on as soon as the text shows; one that the box shows otherwise gets the whole time.
     const isInBox = () => ui.holdsText(io.screen(), text);
     for (let waited = 0; waited < keys.submitDelayMs && !isInBox(); waited += SOON_MS) await io.sleep(SOON_MS);
-    const typed = await submit(agent, io, provider, message);
+    await untilReadyForEnter(stint, io, ui);
+    const { submit: enterKey } = await io.bound();
+    const settled = await settledBeforeEnter(agent, io, provider, message);
+    const typed = settled ?? (await enterTypedText(agent, io, provider, message, enterKey));
     stint.journal.tell({ fate: typed === "typed" ? "taken" : "missed", id });
     return typed;
   });
 }
 
 /** Presses Esc on the side question; false when none is open. */
-export function closeSideQuestion({ sideQuestion }: Stint, io: ScreenIo, { screen: ui, keys }: ProgramUi): boolean {
+export function closeSideQuestion(stint: Stint, io: ScreenIo, { screen: ui, keys }: ProgramUi): boolean {
+  const { sideQuestion } = stint;
   if (!ui.btwOverlay(io.screen())) return false;
-  if (steadyNow() - sideQuestion.closedAt > SIDE_QUESTION_CLOSES_MS) {
+  // One that hangs comes to the first key later: the second would stop its turn.
+  const hangs = ui.looksWorking(io.screen()) && stint.lastOutput <= sideQuestion.closedAt;
+  if (!hangs && steadyNow() - sideQuestion.closedAt > SIDE_QUESTION_CLOSES_MS) {
     sideQuestion.closedAt = steadyNow();
     io.write(keys.cancel);
   }
@@ -146,48 +154,59 @@ export const isSideQuestion = (text: string): boolean => /^\/btw\s/i.test(text);
 
 const firstLetters = (text: string) => unspaced(text).slice(0, 30);
 
-/** Presses Enter, as long as the text stands in the input box. A text that stays there is cleared at the next attempt. */
-async function submit(
-  { stint, record }: RunningAgent,
-  io: ScreenIo,
-  provider: AgentProvider,
-  message: OutgoingMessage,
-): Promise<TypingResult> {
-  const { id, text } = message;
-  const { screen: ui, transcript } = provider;
-  const { journal } = stint;
-  const read = () => ui.typedText(io.screen());
-  // An Enter right behind the text would become a part of it, and so would the next text.
-  for (let waited = 0; !read() && waited < WAKES_MS && !ui.anyMenu(io.screen()); waited += LOOK_MS) {
-    await io.sleep(LOOK_MS);
-  }
+/** An Enter right behind the typed text would become a part of it, and so would the next text: waits until that shows. */
+async function untilReadyForEnter(stint: Stint, io: ScreenIo, ui: ProgramUi["screen"]): Promise<void> {
+  const isHidden = () => !ui.typedText(io.screen()) && !ui.anyMenu(io.screen());
+  for (let waited = 0; isHidden() && waited < WAKES_MS; waited += LOOK_MS) await io.sleep(LOOK_MS);
   // A stop that came meanwhile gives nothing back: the box holds this text now.
   for (; stint.interrupt; stint.interrupt = undefined) {
     while (steadyNow() - stint.interrupt.at < ESC_TO_ENTER_MS) await io.sleep(SOON_MS);
     stint.interrupt.done = true;
   }
-  const { submit: submitKey } = await io.bound();
+}
+
+/** What became of the typed text without an Enter; nothing when it needs one. */
+async function settledBeforeEnter(
+  { stint, record }: RunningAgent,
+  io: ScreenIo,
+  provider: AgentProvider,
+  { id, text, isStopped }: OutgoingMessage,
+): Promise<TypingResult | undefined> {
+  const { screen: ui } = provider;
   // Enter would answer a prompt that came up meanwhile. Some texts only change how the box looks.
-  const shown = read();
+  const shown = ui.typedText(io.screen());
   if (!ui.holdsText(io.screen(), text) && !ui.inputReady(io.screen())) return whyNotFree(io, ui);
   if (text.startsWith("!") && ui.saysShellMark(io.screen())) return "later";
-  if (message.isStopped) {
+  if (isStopped) {
     // The next message would be typed behind it.
     await ui.clearBox(io);
     return "stopped";
   }
   // The Enter of an earlier attempt may have worked after all: a busy program has come to it by now.
-  const before = findEntered(journal.said, id);
+  const before = findEntered(stint.journal.said, id);
   if (before && !shown) return "later";
-  if (before && (await isTaken(stint, record, provider, before))) {
-    await ui.clearBox(io);
-    return "typed";
-  }
+  if (!before || !(await isTaken(stint, record, provider, before))) return undefined;
+  await ui.clearBox(io);
+  return "typed";
+}
+
+/** Presses Enter until the program has the typed text. One that stays in the input box is cleared at the next attempt. */
+async function enterTypedText(
+  { stint, record }: RunningAgent,
+  io: ScreenIo,
+  provider: AgentProvider,
+  { id, text, repeats }: OutgoingMessage,
+  enterKey: string,
+): Promise<TypingResult> {
+  const { screen: ui, transcript } = provider;
+  const { journal } = stint;
+  const shown = ui.typedText(io.screen());
   const { sessionId } = record;
   const enter = { sessionId, bytes: transcript.length(record), wasIdle: !ui.looksWorking(io.screen()) };
-  io.write(submitKey);
   stint.submittedAt = steadyNow();
-  journal.tell({ fate: "entered", id, enter: { ...enter, at: stint.submittedAt } });
+  // Kept before the key is pressed: the app may be killed right behind it.
+  journal.tell({ fate: "entered", id, repeats, enter: { ...enter, at: stint.submittedAt } });
+  io.write(enterKey);
   const entered = findEntered(journal.said, id)!;
   // The first Enter may only have picked a suggested command. A stopped or refused text comes back by itself.
   const isInBox = () =>
@@ -215,7 +234,7 @@ async function submit(
     const heardAt = findEntered(journal.said, id)?.heardAt;
     if (heardAt && stint.lastOutput > heardAt) return "typed";
     if (enters === MAX_ENTERS) return "later";
-    io.write(submitKey);
+    io.write(enterKey);
   }
 }
 
@@ -247,11 +266,12 @@ export async function emptyInputBox(
     const { message, at, giveBack } = rewind;
     journal.tell({ fate: "stopped", texts: [message.text], at, item: message.id });
     giveBack([message.text], "rewind");
-  } else if (interrupt?.giveBack && (await provider.screen.readBox(io))) {
-    const { giveBack } = interrupt;
-    interrupt.giveBack = undefined;
-    const shown = unspaced(provider.screen.typedText(io.screen())).length;
-    await giveBack(draft(), (text) => unspaced(text).length >= shown && provider.screen.holdsText(io.screen(), text));
+  } else if (interrupt?.onPromptBack && (await provider.screen.readBox(io))) {
+    const { onPromptBack } = interrupt;
+    interrupt.onPromptBack = undefined;
+    const length = unspaced(provider.screen.typedText(io.screen())).length;
+    const holds = (text: string) => unspaced(text).length >= length && provider.screen.holdsText(io.screen(), text);
+    await onPromptBack({ shown: draft(), holds });
   } else if (keepDraft && stint.mayHoldDraft) {
     // Before the box is cleared: that may take several attempts, and a later one finds only a part of the draft.
     if (await provider.screen.readBox(io)) keepDraft(draft());
@@ -274,11 +294,11 @@ export function hasInterruptSettled(stint: Stint, interrupt: Interrupt, provider
  */
 async function isPromptStillComing(
   { stint, record }: RunningAgent,
-  { at, before, giveBack }: Interrupt,
+  { at, before, onPromptBack }: Interrupt,
   { screen: ui, transcript }: AgentProvider,
 ): Promise<boolean> {
   const now = stint.screen();
-  if (!giveBack || !ui.looksWorking(before) || ui.looksWorking(now) || ui.typedText(now)) return false;
+  if (!onPromptBack || !ui.looksWorking(before) || ui.looksWorking(now) || ui.typedText(now)) return false;
   if (steadyNow() - at > COMES_BACK_MS) return false;
   const items = await transcript.readAll(record);
   const last = allInProgram(stint.journal.said).at(-1);

@@ -87,6 +87,24 @@ export function createUndelivered(
     return (await Promise.all(conversations)).flat();
   }
 
+  /** An app that was killed right behind an Enter couldn't note any more that the program got what was said again. */
+  async function noteHeard({ record, journal }: Agent) {
+    const repeated = [...undeliveredIn(journal.said), ...officeMessagesToRepeat(journal.said)];
+    if (!repeated.some(({ enteredAt }) => enteredAt)) return;
+    const items = await allItemsOf(record);
+    for (const { id, text, enteredAt } of repeated) {
+      if (!enteredAt) continue;
+      if (conversationHas(items, text, onTheClock(enteredAt))) journal.tell({ fate: "done", id });
+      else if (text.startsWith("!")) {
+        journal.tell({ fate: "takenBack", id });
+        backToPerson(record)([text], "refused");
+      }
+    }
+  }
+
+  /** A shell command may have run though nothing tells: only the person can say whether it should run again. */
+  const backToPerson = (record: AgentRecord) => toMessageBox({ push, unsent }, NO_WINDOW, record);
+
   /** The messages that the program got right before its end and had no time to record. */
   async function unrecorded(
     { record, journal }: Agent,
@@ -109,8 +127,7 @@ export function createUndelivered(
       const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
       if (isCommand(text) && !isShell) return [];
       if (!isShell && !(isStopped && giveBack)) return text;
-      // A shell command may have run all the same: only the person can say whether it should run again.
-      const back = giveBack ?? toMessageBox({ push, unsent }, NO_WINDOW, record);
+      const back = giveBack ?? backToPerson(record);
       journal.tell({ fate: "returned", texts: [text] });
       back([text], isStopped ? "stop" : "refused");
       return [];
@@ -201,6 +218,7 @@ export function createUndelivered(
   async function collectNow(agent: Agent, stint?: Stint) {
     const { record, journal } = agent;
     if (record.queueSince === undefined) return;
+    if (!stint) await noteHeard(agent);
     const queued = await restoreWords(agent, await queuedIn(agent));
     const lost = stint ? await unrecorded(agent, stint, queued) : [];
     const goOnLater = record.goesOnLater ? [GO_ON] : [];

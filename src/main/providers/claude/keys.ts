@@ -1,7 +1,7 @@
 // What is typed into Claude Code.
 import { isLong, partsOf, withoutSigns } from "../../../shared/pasted";
 import type { ProgramKeys } from "../provider";
-import { boxText, interrupted, typedText } from "./screen/input";
+import { boxText, inInsertMode, interrupted, typedText } from "./screen/input";
 
 export const ESC = "\x1b";
 export const ENTER = "\r";
@@ -75,5 +75,6 @@ export const claudeKeys: Omit<ProgramKeys, "bound"> = {
   },
   cancel: ESC,
   stopAgain: [[1_200], [2_400], [3_600, "\x03"]],
+  stopTakesTwo: inInsertMode,
   interrupted,
 };

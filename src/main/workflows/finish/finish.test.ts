@@ -143,8 +143,10 @@ test("what is built after a merge waits for another one, also for one from the p
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {
   const { engine, land, agent, project, work, gh, home, origin } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
+  const before = gitIn(agent.cwd, "rev-parse", "HEAD").trim();
   const head = work();
-  await expect(land.openPr("fox")).rejects.toThrow(
+  await expect(land.openPr("fox", before)).rejects.toThrow("The agent has committed more since.");
+  await expect(land.openPr("fox", head)).rejects.toThrow(
     "qm/fox is pushed to origin, but no pull request was opened: gh, GitHub's program, is not installed.",
   );
   expect(gitIn(origin, "rev-parse", "qm/fox").trim()).toBe(head);

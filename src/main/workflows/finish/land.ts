@@ -2,6 +2,7 @@
 import type { AgentRecord, Removal } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import type { FinishOptions } from "../../../shared/workflows/landing";
+import { assertSeen } from "../../git/branches";
 import { unrelatedMessage } from "../../git/changes";
 import { createLookup } from "../../git/lookup";
 import { finishReadiness, mergeInto, NothingToMerge } from "../../git/merge";
@@ -61,9 +62,10 @@ export function createLand(deps: LandDeps) {
     },
 
     /** Gives the address of the pull request. */
-    async openPr(agentId: string): Promise<string> {
+    async openPr(agentId: string, seen?: string): Promise<string> {
       const agent = await worktreeOf(agentId);
       const { cwd, branch, base, repoPath } = agent;
+      await assertSeen(cwd, branch, seen);
       const identity = await deps.identityFor(repoPath);
       const head = await pushBranch(cwd, branch, identity);
       landed.mayPush(agentId, head);

@@ -46,9 +46,11 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     }
   }
 
-  return async (): Promise<void> => {
+  /** Of all agents, when none is named. */
+  return async (only?: string): Promise<void> => {
     const { core, landing } = workflows;
     for (const agent of agents()) {
+      if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
       // Switched off, workflows still let open tasks come to their end.
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;

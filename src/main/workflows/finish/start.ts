@@ -13,14 +13,15 @@ import { createNoticePushes } from "./noticePushes";
 import { createStatus } from "./status";
 
 type Needs = With<
-  "agents" | "records" | "environment" | "identity" | "workflows" | "followUp" | "agentsGit" | "goAhead"
+  "agents" | "records" | "services" | "environment" | "identity" | "workflows" | "followUp" | "agentsGit" | "goAhead"
 >;
 
 const LOOK_FOR_PUSHES_MS = 20_000;
 
 /** How agents' branches come to their base: looked at, moved, merged, pushed. */
 export function startFinish(app: Needs) {
-  const { agents, records, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } = app;
+  const { agents, records, services, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } =
+    app;
   const { byId } = records;
   const { attachCommits, landed } = agentsGit;
   const { askForPr } = app.goAhead;
@@ -39,7 +40,7 @@ export function startFinish(app: Needs) {
     inSentences({
       "finish:status": (_, id, o) => (o?.readOnly ? looks.at(id) : look(id, true)),
       "finish:run": (_, id, o) => land.run(id, o ?? {}),
-      "code:pr": (_, id) => land.openPr(id),
+      "code:pr": (_, id, head) => land.openPr(id, head),
       ...moveRequests({
         ...{ byId, attachCommits, push },
         isWorking: ({ cwd }) =>
@@ -61,6 +62,8 @@ export function startFinish(app: Needs) {
   }
   quit.onEnd(movesOver);
   const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, attachCommits, askForPr });
-  quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", noticePushes));
+  quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", () => noticePushes()));
+  // Whose work the person has merged already needn't be asked about it once its agent is done.
+  services.on("turnEnded", ({ id }) => void noticePushes(id));
   return { merged: land.merged, committed: (agent: AgentRecord) => noteOwnCommit(workflows, agent) };
 }

@@ -23,6 +23,7 @@ async function pushing(inPlace = false) {
   const said: string[] = [];
   const { askForPr } = createGoAhead({
     ...{ workflows: engine, byId, attachCommits },
+    itemsOf: () => [],
     say: (_, text) => void said.push(text),
   });
   const { mine, ctx, byId: runOf } = engine.core;

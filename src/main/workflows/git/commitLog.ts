@@ -4,7 +4,7 @@ import type { Commit } from "../../../shared/workflows/fold";
 import { hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
 import { ownCommits } from "../../git/ownCommits";
-import { revision, standingBase, standingBranch } from "../../git/repository";
+import { branchHead, revision, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
 const LOG_FORMAT = "%H%x09%ct%x09%at%x09%s";
@@ -92,7 +92,7 @@ async function attach(
       : null;
   for (const { sha, at, subject, made } of commits)
     if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
-  workflows.commits.onBranch(id, commits, beside);
+  workflows.commits.onBranch(id, commits, beside, branch && (await branchHead(cwd, branch)));
   workflows.decisions.branchAt(
     id,
     commits.map(({ sha }) => sha),

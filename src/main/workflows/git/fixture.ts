@@ -10,6 +10,7 @@ import { startMcpServer } from "../../office/mcpServer";
 import type { WorkflowsDeps } from "../core";
 import { testEngine } from "../fixture";
 import { createHeldMerges } from "../heldMerges";
+import { inRecords } from "../inRecords";
 import { createCommitLog } from "./commitLog";
 import { launchEnv } from "./environment";
 import { createHookAnswers } from "./hookAnswers";
@@ -85,8 +86,8 @@ export async function agentWithGit({
   const byId = (id: string) => [agent, cub, owl].find((each) => each.id === id);
   const started = () =>
     createLanded({
-      ...{ workflows: engine, held, attachCommits, finishLinked, byId },
-      saveAgents: () => {},
+      ...{ workflows: engine, held, attachCommits, finishLinked },
+      letThrough: inRecords({ all: () => [agent, cub, owl], byId, persist() {} }, "letThrough"),
       push: () => {},
     });
   const landed = started();

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { ChatItem } from "../../../shared/chat";
 import { flow } from "../fixture";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
@@ -10,20 +11,23 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
   const { engine, agent, type, head, attachCommits } = await agentWithGit({ workflow, ...given });
   const said: string[] = [];
   const standing: (() => boolean)[] = [];
-  const { askForPr, nudge } = createGoAhead({
-    ...{ workflows: engine, attachCommits },
-    byId: (id) => (id === agent.id ? agent : undefined),
-    say(_, text, stands = () => true) {
-      said.push(text);
-      standing.push(stands);
-    },
-  });
+  const items: ChatItem[] = [];
+  const started = () =>
+    createGoAhead({
+      ...{ workflows: engine, attachCommits, itemsOf: () => items },
+      byId: (id) => (id === agent.id ? agent : undefined),
+      say(_, text, stands = () => true) {
+        said.push(text);
+        standing.push(stands);
+      },
+    });
+  const { askForPr, nudge } = started();
   const run = engine.tasks.begin("fox", "Door");
   const approve = async (note?: string) => {
     engine.decisions.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
-  return { run, engine, approve, askForPr, nudge, said, standing, type, head };
+  return { run, engine, items, started, approve, askForPr, nudge, said, standing, type, head };
 }
 
 test("an agent is told once for each commit that its branch may go, and again when the person asks", async () => {
@@ -58,6 +62,24 @@ test("an agent that sleeps meanwhile isn't told what is over by then", async () 
   expect(said()).toEqual([false, true]);
   engine.tasks.endRun(run, "");
   expect(said()).toEqual([false, false]);
+});
+
+test("an agent that has answered isn't told again after each start of the app, unless the person asks", async () => {
+  const { run, approve, items, started, said, standing, type } = await pushing();
+  expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
+  await new Promise((resolve) => setTimeout(resolve, 1_000));
+  await approve();
+  const again = async () => {
+    await started().askForPr("fox");
+    return standing.at(-1)!();
+  };
+  expect(await again()).toBe(true);
+  items.push({ kind: "user", id: "1", at: 1, text: said[0]! });
+  expect(await again()).toBe(true);
+  items.push({ kind: "assistant", id: "2", at: 2, text: "There is no network." });
+  expect(await again()).toBe(false);
+  await started().nudge(run);
+  expect(standing.at(-1)!()).toBe(true);
 });
 
 test("an agent in the project's own folder is told of the branch there", async () => {

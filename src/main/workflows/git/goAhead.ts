@@ -1,9 +1,11 @@
 // Tells an agent that its branch may be pushed, once for each head, as soon as nothing holds it.
 import type { AgentRecord } from "../../../shared/agents";
+import type { ChatItem } from "../../../shared/chat";
 import { Refusal } from "../../../shared/refusal";
 import { auditSettled } from "../../../shared/workflows/landing";
 import { latestRound } from "../../../shared/workflows/run";
 import { prEmpty, prGo } from "../../../shared/workflows/texts";
+import { conversationHas } from "../../agents/talk/inConversation";
 import { git, lines } from "../../git/git";
 import { branchHead, checkedOutBranch } from "../../git/repository";
 import type { Parts } from "../parts";
@@ -11,13 +13,21 @@ import type { Parts } from "../parts";
 interface GoAheadDeps extends Pick<Parts, "workflows" | "byId" | "attachCommits"> {
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
   say(agentId: string, text: string, stands?: () => boolean): void;
+  /** What is kept of the agent's conversation. */
+  itemsOf(agentId: string): readonly ChatItem[];
 }
 
 export type GoAhead = ReturnType<typeof createGoAhead>;
 
-export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDeps) {
+export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: GoAheadDeps) {
   /** The heads that each agent was told of. */
   const told = new Map<string, Set<string>>();
+
+  /** Before the app's last start it was told, and has answered. */
+  function knows(agentId: string, text: string): boolean {
+    const items = itemsOf(agentId);
+    return conversationHas(items.slice(0, items.findLastIndex(({ kind }) => kind === "assistant") + 1), text, 0);
+  }
 
   /** The branches on which there may be something to push: the agent's own, and where its latest task has all its work. */
   async function toPush({ id, cwd, branch }: AgentRecord): Promise<string[]> {
@@ -33,7 +43,7 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
     return isNothing ? [there] : [own, there];
   }
 
-  async function tell({ id, cwd, branch: own }: AgentRecord, branch: string): Promise<void> {
+  async function tell({ id, cwd, branch: own }: AgentRecord, branch: string, again: boolean): Promise<void> {
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     if (!head) return;
     const heads = told.get(id) ?? new Set();
@@ -45,7 +55,7 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
         const still = [...now].at(-1) === about && isTrue();
         // It may be true again later.
         if (!still) now.delete(about);
-        return still;
+        return still && (again || !knows(id, text));
       };
       // After a start of the app only branches of agents' own are looked at without a reason.
       say(id, text, own ? stands : undefined);
@@ -69,25 +79,25 @@ export function createGoAhead({ workflows, byId, say, attachCommits }: GoAheadDe
   }
 
   /** Tries it; whatever fails is tried again by the next one who asks. */
-  async function askForPr(agentId: string): Promise<void> {
+  async function askForPr(agentId: string, again = false): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
     await attachCommits(agent);
     try {
-      for (const branch of await toPush(agent)) await tell(agent, branch);
+      for (const branch of await toPush(agent)) await tell(agent, branch, again);
     } catch (error) {
       console.error("the go-ahead to push:", error);
     }
   }
 
   return {
-    askForPr,
+    askForPr: (agentId: string) => askForPr(agentId),
     /** Says it once more, also for a head that the agent was told of. */
     async nudge(runId: string): Promise<void> {
       const agentId = workflows.core.byId(runId)?.agent;
       if (!agentId || !byId(agentId)) throw new Refusal("No such run.");
       told.delete(agentId);
-      await askForPr(agentId);
+      await askForPr(agentId, true);
     },
     forget: (agentId: string) => void told.delete(agentId),
   };

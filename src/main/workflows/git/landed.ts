@@ -2,26 +2,19 @@
 import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { heldBy } from "../../../shared/workflows/landing";
+import type { Kept } from "../inRecords";
 import type { Parts } from "../parts";
 
-export interface LandedDeps extends Pick<Parts, "workflows" | "held" | "attachCommits" | "byId" | "push"> {
+export interface LandedDeps extends Pick<Parts, "workflows" | "held" | "attachCommits" | "push"> {
   /** Finishes those of a run's tasks on the todo board that the agent is still on. */
   finishLinked(agentId: string, todos: readonly string[]): Promise<void>;
-  /** Writes the agents' records. */
-  saveAgents(): void;
+  /** The head that each agent's last push was let through with: git goes on with it when the app is killed. */
+  letThrough: Kept<string>;
 }
 
 export type Landed = ReturnType<typeof createLanded>;
 
-export function createLanded({ workflows, held, attachCommits, finishLinked, byId, saveAgents, push }: LandedDeps) {
-  /** Kept in the agent's record: git goes on with a push when the app is killed. */
-  function letThrough(agentId: string, head?: string): void {
-    const agent = byId(agentId);
-    if (!agent || agent.letThrough === head) return;
-    agent.letThrough = head;
-    saveAgents();
-  }
-
+export function createLanded({ workflows, held, attachCommits, finishLinked, letThrough, push }: LandedDeps) {
   /** Nothing holds it any more; what went out by a push may still wait to be merged. */
   function settled(agentId: string, by: LandingKind = "merge"): void {
     const entry = held.of(agentId);
@@ -32,7 +25,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, byI
     settled,
     /** That head may be pushed, and nobody was passed over. */
     mayPush(agentId: string, head: string): void {
-      letThrough(agentId, head);
+      letThrough.set(agentId, head);
       settled(agentId, "pr");
     },
     /** It is there, whatever was still open. */
@@ -40,7 +33,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, byI
       const { id } = agent;
       await attachCommits(agent);
       if (!workflows.landing.landedHead(id, head)) {
-        const unchecked = by === "pr" && byId(id)?.letThrough !== head;
+        const unchecked = by === "pr" && letThrough.get(id) !== head;
         workflows.landing.landing(id, head, { by, anyway: true, unchecked });
         // Nobody else says so when the person landed it; the agent may add what was done.
         for (const { status, landed, todos } of workflows.core.mine(id)) {
@@ -48,7 +41,7 @@ export function createLanded({ workflows, held, attachCommits, finishLinked, byI
           await finishLinked(id, todos).catch((error) => console.error("todos:", error));
         }
       }
-      letThrough(id);
+      letThrough.delete(id);
       settled(id, by);
     },
   };

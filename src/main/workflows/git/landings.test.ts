@@ -39,7 +39,7 @@ test("no push of the agent's work goes out before the person lets it, whatever i
   ]) {
     expect(await type(command), command).toBe(PUSH_HELD);
   }
-  expect(held.list()).toEqual([
+  expect(held.list()).toMatchObject([
     { agentId: "fox", head: head(), held: ['"Pull request" has not been approved.'], declined: false },
   ]);
   expect(await type("git push -q origin HEAD~1:refs/heads/old")).toBe("");
@@ -135,6 +135,7 @@ test("the gate of an earlier task isn't opened by a later one that ends another 
   const said: string[] = [];
   const { askForPr } = createGoAhead({
     ...{ workflows: engine, byId: () => agent, attachCommits },
+    itemsOf: () => [],
     say: (_, text) => void said.push(text),
   });
   const task = async (title: string, workflow: string) => {

@@ -55,6 +55,7 @@ test.each([
   const said: string[] = [];
   const { askForPr } = createGoAhead({
     ...{ workflows: engine, byId, attachCommits },
+    itemsOf: () => [],
     say: (_, text) => void said.push(text),
   });
   const run = engine.tasks.begin("fox", "Door");

@@ -8,7 +8,7 @@ import { MainButton, SmallButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
-import { cardsIn, isBetween, toCard, toMessage } from "../askKeys";
+import { beginMessage, cardsIn, digitsWait, isBetween, toCard, toMessage } from "../askKeys";
 import type { ChatViewProps } from "../props";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
@@ -381,7 +381,8 @@ export function Composer(props: ComposerProps) {
         else keyboard.focusOn(line.current);
       },
       write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
-      begin: () => toMessage(view()!),
+      begin: (digits) => beginMessage(view()!, box, digits),
+      digitsWait: (focused) => digitsWait(focused, box),
       givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
     },
   );

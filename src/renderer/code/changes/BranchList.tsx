@@ -181,23 +181,26 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
   const merge = async () => {
     if (!changes) return;
     const { branch, files } = changes;
-    const left = await run(async () => {
+    const seen = await run(async () => {
       const [status, place] = await Promise.all([qm.code.status(agentId), qm.code.place(agentId)]);
       const paths = new Set([...status.staged, ...status.changed, ...status.untracked].map((file) => file.path));
       const repositories = files
         .filter(({ path, repository }) => repository && !paths.has(path))
         .map(({ path }) => path);
-      return staysBehind({ uncommitted: paths.size, branch, standsOn: place.branch, repositories });
+      const left = staysBehind({ uncommitted: paths.size, branch, standsOn: place.branch, repositories });
+      return { left, head: place.head };
     });
-    if (left === undefined) return;
-    if (await ask({ title: `Merge ${branch} into ${base} in your checkout?`, body: left, confirm: "Merge" }))
-      await act("Merged into", () => qm.code.merge(agentId), true);
+    if (!seen) return;
+    if (await ask({ title: `Merge ${branch} into ${base} in your checkout?`, body: seen.left, confirm: "Merge" }))
+      await act("Merged into", () => qm.code.merge(agentId, seen.head), true);
   };
 
   const openPr = async () => {
     if (!changes) return;
+    const seen = await run(() => qm.code.place(agentId));
     const title = `Push ${changes.branch} to origin and open a pull request against ${base}?`;
-    if (await ask({ title, confirm: "Push" })) await act("Pull request", () => qm.code.pr(agentId), true);
+    if (seen && (await ask({ title, confirm: "Push" })))
+      await act("Pull request", () => qm.code.pr(agentId, seen.head), true);
   };
   const ways = [
     { label: `Merge into ${base}`, how: "in your checkout, keeping each commit", go: merge },

@@ -4,7 +4,7 @@ import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/vi
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { continueList, typedAgain } from "../../../shared/notes/edits";
 import { noteLines } from "../../../shared/notes/lines";
-import { focusOn } from "../../ui/keyboard";
+import { offer } from "../../ui/keyboard";
 import { drawing, type LineActions } from "./drawing";
 import "./editor.css";
 
@@ -113,7 +113,7 @@ export function NotesEditor(props: NotesEditorProps) {
       }),
     });
     editor.current = view;
-    focusOn(view);
+    offer(view);
     return () => view.destroy();
   }, []);
 

@@ -108,7 +108,7 @@ it("says what failed of a push that may go out, until something is said of it ag
 });
 
 it("words a landing that git holds", () => {
-  const hold = { agentId: "ann", head: "h", held: [], declined: false };
-  expect(landingPill(hold)).toEqual({ kind: "held", text: "Land held" });
-  expect(landingPill({ ...hold, declined: true }, "pr")).toEqual({ kind: "notyet", text: "Push held · not yet" });
+  const hold = { agentId: "ann", head: "h", held: [], declined: false, since: 0 };
+  expect(landingPill({ ...hold, merges: true })).toMatchObject({ kind: "held", text: "Land held" });
+  expect(landingPill({ ...hold, declined: true })).toMatchObject({ kind: "notyet", text: "Push held · not yet" });
 });

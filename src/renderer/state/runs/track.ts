@@ -36,6 +36,7 @@ export interface LandingPill {
   /** "notyet": the person said so, and can open it again. */
   kind: "held" | "notyet";
   text: string;
+  hint: string;
 }
 
 /** Where a merge step waits: the agent merges once it is told to. */
@@ -113,8 +114,15 @@ function subjectOf({ command, label }: RunTrouble, other = "A git command"): str
   return subjects[label] ?? other;
 }
 
-export function landingPill(hold: HeldMerge | undefined, landing: LandingKind = "merge"): LandingPill | undefined {
+export function landingPill(hold: HeldMerge | undefined): LandingPill | undefined {
   if (!hold) return undefined;
-  const held = `${landing === "pr" && !hold.merges ? "Push" : "Land"} held`;
-  return hold.declined ? { kind: "notyet", text: `${held} · not yet` } : { kind: "held", text: held };
+  const { merges, declined } = hold;
+  const held = `${merges ? "Land" : "Push"} held`;
+  if (declined)
+    return { kind: "notyet", text: `${held} · not yet`, hint: `Open the held ${merges ? "merge" : "push"} again` };
+  return {
+    kind: "held",
+    text: held,
+    hint: `The ${merges ? "merge into the base branch" : "push"} is held: decide below`,
+  };
 }

@@ -5,11 +5,11 @@ import { STEPS_MAX, type WorkflowDef } from "../../../shared/workflows/definitio
 import type { DraftView } from "../../../shared/workflows/drafts";
 import { SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { openAndFocus } from "../../ui/keyboard";
+import { openAndFocus, takeOver } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
 import { AddStepMenu } from "../flow/AddStepMenu";
-import { FlowCanvas, type FlowEdits, focusCard, leaveCard } from "../flow/FlowCanvas";
+import { cardAt, FlowCanvas, type FlowEdits, leaveCard } from "../flow/FlowCanvas";
 import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
 import { StepInspector } from "./StepInspector";
 import { type DraftEdits, useDraftEdits } from "./useDraftEdits";
@@ -120,7 +120,7 @@ function Chart({ workflow, skills, states, change, undoing, marks }: StepsProps 
         <Settings
           place={place}
           onClose={() => setPicked(undefined)}
-          onLeave={() => requestAnimationFrame(() => focusCard(chart.current, place))}
+          onLeave={() => requestAnimationFrame(() => takeOver(cardAt(chart.current, place), { preventScroll: true }))}
         >
           <StepInspector {...{ workflow, place, skills, states, change }} />
           <div className="choices">

@@ -96,15 +96,15 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
   );
 }
 
-/** Gives the keyboard to the card at that place, or to the nearest. */
-export function focusCard(around: Element | null, place: number): void {
+/** The card at that place, or the nearest. */
+export function cardAt(around: Element | null, place: number): HTMLElement | undefined {
   const cards = around?.querySelectorAll<HTMLElement>(CARDS) ?? [];
-  focusOn(cards[Math.min(Math.max(0, place), cards.length - 1)], { preventScroll: true });
+  return cards[Math.min(Math.max(0, place), cards.length - 1)];
 }
 
 /** Before the step at that place goes: the keyboard stays in the chart. */
 export const leaveCard = (around: Element | null, place: number, count: number): void =>
-  focusCard(around, place + 1 < count ? place + 1 : place - 1);
+  focusOn(cardAt(around, place + 1 < count ? place + 1 : place - 1), { preventScroll: true });
 
 const CARDS = ".react-flow__node";
 const NODES = { step: StepNode };
@@ -181,7 +181,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
     } else if (edits && by && event.altKey && steps[place + by]) {
       edits.onMove(place, place + by);
       keep(event.target as HTMLElement);
-    } else if (by && !event.altKey) focusCard(pane.current, place + by);
+    } else if (by && !event.altKey) focusOn(cardAt(pane.current, place + by), { preventScroll: true });
     else return;
     event.preventDefault();
     event.stopPropagation();

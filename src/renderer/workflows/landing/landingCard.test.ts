@@ -40,7 +40,7 @@ it("asks for the person's word alone where nothing else holds a merge of the age
 });
 
 it("asks about other agents' work that goes along, though the agent has no task, or the person let its own", () => {
-  const hold = { agentId: "owl", head: "h", held: ["Fox's."], declined: false, also: ["h"] };
+  const hold = { agentId: "owl", head: "h", held: ["Fox's."], declined: false, since: 0, also: ["h"] };
   const own = merge({ state: "off", reason: "workflow" }, { land: "pr" });
   for (const merge of [undefined, own]) {
     expect(card({ held: true, merge, asks: asksOf(hold, merge, true) })).toMatchObject({

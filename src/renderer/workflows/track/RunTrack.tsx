@@ -187,14 +187,14 @@ function BarEnd({ track, landing, onReopen }: Pick<RunTrackProps, "track" | "lan
   const end = () => {
     if (landing?.kind === "notyet")
       return (
-        <button type="button" className="pill" title="Open the held merge again" onClick={onReopen}>
+        <button type="button" className="pill" title={landing.hint} onClick={onReopen}>
           <OutlineIcon name="flag" size={12} />
           <span className="cut">{said}</span>
         </button>
       );
     if (landing)
       return (
-        <span className="pill ask" title="The merge into the base branch is held: decide below">
+        <span className="pill ask" title={landing.hint}>
           <OutlineIcon name="flag" size={12} />
           <span className="cut">{said}</span>
         </span>

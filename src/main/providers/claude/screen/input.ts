@@ -161,6 +161,10 @@ export const goesOnLater = (screen: Screen): boolean | undefined =>
     ? undefined
     : /\bcontinuing (?:automatically|shortly)\b/i.test(oneLine(footer(linesOf(screen)).join(" ")));
 
+/** Vim's mode for typing, which Esc leaves. */
+export const inInsertMode = (screen: Screen): boolean =>
+  footer(linesOf(screen)).some((line) => /^\s*-- INSERT --/.test(line));
+
 const INTERRUPTED = /^\W*Interrupted\b/;
 
 /** An interrupt took: the screen shows an "Interrupted" that wasn't there before. */

@@ -1,7 +1,8 @@
 // The conversation as Claude Code keeps it. Nothing here fails toward its caller: what can't be read gives nothing.
 import { readFileSync, statSync } from "node:fs";
 import type { AgentRecord } from "../../../../shared/agents";
-import { shellLines } from "../../../../shared/said";
+import { lastCompaction, shellLines } from "../../../../shared/said";
+import { onTheClock } from "../../../base/clock";
 import type { TranscriptReader } from "../../provider";
 import { keptWhileAsked } from "./kept";
 import { openSessions } from "./openSessions";
@@ -53,10 +54,10 @@ export function createClaudeTranscript(): TranscriptReader {
       const fileOf = (sessionId: string) => places.fileOf({ ...agent, sessionId });
       return leftInQueue(
         conversations.map(({ sessionId, ...since }) => ({ file: fileOf(sessionId), ...since })),
-        shellCommandsOf(agent),
+        commandsOf(agent),
       );
     },
-    takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, shellCommandsOf(agent)),
+    takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, commandsOf(agent)),
     messagesSince: (agent, since) => messagesSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
@@ -66,4 +67,7 @@ export function createClaudeTranscript(): TranscriptReader {
 
 export const claudeTranscript = createClaudeTranscript();
 
-const shellCommandsOf = ({ said, shellTyped }: AgentRecord) => ({ shellLines: shellLines(said), shellTyped });
+function commandsOf({ said, shellTyped }: AgentRecord) {
+  const { text = "", enteredAt = 0 } = lastCompaction(said) ?? {};
+  return { shellLines: shellLines(said), shellTyped, compaction: { text, at: onTheClock(enteredAt) } };
+}

@@ -99,6 +99,23 @@ test("what waits while a new conversation begins goes along into it", async () =
   expect(await leftInQueue(talks)).toEqual(["b"]);
 });
 
+test("a compaction that the program was at comes before what waited; one that is over or waits itself doesn't come", async () => {
+  const file = join(folder, "compaction.jsonl");
+  const line = (second: number, record: object) =>
+    `${JSON.stringify({ timestamp: new Date(1_000 * second).toISOString(), uuid: String(second), ...record })}\n`;
+  const enqueued = (content: string) => ({ type: "queue-operation", operation: "enqueue", content });
+  const named = "<command-name>/compact</command-name>\n<command-args>the plan</command-args>";
+  const over = line(2, { type: "user", message: { role: "user", content: named } });
+  const left = async (text: string, told: string) => {
+    writeFileSync(file, text);
+    return leftInQueue([{ file, at: 0 }], { compaction: { text: told, at: 2_500 } });
+  };
+  const waits = line(5, enqueued("b"));
+  expect(await left(over.replace(":02.", ":01.") + waits, "/compact all")).toEqual(["/compact all", "b"]);
+  expect(await left(over + waits, "/compact the plan")).toEqual(["b"]);
+  expect(await left(line(3, enqueued("/compact")) + waits, "/compact")).toEqual(["/compact", "b"]);
+});
+
 test("a shell command from the terminal has its mark, also when it was queued late; one that ran leaves none", async () => {
   const file = join(folder, "typed.jsonl");
   const line = (second: number, record: object) =>

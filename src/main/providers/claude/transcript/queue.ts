@@ -4,7 +4,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { AgentRecord } from "../../../../shared/agents";
 import type { QueueItem } from "../../../../shared/chat";
 import { messageIn, withoutSigns } from "../../../../shared/pasted";
-import { asHappened, changeQueue, isCommand } from "../../../../shared/queue";
+import { asHappened, changeQueue, isCommand, isCompaction } from "../../../../shared/queue";
 import { unspaced } from "../../../../shared/words";
 import { isOffices } from "../../../../shared/workflows/workflowMessage";
 import { endOfLines, linesBefore } from "../../../base/growingFile";
@@ -14,15 +14,23 @@ import { itemsOf } from "./parse";
 
 const RELEVANT_LINE = /"type":"(?:queue-operation|user)"/;
 
+/** A command may be stamped that much earlier than its Enter. */
+const STAMPED_MS = 1_000;
+
 /** Stands for a notice of the program's own, which is nobody's message. */
 const NOTICE = "\0";
 
 /** A change of the queue, or something that went into the conversation: from the queue, or past it. */
 export type Change =
-  QueueItem | { kind: "inConversation"; at: number; shell?: string; prompt?: string; wasQueued: boolean };
+  | QueueItem
+  | { kind: "inConversation"; at: number; shell?: string; prompt?: string; compacts: boolean; wasQueued: boolean };
 
 export type FilePoint = ConversationPoint & { file: string };
-type ShellCommands = Pick<AgentRecord, "shellTyped"> & { shellLines?: string[] };
+interface Commands extends Pick<AgentRecord, "shellTyped"> {
+  shellLines?: string[];
+  /** The last one that the program got; an empty text stands for none. */
+  compaction?: { text: string; at: number };
+}
 
 /** All changes since that point, in the file's order; `end` is where to read on. A file that can't be read has none. */
 export async function changesSince({
@@ -49,8 +57,10 @@ export async function changesSince({
           if (items.some((item) => item.kind === "note" && item.event === "interrupted")) continue;
           const shell = items.find((item) => item.kind === "shell")?.command;
           const prompt = items.find((item) => item.kind === "user")?.text;
+          const compacts = items.some((item) => item.kind === "command" && isCompaction(item.name));
           // Only of what had to wait the program notes when it was sent.
-          changes.push({ kind: "inConversation", at: when, shell, prompt, wasQueued: record.sentAtMs !== undefined });
+          const wasQueued = record.sentAtMs !== undefined;
+          changes.push({ kind: "inConversation", at: when, shell, prompt, compacts, wasQueued });
         } else {
           const wordless = record.content === undefined ? "" : NOTICE;
           const text = messageIn((textOf(record.content) ?? "").trim());
@@ -101,7 +111,7 @@ function takeOut(texts: string[], isMeant: (text: string) => boolean): boolean {
 }
 
 /** The shell commands that the queue holds without "!". One from the terminal may have run at once instead. */
-function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyped = [] }: ShellCommands): string[] {
+function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyped = [] }: Commands): string[] {
   const changeOf = ({ begins, at }: { begins: string; at: number }) =>
     changes.find((change) => {
       const text = change.kind === "inConversation" ? change.shell : change.op === "enqueue" ? change.text : undefined;
@@ -111,6 +121,14 @@ function shellCommandsIn(changes: readonly Change[], { shellLines = [], shellTyp
     .map(changeOf)
     .flatMap((change) => (change?.kind === "queue" ? withoutSigns(change.text) : []));
   return [...shellLines, ...queued];
+}
+
+/** The compaction that the program was at when it ended: only once it is over the conversation names it. */
+function cutOffCompaction(changes: readonly Change[], { compaction }: Commands): string[] {
+  if (!compaction?.text) return [];
+  const since = compaction.at - STAMPED_MS;
+  const isOver = changes.some((change) => change.kind === "inConversation" && change.compacts && change.at >= since);
+  return isOver ? [] : [compaction.text];
 }
 
 const withMark = (shellLines: readonly string[]) => (queued: string) => {
@@ -123,7 +141,7 @@ const withMark = (shellLines: readonly string[]) => (queued: string) => {
 export async function takenOutOfQueue(
   file: string,
   since: ConversationPoint,
-  commands: ShellCommands = {},
+  commands: Commands = {},
 ): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
   const texts = changes.flatMap((change) => (change.kind === "queue" && change.op === "popAll" ? change.text : []));
@@ -140,19 +158,19 @@ export async function messagesSince(file: string, since: ConversationPoint): Pro
 }
 
 /**
- * The messages that the program forgot with its queue when it ended; `commands` are the known shell commands. A message
- * that was queued while the first turn began has no words there: an empty text. A new conversation takes the queue along,
- * and tells only what leaves it there.
+ * The messages that the program forgot with its queue when it ended; `commands` are those that it is known to have got. A
+ * message that was queued while the first turn began has no words there: an empty text. A new conversation takes the queue
+ * along, and tells only what leaves it there.
  */
-export async function leftInQueue(
-  conversations: readonly FilePoint[],
-  commands: ShellCommands = {},
-): Promise<string[]> {
+export async function leftInQueue(conversations: readonly FilePoint[], commands: Commands = {}): Promise<string[]> {
   const each = await Promise.all(conversations.map(changesSince));
   const changes = asHappened(each.flatMap((one) => one.changes));
   const { queue, leaving } = queueAfter(changes);
   const asSaid = withMark(shellCommandsIn(changes, commands));
   // A command leaves no word in the conversation before it is done: said again, it could be done twice.
   const cutOff = leaving.map(asSaid).filter((text) => !isCommand(text));
-  return [...cutOff, ...queue.map(asSaid)].filter((text) => text !== NOTICE);
+  const waits = queue.map(asSaid);
+  const waitsStill = (text: string) => waits.some((one) => unspaced(one) === unspaced(text));
+  const compaction = cutOffCompaction(changes, commands).filter((text) => !waitsStill(text));
+  return [...cutOff, ...compaction, ...waits].filter((text) => text !== NOTICE);
 }
