@@ -1,8 +1,6 @@
 // What git tells of whole commits and of nothing else never changes: who asks all day, for each agent, starts no program for
 // the same answer again.
-import { join } from "node:path";
-import { isFile } from "../base/files";
-import { gitFolders } from "./gitFiles";
+import { gitFolders, mayRewritePast } from "./gitFiles";
 
 /** Each commit is named by its whole id. */
 type Question<T> = (folder: string, ...commits: string[]) => Promise<T>;
@@ -13,10 +11,9 @@ const KEPT = 200;
 export function ofCommits<T>(ask: Question<T>): Question<T> {
   const answers = new Map<string, Promise<T>>();
   return async (folder, ...commits) => {
-    const common = (await gitFolders(folder))?.common;
-    // A shallow repository may still get more of its past.
-    if (!common || isFile(join(common, "shallow"))) return ask(folder, ...commits);
-    const key = [common, ...commits].join("\n");
+    const folders = await gitFolders(folder);
+    if (!folders || (await mayRewritePast(folders))) return ask(folder, ...commits);
+    const key = [folders.common, ...commits].join("\n");
     const answer = answers.get(key) ?? ask(folder, ...commits);
     answers.delete(key);
     answers.set(key, answer);
