@@ -79,7 +79,7 @@ async function mayHave({ common }: GitFolders, kind: string): Promise<boolean> {
 /** Whether no branch of a remote is known there. */
 export const isAlone = async (folders: GitFolders): Promise<boolean> => !(await mayHave(folders, "remotes"));
 
-/** Whether a commit may get another past there: a shallow repository the rest of it, and any what the person puts in its place. */
+/** Whether commits may get another past there: the rest of it in a shallow repository, or what the person put in its place. */
 export const mayRewritePast = async (folders: GitFolders): Promise<boolean> =>
   ["shallow", "info/grafts"].some((file) => isFile(join(folders.common, file))) || mayHave(folders, "replace");
 

@@ -1,6 +1,7 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { newRepo, removeTempFolders } from "./fixture";
 import { beyond } from "./merge";
+import { ofCommits } from "./ofCommits";
 
 afterEach(removeTempFolders);
 
@@ -18,4 +19,20 @@ test("a past that the person joins to a commit, or takes away again, counts at o
   expect(await beyond(repo.dir, head, base)).toEqual(related);
   repo.git("replace", "-d", head);
   expect(await beyond(repo.dir, head, base)).toEqual(unrelated);
+});
+
+test("an answer is remembered while somebody goes on asking for it", async () => {
+  const { dir } = newRepo();
+  const asked: string[] = [];
+  const ask = ofCommits(async (_folder, commit) => asked.push(commit!));
+  vi.useFakeTimers({ toFake: ["performance"] });
+  try {
+    for (const commit of ["a", "b", "a", "a", "b"]) {
+      await ask(dir, commit);
+      vi.advanceTimersByTime(120_000);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(asked).toEqual(["a", "b", "b"]);
 });
