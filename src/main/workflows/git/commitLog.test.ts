@@ -59,3 +59,21 @@ test("git is started for an agent's branch only after that has moved, whatever e
   await attachCommits(agent).finally(() => useGit(null));
   expect(existsSync(started)).toBe(false);
 });
+
+test("a look that began before a commit, and ends after the next one, doesn't take that commit off the branch", async () => {
+  const { engine, agent, home, attachCommits } = await agentWithGit();
+  const fox = repoAt(agent.cwd);
+  fox.commit("before", { before: "1\n" });
+  await new Promise((resolve) => setTimeout(resolve, 1_100));
+  const run = engine.tasks.begin("fox", "Door");
+  const [bin, asked] = [join(home, "slow"), join(home, "asked")];
+  writeFileSync(bin, `#!/bin/sh\ntouch '${asked}'\nsleep 1\nexec git "$@"\n`, { mode: 0o755 });
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  const slow = attachCommits(agent);
+  await expect.poll(() => existsSync(asked)).toBe(true);
+  useGit(null);
+  fox.commit("mine", { mine: "1\n" });
+  await Promise.all([slow, attachCommits(agent)]);
+  const { rounds, stands } = engine.core.byId(run)!;
+  expect([rounds[0]!.commits, stands]).toMatchObject([[{ subject: "mine" }], undefined]);
+});
