@@ -39,7 +39,7 @@ function office(seed: number) {
     ...{ workflows: engine, held, answers: testAnswers(engine, { held }) },
     isRemote: () => true,
     attachCommits: async () => {},
-    codes: { of: () => [], keep() {} },
+    codes: new Map(),
   });
   let head = "";
   engine.decisions.branchAt("fox", []);
