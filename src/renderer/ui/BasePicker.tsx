@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
 import { moveFocus } from "./arrowKeys";
-import { SmallButton, Wrong } from "./Controls";
+import { Field, SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { Popup } from "./Popup";
@@ -108,13 +108,12 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
       {open && (
         <Popup label={label} className="branches" onClose={() => setOpen(false)}>
           <div onKeyDown={onKeyDown}>
-            <input
+            <Field
               ref={withKeyboard}
-              className="field"
               aria-label="Find a branch"
               placeholder="Find a branch…"
               value={filter}
-              onChange={(event) => setFilter(event.target.value)}
+              onChange={setFilter}
             />
             <div role="listbox" aria-label="Branches">
               {group("Local", "local")}

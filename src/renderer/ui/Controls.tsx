@@ -29,8 +29,20 @@ export const Wrong = ({ className = "", children }: { className?: string; childr
     </p>
   ) : null;
 
+type Typed<Tag extends "input" | "textarea"> = Omit<ComponentProps<Tag>, "onChange"> & { onChange(text: string): void };
+
+/** A field for one line. */
+export const Field = ({ className = "", onChange, ...rest }: Typed<"input">) => (
+  <input className={`field ${className}`.trim()} onChange={({ target }) => onChange(target.value)} {...rest} />
+);
+
+/** A field for several lines. */
+export const TextField = ({ className = "", onChange, ...rest }: Typed<"textarea">) => (
+  <textarea className={`field ${className}`.trim()} onChange={({ target }) => onChange(target.value)} {...rest} />
+);
+
 interface LabelledProps {
-  label: string;
+  label: ReactNode;
   note?: ReactNode;
   /** What is wrong with the value. */
   wrong?: string;
@@ -244,14 +256,13 @@ export function SearchField({ ref, label, placeholder, value, onChange }: Search
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />
-      <input
+      <Field
         ref={ref}
         type="search"
-        className="field"
         aria-label={label}
         placeholder={placeholder}
         value={value}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={onChange}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || !value) return;
           event.preventDefault();

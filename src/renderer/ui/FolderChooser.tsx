@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
-import { Button, Keys, MainButton, Wrong } from "./Controls";
+import { Button, Field, Keys, MainButton, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
@@ -122,14 +122,14 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
           disabled={!view.above}
           onClick={() => view.above && look(view.above)}
         />
-        <input
+        <Field
           ref={withKeyboard}
-          className="field mono"
+          className="mono"
           aria-label="Path"
           aria-invalid={!!view.trouble}
           spellCheck={false}
           value={text}
-          onChange={(event) => type(event.target.value)}
+          onChange={type}
           onKeyDown={onKeyDown}
           onPaste={(event) => {
             const path = event.clipboardData.getData("text/plain").trim();

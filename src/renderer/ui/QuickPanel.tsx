@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
 import { moveInGrid } from "./arrowKeys";
+import { Field } from "./Controls";
 import { Popup } from "./Popup";
 import "./quick.css";
 
@@ -46,12 +47,11 @@ export function QuickPanel(props: QuickPanelProps) {
           <span className="grow" />
           {actions}
           {onSearch && (
-            <input
-              className="field"
+            <Field
               placeholder="Find…"
               aria-label={`Find in ${title.toLowerCase()}`}
               value={search}
-              onChange={(event) => onSearch(event.target.value)}
+              onChange={onSearch}
               onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && onSearchEnter?.()}
             />
           )}

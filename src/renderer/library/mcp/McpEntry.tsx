@@ -4,7 +4,7 @@ import type { EntryDescription, EntryToSave, ProbeResult, ShownEntry } from "../
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
-import { Button, DangerButton, Labelled, MainButton, Segments, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, Field, Labelled, MainButton, Segments, TextField, Wrong } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
@@ -115,13 +115,12 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
     <section className="gap-l stack mcp-entry">
       {server && <h4>The entry</h4>}
       <Labelled label="Name">
-        <input
+        <Field
           ref={!server ? withKeyboard : undefined}
-          className="field"
           placeholder={server ? undefined : "for example supabase"}
           value={name}
           disabled={!editable}
-          onChange={(event) => edit({ name: event.target.value })}
+          onChange={(name) => edit({ name })}
         />
       </Labelled>
       {server ? (
@@ -150,18 +149,16 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
           )}
         </div>
       )}
-      <label className="labelled">
-        <span className="name">Entry (JSON)</span>
-        <textarea
-          className="field code"
+      <Labelled label="Entry (JSON)" note={checkLine(valid, masked)}>
+        <TextField
+          className="code"
           rows={12}
           spellCheck={false}
           readOnly={!editable}
           value={json}
-          onChange={(event) => edit({ json: event.target.value })}
+          onChange={(json) => edit({ json })}
         />
-        <span className="note">{checkLine(valid, masked)}</span>
-      </label>
+      </Labelled>
       <Wrong>{error}</Wrong>
       {server && waiting && (
         <ConfirmRun

@@ -11,7 +11,7 @@ import {
   ReactFlow,
   type ReactFlowInstance,
 } from "@xyflow/react";
-import { SmallButton, SmallMainButton, Wrong } from "../../ui/Controls";
+import { SmallButton, SmallMainButton, TextField, Wrong } from "../../ui/Controls";
 import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
@@ -155,13 +155,12 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
     <div className="card-answers nodrag nopan nowheel" {...readFirst}>
       {action && note !== undefined ? (
         <>
-          <textarea
-            className="field"
+          <TextField
             rows={2}
             aria-label={`What should change in ${step.name}?`}
             placeholder="What should change?"
             value={note}
-            onChange={(event) => setNote(event.target.value)}
+            onChange={setNote}
           />
           <TooLong text={note} max={NOTE_MAX} />
           <div className="answers">
