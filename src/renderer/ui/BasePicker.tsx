@@ -3,7 +3,7 @@ import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
 import { moveFocus } from "./arrowKeys";
-import { Field, SmallButton, Wrong } from "./Controls";
+import { Field, MenuItem, SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { Popup } from "./Popup";
@@ -71,12 +71,10 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
         <div role="group" aria-label={title}>
           <div className="menu-head">{title}</div>
           {shown.map((branch) => (
-            <button
+            <MenuItem
               key={branch.name}
-              type="button"
               role="option"
               aria-selected={branch.name === value}
-              className="menu-item"
               onClick={() => void pick(branch.name)}
             >
               <span className="cut mono" title={branch.name}>
@@ -85,7 +83,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
               <span className="end">
                 {branch.name === value ? "in use" : branch.checkedOut ? "checked out" : undefined}
               </span>
-            </button>
+            </MenuItem>
           ))}
           {entries.length > MOST && <p className="note">…{entries.length - MOST} more: find one by its name.</p>}
         </div>

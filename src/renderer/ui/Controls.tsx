@@ -6,8 +6,8 @@ import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { showKey } from "./shortcuts";
 
-const button = (look: string) => (props: ComponentProps<"button">) => (
-  <button type="button" className={look} {...props} />
+const button = (look: string, role?: string) => (props: ComponentProps<"button">) => (
+  <button type="button" role={role} className={look} {...props} />
 );
 
 export const Button = button("btn");
@@ -20,6 +20,8 @@ export const SmallMainButton = button("btn small primary");
 /** For what takes something away. */
 export const DangerButton = button("btn danger");
 export const SmallDangerButton = button("btn small danger");
+/** A line of a menu. */
+export const MenuItem = button("menu-item", "menuitem");
 
 /** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
 export const Wrong = ({ className = "", children }: { className?: string; children: ReactNode }) =>

@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from "react";
 import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, Field, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
+import { type Choice, Field, MenuItem, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -233,10 +233,8 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
           {(close) =>
             changes &&
             ways.map(({ label, how, go }) => (
-              <button
+              <MenuItem
                 key={how}
-                type="button"
-                role="menuitem"
                 className="menu-item way"
                 onClick={() => {
                   close();
@@ -245,7 +243,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
               >
                 {label}
                 <small>{how}</small>
-              </button>
+              </MenuItem>
             ))
           }
         </DropMenu>
