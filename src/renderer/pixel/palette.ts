@@ -30,8 +30,8 @@ interface Person {
   trousers: number;
 }
 
-/** The colours of anybody's figure, before what only some wear. */
-export const personColors = ({ hair, skin, clothes, trousers }: Person) => ({
+/** The colours of anybody's figure, with those of what only some wear. */
+export const personColors = ({ hair, skin, clothes, trousers }: Person, more: Colors) => ({
   o: 0x1a1522,
   h: hair,
   H: shade(hair, 0.72),
@@ -46,6 +46,7 @@ export const personColors = ({ hair, skin, clothes, trousers }: Person) => ({
   p: trousers,
   P: shade(trousers, 0.75),
   k: 0x2a2024,
+  ...more,
 });
 
 /** The colours of an agent's figure: what it wears follows from its role, which of them from its key. */
@@ -56,12 +57,14 @@ export function paletteFor(key: string, role: Role): Colors & { c: number } {
   const wardrobe = role === "boss" ? SUIT : role === "intern" ? TEE : HOODIE;
   const clothes = wardrobe[(n >>> 13) % wardrobe.length]!;
   const trousers = role === "boss" ? shade(clothes, 0.85) : 0x2d3552;
-  return {
-    ...personColors({ hair, skin, clothes, trousers }),
-    a: role === "boss" ? 0xc8303e : role === "intern" ? 0x2f5fd0 : 0xf0f0f4,
-    A: 0x2f5fd0,
-    g: 0xf2c230,
-    l: 0xf4f4f8,
-    w: 0xf4f4f8,
-  };
+  return personColors(
+    { hair, skin, clothes, trousers },
+    {
+      a: role === "boss" ? 0xc8303e : role === "intern" ? 0x2f5fd0 : 0xf0f0f4,
+      A: 0x2f5fd0,
+      g: 0xf2c230,
+      l: 0xf4f4f8,
+      w: 0xf4f4f8,
+    },
+  );
 }
