@@ -12,6 +12,7 @@ import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
 import { Button, Check, Field, Labelled, SmallButton, TextField, Wrong } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
@@ -53,14 +54,7 @@ const NO_BRANCHES: RepoBranches = { current: "", branches: [] };
 
 function useBranches(folder: string): RepoBranches {
   const [facts, setFacts] = useState(NO_BRANCHES);
-  useEffect(() => {
-    let current = true;
-    const take = (answer: RepoBranches) => current && setFacts(answer);
-    qm.repoBranches(folder).then(take, () => take(NO_BRANCHES));
-    return () => {
-      current = false;
-    };
-  }, [folder]);
+  useEffect(() => lookUp(() => qm.repoBranches(folder), setFacts, { fail: () => setFacts(NO_BRANCHES) }), [folder]);
   return facts;
 }
 

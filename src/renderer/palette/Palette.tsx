@@ -6,6 +6,7 @@ import { tellAgent } from "../state/agentActions";
 import { askRemote } from "../state/remote";
 import { MenuItem } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import { Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run as runRequest } from "../ui/toasts";
@@ -37,14 +38,7 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
   const [text, setText] = useState("");
   const [at, setAt] = useState(0);
 
-  useEffect(() => {
-    let current = true;
-    const take = (commands: SlashCommand[]) => current && setListed(commands);
-    qm.listCommands(agentId).then(take, () => take([]));
-    return () => {
-      current = false;
-    };
-  }, [agentId]);
+  useEffect(() => lookUp(() => qm.listCommands(agentId), setListed, { fail: () => setListed([]) }), [agentId]);
 
   const verbs = (remote ? remoteCommands(agentName, remote) : []).map(({ action, ...verb }) => ({
     ...verb,

@@ -6,6 +6,7 @@ import { moveFocus } from "./arrowKeys";
 import { Field, MenuItem, SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
+import { lookUp } from "./lookUp";
 import { Popup } from "./Popup";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
@@ -30,16 +31,9 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
 
   useEffect(() => {
     if (!open) return;
-    let current = true;
     setFilter("");
     setError("");
-    load().then(
-      (answer) => current && setBranches(answer.branches),
-      (failure) => current && setError(errText(failure)),
-    );
-    return () => {
-      current = false;
-    };
+    return lookUp(load, (answer) => setBranches(answer.branches), { fail: (failure) => setError(errText(failure)) });
   }, [open, load]);
 
   const pick = async (name: string) => {

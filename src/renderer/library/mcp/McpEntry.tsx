@@ -6,6 +6,7 @@ import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
 import { Button, DangerButton, Field, Labelled, MainButton, Segments, TextField, Wrong } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
 import { ConfirmRun, ProbeLine } from "./McpBits";
@@ -40,14 +41,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   const [error, setError] = useState("");
   useEffect(() => {
     if (id === undefined) return undefined;
-    let stale = false;
-    qm.library.mcpEntry(id).then(
-      (entry) => stale || setShown(entry),
-      (failure) => stale || setError(errText(failure)),
-    );
-    return () => {
-      stale = true;
-    };
+    return lookUp(() => qm.library.mcpEntry(id), setShown, { fail: (failure) => setError(errText(failure)) });
   }, [id]);
 
   const loaded: EntryDraft = server

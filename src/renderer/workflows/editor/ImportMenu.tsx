@@ -3,6 +3,7 @@ import { errText } from "../../../bridge/errors";
 import type { OtherWorkspace, WorkflowEntry } from "../../../shared/workflows/entries";
 import { Segments, SmallButton, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
+import { lookUp } from "../../ui/lookUp";
 import { Popup } from "../../ui/Popup";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
@@ -21,16 +22,10 @@ export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
   const [busy, setBusy] = useState(false);
   const body = useRef<HTMLDivElement>(null);
   useEsc(body, onClose);
-  useEffect(() => {
-    let stale = false;
-    qm.workflows.others(folder).then(
-      (found) => stale || setOthers(found),
-      (failure) => stale || setError(errText(failure)),
-    );
-    return () => {
-      stale = true;
-    };
-  }, [folder]);
+  useEffect(
+    () => lookUp(() => qm.workflows.others(folder), setOthers, { fail: (failure) => setError(errText(failure)) }),
+    [folder],
+  );
 
   const take = async (project: string, id: string) => {
     setBusy(true);
