@@ -12,6 +12,7 @@ import {
   type ReactFlowInstance,
 } from "@xyflow/react";
 import { SmallButton, SmallMainButton, TextField, Wrong } from "../../ui/Controls";
+import { onResize } from "../../ui/together";
 import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
@@ -304,13 +305,11 @@ function useShown(pane: RefObject<HTMLDivElement | null>, run: string) {
   useEffect(() => {
     if (!pane.current) return;
     let width = pane.current.clientWidth;
-    const watch = new ResizeObserver(() => {
+    return onResize(() => {
       if (pane.current!.clientWidth === width) return;
       width = pane.current!.clientWidth;
       if (chart.current) void show(chart.current, pane.current!);
-    });
-    watch.observe(pane.current);
-    return () => watch.disconnect();
+    }, pane.current);
   }, [pane, run]);
   return {
     onInit: (made: ReactFlowInstance<Card>) => {
