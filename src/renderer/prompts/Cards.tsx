@@ -107,7 +107,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
 }
 
 /** Runs one call at a time. */
-function useBusy(): [busy: boolean, during: (call: Promise<void>) => void] {
+export function useBusy(): [busy: boolean, during: (call: Promise<void>) => void] {
   const [busy, setBusy] = useState(false);
   const during = (call: Promise<void>) => {
     setBusy(true);
