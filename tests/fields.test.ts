@@ -28,7 +28,9 @@ const focused = () =>
   page.evaluate(() => {
     let one = document.activeElement!;
     while (one.shadowRoot?.activeElement) one = one.shadowRoot.activeElement;
-    return one instanceof HTMLInputElement ? one.value : (one.ariaLabel ?? one.textContent);
+    return one instanceof HTMLInputElement || one instanceof HTMLTextAreaElement
+      ? one.value
+      : (one.ariaLabel ?? one.textContent);
   });
 
 test.each([
@@ -44,6 +46,7 @@ test.each([
   ["code/branch", /^Compared with/],
   ["code/repositories", /^\+\d+ more/],
   ["library/playbook", "Add an item…"],
+  ["workflow-tab/push", "Send back"],
 ])("%s: what is typed right after a press on %s stands in its field, and Esc leads back", async (scene, name) => {
   page = await stage.open(scene);
   const [button, entry] = (["button", "menuitem"] as const).map((role) => page.getByRole(role, { name, exact: true }));

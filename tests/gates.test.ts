@@ -191,3 +191,12 @@ test("who is at a card goes on there when another one comes, and no key answers 
   await cover.evaluate((style) => (style as Element).remove());
   expect(await answer()).toEqual([1, 0]);
 });
+
+test("the answers in a task's chart take a click", async () => {
+  page = await stage.open("workflow-tab/push");
+  await button("Run").waitFor();
+  await read(page);
+  await button("Run").click({ timeout: 10_000 });
+  // Their yes is to what the agent committed: what they did themselves they know.
+  expect((await asked("workflows:approve-step")).map((args) => args.at(-1))).toEqual(["a1"]);
+});

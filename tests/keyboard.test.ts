@@ -278,3 +278,30 @@ test("a press in a terminal that closes a list of the page gives the keyboard to
   await page.keyboard.type("ls");
   await expect.poll(() => typedInto(page, "term:3")).toBe("ls");
 });
+
+test("what is typed after an element of the page was picked is said of it, unless the person has gone on elsewhere", async () => {
+  page = await stage.open("preview/page");
+  await page.keyboard.press("Control+`");
+  const shell = page.locator("#terminal-drawer .xterm-screen").first();
+  await shell.waitFor();
+  const pick = async () => {
+    const comes = await holdAnswer(page, "preview:element");
+    await page.getByRole("button", { name: "Pick an element" }).click();
+    await page.locator(".web-page").click();
+    return comes;
+  };
+  let comes = await pick();
+  await page.keyboard.type("too ");
+  await comes();
+  await boxOf("ann").and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("big");
+  expect(await boxOf("ann").innerText()).toBe("too big");
+
+  await page.getByRole("tab", { name: "Preview" }).click();
+  comes = await pick();
+  await shell.click();
+  await comes();
+  await boxOf("ann").waitFor();
+  await page.keyboard.type("ls");
+  await expect.poll(() => typedInto(page, "term:3")).toBe("ls");
+});

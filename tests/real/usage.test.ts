@@ -1,5 +1,5 @@
 // What agents spend reaches the ledger once, whatever becomes of their conversations.
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { allTokens } from "../../src/shared/usage/reports";
@@ -140,10 +140,15 @@ test("where its telemetry goes to an organisation, an agent's conversations tell
   }
 });
 
-test("asking for the allowances leaves no conversation behind", async () => {
-  const sessions = () => readdirSync(join(home, "person", ".claude", "projects"), { recursive: true }).length;
+test("asking for the allowances leaves no conversation behind, and runs none of the person's hooks", async () => {
+  const config = join(home, "person", ".claude");
+  const sessions = () => readdirSync(join(config, "projects"), { recursive: true }).length;
+  const ran = join(home, "ran");
+  const hooks = { SessionStart: [{ hooks: [{ type: "command", command: `touch "${ran}"` }] }] };
+  const settings = JSON.parse(readFileSync(join(config, "settings.json"), "utf8"));
+  writeFileSync(join(config, "settings.json"), JSON.stringify({ ...settings, hooks }));
   const before = sessions();
   // A login with an API key has none.
   expect(await app.ask((qm) => qm.getLimits(true))).toEqual([]);
-  expect(sessions()).toBe(before);
+  expect([sessions(), existsSync(ran)]).toEqual([before, false]);
 });

@@ -1,12 +1,16 @@
 // One question to a model, which belongs to no agent's conversation: a program is started for it, prints its answer and
 // ends. It runs in an empty place, so that nothing of a project reaches it.
+import { randomUUID } from "node:crypto";
+import { rmSync } from "node:fs";
 import { tmpdir } from "node:os";
+import { join } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord, parseJson } from "../../shared/clean";
 import { DEFAULT_PROVIDER, type ProviderId } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { CareDial } from "../../shared/workflows/prefs";
 import { resolveCommand } from "../base/command";
+import { writeWhole } from "../base/files";
 import { RunFailure, run } from "../base/run";
 import { type AskReply, askModel, pickAsker } from "../providers/askedModels";
 import type { AgentProvider, Environment } from "../providers/provider";
@@ -22,6 +26,8 @@ export interface AskerDeps {
   accounts: Pick<Accounts, "reach">;
   dial(): CareDial;
 }
+
+const PRIVATE = 0o600;
 
 type Reach = Awaited<ReturnType<Accounts["reach"]>>;
 
@@ -79,7 +85,7 @@ export function createAsker({ providers, detect, lookAgain, binFor, accounts, di
 type CommandLaunch = ReturnType<typeof resolveCommand>;
 
 /** The question comes on the standard input: a diff can be longer than a command line may be. */
-export function askClaude(
+export async function askClaude(
   launch: CommandLaunch,
   model: string,
   prompt: string,
@@ -89,9 +95,14 @@ export function askClaude(
   const args = [
     ...["-p", "--model", model, "--output-format", "json", "--tools", "", "--disable-slash-commands"],
     ...["--no-session-persistence", "--strict-mcp-config", "--setting-sources", ""],
-    ...(Object.keys(settings).length ? ["--settings", JSON.stringify(settings)] : []),
   ];
-  return answerOf("claude", launch, args, { env, timeoutMs, input: prompt }, parseAsk);
+  const ask = (...more: string[]) =>
+    answerOf("claude", launch, [...args, ...more], { env, timeoutMs, input: prompt }, parseAsk);
+  if (!Object.keys(settings).length) return ask();
+  // A command that gives a key may name it, and a command line can be read by others.
+  const file = join(tmpdir(), `qm-reach-${randomUUID()}.json`);
+  writeWhole(file, JSON.stringify(settings), PRIVATE);
+  return ask("--settings", file).finally(() => rmSync(file, { force: true }));
 }
 
 const ONLY_TEXT =

@@ -174,16 +174,18 @@ function List({ question, onAnswer }: { question: Of<"list">; onAnswer: Answer }
   );
 }
 
+function openPicker(input: HTMLInputElement): void {
+  try {
+    input.showPicker();
+  } catch {
+    // The press that asked for it is too long ago: a click on the field opens it.
+  }
+}
+
 function Value({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer }) {
   const { type, value, min, max, step } = question;
   const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    try {
-      input.current!.showPicker();
-    } catch {
-      // The press that asked for it is too long ago: a click on the field opens it.
-    }
-  }, []);
+  useEffect(() => openPicker(input.current!), []);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onAnswer(input.current!.value);
@@ -205,14 +207,9 @@ function Files({ question, onAnswer }: { question: Of<"files">; onAnswer: Answer
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
     const field = input.current!;
-    const giveBack = withKeyboardOfPage(field);
     field.addEventListener("cancel", () => onAnswer(false));
-    try {
-      field.showPicker();
-    } catch {
-      // The press that asked for it is too long ago: a click on the field opens it.
-    }
-    return giveBack;
+    openPicker(field);
+    return withKeyboardOfPage(field);
   }, []);
   const give = (files: File[]) =>
     run(async () => {

@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from "../../shared/preview";
-import { focusOn } from "../ui/keyboard";
+import { focusOn, holdKeys } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { listen } from "../ui/together";
@@ -85,11 +85,14 @@ export function WebPage(props: WebPageProps) {
     if (button) send({ kind: "mouse", does, ...at(event), button, clicks: event.detail, held: heldKeys(event) });
   };
 
-  const pick = (place: PreviewPoint) =>
-    run(async () => {
+  const pick = (place: PreviewPoint) => {
+    // What is typed from now on is said of it.
+    const keys = holdKeys(agentId);
+    void run(async () => {
       const element = await qm.previewElement(agentId, place, true);
       if (element) onPick(element);
-    });
+    }).then(keys.end);
+  };
 
   const onDown = (event: MouseEvent<HTMLDivElement>) => {
     // The field keeps the keyboard. Input methods show their suggestions where it stands.
@@ -140,7 +143,7 @@ export function WebPage(props: WebPageProps) {
         onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
         onMouseDown={onDown}
         onMouseMove={(event) => (picking ? setPointer(at(event)) : mouse(event, "move"))}
-        onMouseUp={(event) => (picking ? event.button === 0 && void pick(at(event)) : mouse(event, "up"))}
+        onMouseUp={(event) => (picking ? event.button === 0 && pick(at(event)) : mouse(event, "up"))}
         // What opened under the pointer closes, as when it leaves a window.
         onMouseLeave={({ buttons }) =>
           buttons || send({ kind: "mouse", does: "move", x: -1, y: -1, button: "none", clicks: 0, held: 0 })

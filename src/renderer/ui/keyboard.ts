@@ -205,9 +205,11 @@ export function followWriting(): () => boolean {
  * shows of it.
  */
 export function open(name?: string, comes = false): void {
+  const left = [...allHeld].filter(({ field }) => field !== document.activeElement);
   // What the press changed stands in the page only then.
   flushSync(() => {});
-  turnTo(name, comes);
+  // What was typed for it went there as it came into sight; whoever has gone on to something else stays there.
+  if (left.every((held) => allHeld.has(held))) turnTo(name, comes);
 }
 
 /** The same while the page is being drawn. */
@@ -327,12 +329,11 @@ export function usePlace(name: string, shown: boolean, standing: Standing, place
   useLayoutEffect(() => {
     if (!shown) return;
     const { current } = one;
-    // Ahead of the cards: one that nobody can have read yet lets no digit through.
-    if (!all.size) addEventListener("keydown", beginMessage, true);
+    // One for all places, ahead of the cards: one that nobody can have read yet lets no digit through.
+    addEventListener("keydown", beginMessage, true);
     all.add(current);
     return () => {
       all.delete(current);
-      if (!all.size) removeEventListener("keydown", beginMessage, true);
       // Who leaves before it was there no longer means it, unless it moves to another place.
       queueMicrotask(() => [...all].some((one) => one.name === name) || takeKeys(name));
     };

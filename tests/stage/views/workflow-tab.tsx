@@ -69,10 +69,15 @@ const built = task("r2", "Gift cards at checkout", [
   { k: "item", title: "Refunds" },
 ]);
 
+const committed: Told[] = [
+  { k: "commit", sha: "a1", subject: "Take gift cards" },
+  { k: "commit", sha: "a2", subject: "Mind the tax", byPerson: true },
+];
+
 export const scenes: Record<string, Scene> = {
   flow: scene([past, built]),
   asks: scene([past, task("r3", "Gift cards at checkout", [plan])]),
-  push: scene([task("r4", "Gift cards at checkout", [...planned, step("build"), step("review")])]),
+  push: scene([task("r4", "Gift cards at checkout", [...planned, ...committed, step("build"), step("review")])]),
   rail: scene([past, built], "Rail"),
   none: scene([]),
 };

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, rmSync,
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { run } from "../../base/run";
-import type { AccountSupport } from "../provider";
+import type { AccountSupport, Environment } from "../provider";
 import { configJsonPaths, parseSignIn, signInOutput, signInState } from "./detect";
 import { type Json, parseJson, recordOf, textOf } from "./json";
 import { ownHome } from "./transcript/places";
@@ -24,7 +24,9 @@ export const claudeAccounts: AccountSupport = {
     const key = environment.ANTHROPIC_API_KEY;
     const env = { ...environment, ...(key && isTurnedDown(key, folder) && { ANTHROPIC_API_KEY: "" }) };
     const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
-    return { env: { ...env, ...textsIn(settings.env) }, settings: Object.fromEntries(helpers) };
+    // The program itself may not be in the folders that they name.
+    const { PATH: _theirs, ...named } = textsIn(settings.env);
+    return { env: { ...env, ...named }, settings: Object.fromEntries(helpers) };
   },
   signInArgs: ["auth", "login"],
   async status(path, env) {
@@ -68,11 +70,9 @@ function isTurnedDown(key: string, folder: string | undefined): boolean {
   return folder ? !said("approved") : said("rejected");
 }
 
-const textsIn = (value: unknown) =>
+const textsIn = (value: unknown): Environment =>
   Object.fromEntries(
-    Object.entries(recordOf(value)).flatMap(([name, text]) =>
-      textOf(text) === undefined ? [] : [[name, String(text)]],
-    ),
+    Object.entries(recordOf(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
   );
 
 const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];

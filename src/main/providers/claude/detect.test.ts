@@ -113,6 +113,15 @@ test.each([
   expect(env.ANTHROPIC_API_KEY).toBe(used ? key : "");
 });
 
+test("the app's own questions take the way to the model that the person's settings name, and find the program as before", () => {
+  const env = { ANTHROPIC_BASE_URL: "https://gateway.example", PATH: "/opt" };
+  write(".claude/settings.json", { env, apiKeyHelper: "my-key", hooks: {}, outputStyle: "Learning" });
+  expect(claudeAccounts.reach({ PATH: "/home/ann/bin" })).toEqual({
+    env: { ...env, PATH: "/home/ann/bin" },
+    settings: { apiKeyHelper: "my-key" },
+  });
+});
+
 test("a new login begins with what was answered under the own one, and nothing else of it", () => {
   expect(claudeAccounts.firstFiles()).toEqual({});
   write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });

@@ -7,6 +7,8 @@ const ARGS = [
   ...["-p", "/usage", "--no-session-persistence"],
   // No server is started for it.
   ...["--strict-mcp-config", "--mcp-config", '{"mcpServers":{}}'],
+  // The person's hooks for a session are for their own.
+  ...["--settings", '{"disableAllHooks":true}'],
 ];
 
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];

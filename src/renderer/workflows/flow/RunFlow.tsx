@@ -17,7 +17,8 @@ import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { clipped } from "../../../shared/words";
-import type { RunStep } from "../../../shared/workflows/definition";
+import { alongWith } from "../../../shared/workflows/along";
+import type { RunStep, StepKind } from "../../../shared/workflows/definition";
 import { planOf } from "../../../shared/workflows/landing";
 import { laneStepIds, lanesOf } from "../../../shared/workflows/lanes";
 import { unanswered } from "../../../shared/workflows/plan";
@@ -28,7 +29,8 @@ import { isHeld, whyFailed } from "../../../shared/workflows/trouble";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { useReadFirst } from "../../prompts/useReadFirst";
 import { troubleWords } from "../../state/runs/track";
-import { statesOf } from "../../state/workflows";
+import { statesOf, useCtxFor, useRunsOf } from "../../state/workflows";
+import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
 import { isTooLong, TooLong } from "../gates/NoteField";
@@ -50,7 +52,6 @@ interface Read {
   submittedAt?: number;
   /** The plan has questions that nobody answered. */
   asks: boolean;
-  commit: string;
   stopped: boolean;
 }
 
@@ -64,15 +65,18 @@ interface CardData extends Record<string, unknown> {
   about?: string;
   trouble?: string;
   read: Read;
+  /** What the person lets go with that step. */
+  along: ReturnType<typeof alongWith>;
 }
 
 type Card = Node<CardData, "run">;
 
-function send(action: RunAction, { run, agent, submittedAt, commit }: Read, step: string, note?: string) {
+function send(action: RunAction, { step: { id: step }, read, along }: CardData, note?: string) {
+  const { run, agent, submittedAt } = read;
   if (action.kind === "approve") {
     const word = note === undefined ? "approved" : "changes";
     if (action.plan) return qm.workflows.decide(run, word, { ...(note && { note }), submittedAt });
-    return qm.workflows.approveStep(run, step, word, note, note === undefined ? commit : undefined);
+    return qm.workflows.approveStep(run, step, word, note, note === undefined ? along.read : undefined);
   }
   switch (action.call) {
     case "audit":
@@ -137,41 +141,50 @@ function RunNode({ data }: NodeProps<Card>) {
   );
 }
 
-function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
-  const [note, setNote] = useState<string>();
+function CardAnswers({ data }: { data: CardData }) {
+  const { step, view, item, read, along } = data;
+  const [note, setNote] = useState("");
+  const [isWriting, setWriting] = useState(false);
   const { busy, error, attempt } = useAttempt();
   const action = actionOf(view, step);
   const way = item === undefined ? skipOf(view, step) : undefined;
-  const readFirst = useReadFirst(`${action?.label} ${way} ${read.submittedAt} ${read.commit}`);
+  const readFirst = useReadFirst(`${action?.label} ${way} ${read.submittedAt} ${along.read}`);
   if (!action && !way) return null;
 
   const act = (request: () => Promise<unknown>) =>
     attempt(async () => {
       await request();
-      setNote(undefined);
+      setWriting(false);
     });
   const blocked = action?.kind === "approve" && !!action.plan && read.asks;
   return (
     // What is done here doesn't move the chart.
     <div className="card-answers nodrag nopan nowheel" {...readFirst}>
-      {action && note !== undefined ? (
+      {action?.kind === "approve" && along.said && <p className="warning">{along.said}</p>}
+      {action && isWriting ? (
         <>
           <TextField
+            ref={withKeyboard}
             rows={2}
             aria-label={`What should change in ${step.name}?`}
             placeholder="What should change?"
             value={note}
             onChange={setNote}
+            onKeyDown={(event) => {
+              if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+              event.preventDefault();
+              setWriting(false);
+            }}
           />
           <TooLong text={note} max={NOTE_MAX} />
           <div className="answers">
             <SmallMainButton
               disabled={busy || !note.trim() || isTooLong(note, NOTE_MAX)}
-              onClick={() => act(() => send(action, read, step.id, note.trim()))}
+              onClick={() => act(() => send(action, data, note.trim()))}
             >
               Send back
             </SmallMainButton>
-            <SmallButton disabled={busy} onClick={() => setNote(undefined)}>
+            <SmallButton disabled={busy} onClick={() => setWriting(false)}>
               Cancel
             </SmallButton>
           </div>
@@ -180,13 +193,13 @@ function CardAnswers({ data: { step, view, item, read } }: { data: CardData }) {
         <div className="answers">
           {action && (
             <span title={blocked ? "Answer the open question first" : undefined}>
-              <SmallMainButton disabled={busy || blocked} onClick={() => act(() => send(action, read, step.id))}>
+              <SmallMainButton disabled={busy || blocked} onClick={() => act(() => send(action, data))}>
                 {action.label}
               </SmallMainButton>
             </span>
           )}
           {action?.kind === "approve" && (
-            <SmallButton disabled={busy} onClick={() => setNote("")}>
+            <SmallButton ref={comesBack} disabled={busy} onClick={() => setWriting(true)}>
               Send back
             </SmallButton>
           )}
@@ -215,19 +228,22 @@ function troubleAt({ troubles }: Run, step: string): string | undefined {
   return here.length > 1 ? `Failed ${here.length} times: ${text}` : `Failed: ${text}`;
 }
 
-function chartOf(run: Run, ctx: StepCtx): { nodes: Card[]; edges: Edge[]; rows: number } {
+function chartOf(
+  run: Run,
+  ctx: StepCtx,
+  alongOf: (kind: StepKind) => CardData["along"],
+): { nodes: Card[]; edges: Edge[]; rows: number } {
   const steps = run.workflow?.steps ?? [];
   const lanes = lanesOf(run, ctx);
   const layout = layoutRun(statesOf(run, ctx), lanes);
   const shared = lanes.length > 0 ? laneStepIds({ steps }) : [];
   const goal = planOf(run)?.goal;
-  const { plan, commits } = latestRound(run);
+  const { plan } = latestRound(run);
   const read: Read = {
     run: run.id,
     agent: run.agent,
     submittedAt: plan?.submittedAt,
     asks: !!plan && unanswered(plan.readback, {}).length > 0,
-    commit: commits.at(-1)?.sha ?? "",
     stopped: run.status === "stopped",
   };
   const nodes = layout.nodes.map(({ id, step: stepId, x, y, item, view }): Card => {
@@ -254,6 +270,7 @@ function chartOf(run: Run, ctx: StepCtx): { nodes: Card[]; edges: Edge[]; rows: 
         ...(whose && { about: `for: ${whose}` }),
         ...(trouble && { trouble }),
         read,
+        along: alongOf(step.kind),
       },
     };
   });
@@ -325,7 +342,12 @@ function useShown(pane: RefObject<HTMLDivElement | null>, run: string) {
 
 export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
   // Agents report all the time: the cards are made anew only when they say something else.
-  const said = useMemo(() => JSON.stringify(chartOf(run, ctx)), [run, ctx]);
+  const runs = useRunsOf(run.agent);
+  const ctxFor = useCtxFor();
+  const said = useMemo(
+    () => JSON.stringify(chartOf(run, ctx, (kind) => alongWith(run, kind, runs, ctxFor))),
+    [run, ctx, runs, ctxFor],
+  );
   const chart = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
   const pane = useRef<HTMLDivElement>(null);
   const shown = useShown(pane, run.id);

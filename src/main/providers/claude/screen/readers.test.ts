@@ -155,6 +155,16 @@ const expected: Record<string, object> = {
       above: 0,
     },
   },
+  "rewind list, code not kept": {
+    menu: true,
+    rewind: {
+      entries: ["say first message", "say second message", 'call Write {"file_path":"a b.txt","content":"x"}']
+        .map((text) => ({ text, current: false }))
+        .concat({ text: "(current)", current: true }),
+      highlighted: 1,
+      above: 0,
+    },
+  },
   "rewind list, scrolled": {
     menu: true,
     rewind: {

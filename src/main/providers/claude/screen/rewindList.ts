@@ -36,10 +36,10 @@ export function nothingToRewind(screen: Screen): boolean {
 export function rewindList(screen: Screen): RewindList | null {
   const lines = linesOf(screen);
   const from = header(lines);
-  const end = lines.findLastIndex((line) => /enter to continue/i.test(line));
+  const end = lines.findLastIndex((line) => /enter to (?:continue|restore)/i.test(line));
   if (from < 0 || end < from) return null;
   // What it is for takes two lines in a narrow terminal.
-  const about = lines.findIndex((line, at) => at > from && /^ *Restore the code/.test(line));
+  const about = lines.findIndex((line, at) => at > from && /^ *Restore the (?:code|conversation)/.test(line));
   const notice = about < 0 ? from : lines.findIndex((line, at) => at >= about && /before…$/.test(line));
   const drawn = lines.slice(Math.max(about, notice) + 1, end).map((line) => line.trim());
   const above = Number(drawn.find((line) => /^↑ \d+ more$/.test(line))?.match(/\d+/)?.[0] ?? 0);
