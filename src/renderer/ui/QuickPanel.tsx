@@ -16,14 +16,13 @@ interface QuickPanelProps {
   onSearch?(text: string): void;
   onSearchEnter?(): void;
   footer?: ReactNode;
-  className?: string;
   /** Menu items; one with the data attribute `n` is picked by that digit. */
   children: ReactNode;
 }
 
 /** A grid of tiles under a button, driven by arrow keys, Enter and digits. */
 export function QuickPanel(props: QuickPanelProps) {
-  const { label, title, count, actions, search, onSearch, onSearchEnter, footer, className = "", children } = props;
+  const { label, title, count, actions, search, onSearch, onSearchEnter, footer, children } = props;
   const grid = useRef<HTMLDivElement>(null);
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -39,7 +38,7 @@ export function QuickPanel(props: QuickPanelProps) {
   };
 
   return (
-    <Popup label={label} role="menu" className={`quick ${className}`}>
+    <Popup label={label} role="menu" className="quick">
       <div className="stack quick-in" onKeyDown={onKeyDown}>
         <div className="across quick-head">
           <strong>{title}</strong>
