@@ -21,6 +21,28 @@ const SAME_WORK_MS = 600_000;
 /** Git tells whole seconds: a commit may be so much younger than it says. */
 const SECOND = 999;
 
+interface Stretch {
+  run: Run;
+  round: Round;
+  from: number;
+  to: number;
+}
+
+const stretches = new WeakMap<readonly Run[], readonly Stretch[]>();
+
+/** When the agent was at which task, the last first. It is asked of each commit of a long history. */
+function stretchesOf(runs: readonly Run[]): readonly Stretch[] {
+  const all =
+    stretches.get(runs) ??
+    runs.flatMap((run) =>
+      run.rounds
+        .map((round) => ({ run, round, from: round.startedAt, to: round.endedAt ?? Number.POSITIVE_INFINITY }))
+        .reverse(),
+    );
+  stretches.set(runs, all);
+  return all;
+}
+
 export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
   const { deps, append, mine } = core;
 
@@ -49,14 +71,10 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
     const runs = mine(agentId);
     const [last] = runs;
     if (last && at + SECOND < runs.at(-1)!.startedAt) return;
-    for (const run of runs) {
-      const round = run.rounds.findLast(
-        ({ startedAt, endedAt }) => at + SECOND >= startedAt && at <= (endedAt ?? Number.POSITIVE_INFINITY),
-      );
-      if (round) {
-        attach(run, round, commit);
-        return;
-      }
+    const work = stretchesOf(runs).find(({ from, to }) => at + SECOND >= from && at <= to);
+    if (work) {
+      attach(work.run, work.round, commit);
+      return;
     }
     if (!deps.enabled() || deps.noWorkflow(agentId)) return;
     if (last && !last.auto) {
