@@ -150,8 +150,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       const come = commits.filter((sha) => !before.has(sha));
       seen.set(agentId, before);
       for (const sha of come) before.add(sha);
-      const hasCome = come.some((sha) => !isPersons(sha));
-      const run = hasCome && core.taskOf(agentId, "pr", commits.at(-1));
+      if (come.every(isPersons)) return;
+      deps.letLand.delete(agentId);
+      const run = core.taskOf(agentId, "pr", commits.at(-1));
       if (!run) return;
       // Also one that a new plan keeps back just now.
       for (const { id, kind, state } of states(run)) {
