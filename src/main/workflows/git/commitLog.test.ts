@@ -95,3 +95,14 @@ test("work that an agent took to its base isn't thought taken back where git can
   await attachCommits(agent);
   expect(engine.core.byId(run)!.stands).toBe("base");
 });
+
+test("what the person pushed from the project's own folder isn't said to lie elsewhere", async () => {
+  const { engine, agent, project, attachCommits } = await agentWithGit({ inPlace: true });
+  const run = engine.tasks.begin("fox", "Door");
+  project.commit("mine", { mine: "1\n" });
+  await attachCommits(agent);
+  project.git("push", "-q", "origin", "main");
+  await attachCommits(agent);
+  const { rounds, stands } = engine.core.byId(run)!;
+  expect([rounds[0]!.commits.length, stands]).toEqual([1, undefined]);
+});

@@ -60,8 +60,9 @@ async function attachOwn(workflows: Workflows, agent: AgentRecord): Promise<void
 }
 
 async function attachOutgoing(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
-  const commits = await unsent(cwd);
-  if (commits) attach(workflows, id, commits);
+  const head = await headCommit(cwd);
+  const commits = head && (await unsent(cwd, head));
+  if (commits) attach(workflows, id, commits, { head });
 }
 
 /** The same again, but first the record gets the name that the agent's branch has by now. */
@@ -102,9 +103,9 @@ interface History {
 const histories = new Map<string, History>();
 
 /** What no remote has. Where there is none that may be a long history, of which only what came since is read. */
-async function unsent(folder: string): Promise<readonly LoggedCommit[] | null> {
-  const [folders, head] = await Promise.all([gitFolders(folder), headCommit(folder)]);
-  if (!folders || !head || !(await isAlone(folders))) return commitsIn(folder, ["HEAD", "--not", "--remotes"]);
+async function unsent(folder: string, head: string): Promise<readonly LoggedCommit[] | null> {
+  const folders = await gitFolders(folder);
+  if (!folders || !(await isAlone(folders))) return commitsIn(folder, [head, "--not", "--remotes"]);
   const last = histories.get(folder);
   const commits = last?.head === head ? last.commits : readTo(folder, head, last);
   histories.set(folder, { head, commits });
