@@ -11,8 +11,8 @@ import { ownHome } from "./transcript/places";
 const STATUS_MS = 15_000;
 /** What a key is known by in the program's record. */
 const KEY_END = 20;
-/** The person's own commands that give or renew what a model's provider wants to see. */
-const HELPERS = ["apiKeyHelper", "awsAuthRefresh", "awsCredentialExport", "gcpAuthRefresh"];
+/** The person's own commands that give what a model's provider wants to see. Those that renew it may open a browser. */
+const HELPERS = ["apiKeyHelper", "awsCredentialExport"];
 const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
@@ -21,12 +21,13 @@ export const claudeAccounts: AccountSupport = {
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
   reach(environment, folder) {
     const settings = readConfig(join(folder ?? ownHome(), "settings.json"));
-    const key = environment.ANTHROPIC_API_KEY;
-    const env = { ...environment, ...(key && isTurnedDown(key, folder) && { ANTHROPIC_API_KEY: "" }) };
-    const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
     // The program itself may not be in the folders that they name.
     const { PATH: _theirs, ...named } = textsIn(settings.env);
-    return { env: { ...env, ...named }, settings: Object.fromEntries(helpers) };
+    const env: Environment = { ...environment, ...named };
+    const key = env.ANTHROPIC_API_KEY;
+    if (key && isTurnedDown(key, folder)) env.ANTHROPIC_API_KEY = "";
+    const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
+    return { env, settings: Object.fromEntries(helpers) };
   },
   signInArgs: ["auth", "login"],
   async status(path, env) {
@@ -70,10 +71,9 @@ function isTurnedDown(key: string, folder: string | undefined): boolean {
   return folder ? !said("approved") : said("rejected");
 }
 
+/** The program takes a plain 1 or true for its text. */
 const textsIn = (value: unknown): Environment =>
-  Object.fromEntries(
-    Object.entries(recordOf(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
-  );
+  Object.fromEntries(Object.entries(recordOf(value)).map(([name, text]) => [name, String(text)]));
 
 const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];
 
