@@ -138,7 +138,9 @@ describe("what waits in a program's queue when that ends", () => {
     const second = await office.standins.run(2);
     await second.until(({ typed }) => typed().includes(`${last}\x1b[201~\r`));
     const killed = readFileSync(recordsFile());
+    // A program that the app ends would leave the turn that has just begun.
     second.exit(1);
+    await office.until(() => !office.agents.running().includes(id));
     await startAgain(given!, killed);
     await office.agents.launch(id);
     const third = await office.standins.run(3);

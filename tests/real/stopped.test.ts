@@ -97,6 +97,17 @@ test.each([
   expect(await whereIs(text)).toHaveLength(1);
 });
 
+test("what waits behind a shell command isn't lost when the app is killed", async () => {
+  await say("!sleep 15");
+  await page().waitForTimeout(500);
+  await say("say behind it");
+  // By then the window takes it for recorded.
+  await page().waitForTimeout(4_000);
+  await killAndStart();
+  await soon(() => prompts().at(-1)).toBe("say behind it");
+  await soon(activity).toBe("idle");
+});
+
 test.each([
   ["Stop", 0],
   ["Stop", 700],

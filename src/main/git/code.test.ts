@@ -335,7 +335,8 @@ describe("landing", () => {
         "The worktree stands on aside, not on qm/mia.",
     );
     tree.git("checkout", "-q", "qm/mia");
-    // The agent commits while the person is still asked.
+    // The agent commits while the person is still asked, on a branch that it gave another name.
+    tree.git("branch", "-m", "door");
     const { head } = await ask("code:place", "mia");
     await ask("code:commit", "mia", "b");
     await expect(ask("code:merge", "mia", head)).rejects.toThrow("The agent has committed more since.");

@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { readdir, realpath, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { isFile, isFolder } from "../base/files";
 import { isBelow, realFolder } from "../base/folders";
@@ -30,11 +30,9 @@ export async function listed(repoPath: string): Promise<string[]> {
   return output.filter((row) => row.startsWith("worktree ")).map((row) => row.slice("worktree ".length));
 }
 
-export async function isListed(repoPath: string, path: string): Promise<boolean> {
-  const real = (place: string) => realpath(place).catch(() => place);
-  const [wanted, ...known] = await Promise.all([path, ...(await listed(repoPath))].map(real));
-  return known.includes(wanted as string);
-}
+/** Also one whose folder is gone. */
+export const isListed = async (repoPath: string, path: string): Promise<boolean> =>
+  (await listed(repoPath)).map(realFolder).includes(realFolder(path));
 
 /** An agent may have deleted the file that ties its folder to the repository, or put one of its own in its place. */
 const isTied = (path: string): boolean => isFile(join(path, ".git"));

@@ -12,7 +12,7 @@ import { clampPage, commitDetail, history, inPlaceHistory } from "./history";
 import { createLookup, isPlainFolder } from "./lookup";
 import { mergeInto, NothingToMerge } from "./merge";
 import { readWorktreeFile, writeWorktreeFile } from "./paths";
-import { checkedOutBranch, standingBase } from "./repository";
+import { checkedOutBranch, standingBase, standingBranch } from "./repository";
 import { inSentences } from "./sentences";
 import { branchFileDiff, commitDiff, dirtyDiff } from "./sides";
 import { stage, unstage } from "./stage";
@@ -50,7 +50,10 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
     "git:info": () => gitInfo(),
     "repo:branches": (_, folder) => repoInfo(folder),
 
-    "code:place": (_, id) => placeOf(agentOf(id).cwd, agentOf(id).branch),
+    "code:place": async (_, id) => {
+      const { cwd, branch, base } = agentOf(id);
+      return placeOf(cwd, branch && (await standingBranch({ cwd, branch, base })));
+    },
     "code:repos": (_, id) => {
       const { branch, cwd } = agentOf(id);
       return branch ? [] : reposIn(cwd);

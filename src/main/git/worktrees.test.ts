@@ -1,4 +1,13 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
@@ -118,11 +127,30 @@ describe("what an earlier agent left", () => {
     expect(repoAt(path).git("rev-parse", "HEAD").trim()).toBe(done);
   });
 
-  it("comes back for the agent that it belongs to, but not beside another folder on its branch", async () => {
+  it("comes back for the agent that it belongs to, as it stood", async () => {
+    repo.commit("one");
+    // The way to the person's home may be a link.
+    const link = join(tempFolder(), "link");
+    symlinkSync(tempFolder(), link);
+    const { path, branch } = await createWorktree({ ...place, rootDir: link });
+    const tree = repoAt(path);
+    const done = tree.commit("done");
+    tree.git("checkout", "-q", "--detach");
+    const loose = tree.commit("loose");
+    tree.write("staged", "");
+    tree.git("add", "staged");
+    rmSync(path, { recursive: true });
+    await restoreWorktree(repo.dir, path, branch);
+    expect(tree.git("rev-parse", branch, "HEAD")).toBe(`${done}\n${loose}\n`);
+    expect(tree.git("status", "--short")).toBe("A  staged\n");
+  });
+
+  it("comes back from its branch where git has forgotten it, but not beside another folder there", async () => {
     repo.commit("one");
     const { path, branch } = await createWorktree(place);
     const done = repoAt(path).commit("done");
     rmSync(path, { recursive: true });
+    repo.git("worktree", "prune");
     await restoreWorktree(repo.dir, path, branch);
     expect(repoAt(path).git("rev-parse", branch, "HEAD")).toBe(`${done}\n${done}\n`);
     repo.git("worktree", "move", path, `${path}-moved`);

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import { readdir, rm } from "node:fs/promises";
+import { mkdir, readdir, rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
@@ -183,11 +183,27 @@ export async function attachLeftover(options: AgentPlace): Promise<Worktree> {
   return { path, branch, base, reused: true };
 }
 
-/** Makes an agent's folder anew that somebody deleted: what was committed there still lies on its branch. */
+/**
+ * Makes an agent's folder anew that somebody deleted. Until git forgets it, git knows where it stood, which may be on no
+ * branch, and what was staged there.
+ */
 export async function restoreWorktree(repoPath: string, path: string, branch: string): Promise<void> {
   if (!(await isGitRepo(repoPath)) || !(await branchHead(repoPath, branch))) return;
-  if (await isListed(repoPath, path)) await removeRegistered(repoPath, path, true);
-  await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);
+  if (!(await isListed(repoPath, path))) {
+    await git(repoPath, "worktree", "add", path, branch).catch(inPlainWords);
+    return;
+  }
+  await mkdir(path, { recursive: true });
+  try {
+    await git(repoPath, "worktree", "repair");
+    await git(path, "checkout-index", "--all");
+  } catch (error) {
+    // What is missing there would count as deleted by the agent.
+    await rm(path, { recursive: true });
+    inPlainWords(error);
+  }
+  // For the person's hook behind it.
+  await git(path, "checkout").catch(() => {});
 }
 
 /** The one line that an agent is given about the product specification, or nothing. */

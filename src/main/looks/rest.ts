@@ -9,19 +9,19 @@ type Watched = Pick<DesktopWindow, "ask" | "asking" | "startAnew">;
 interface RestDeps {
   windows(): readonly Watched[];
   looks: Pick<LookStore, "sheet" | "doubt" | "setAside">;
-  tickMs?: number;
 }
 
+const TICK_MS = 1_000;
 /** In ticks: a computer that was asleep has slept through them, too. On a busy one any answer may take a while. */
 const LATE = 3;
 const DOUBTFUL = 4;
 const STUCK = 15;
 
-export function watchRest({ windows, looks, tickMs = 1_000 }: RestDeps): Stop {
+export function watchRest({ windows, looks }: RestDeps): Stop {
   /** How long each window has been busy in all: a moment's rest between two long spells makes up for little. */
   let busy = new Map<Watched, { ticks: number; answered: boolean; waited: number }>();
 
-  return every(tickMs, "watching the windows", () => {
+  return every(TICK_MS, "watching the windows", () => {
     const css = looks.sheet();
     const open = css ? windows().filter(({ asking }) => !asking) : [];
     busy = new Map(open.map((window) => [window, busy.get(window) ?? { ticks: 0, answered: true, waited: 0 }]));

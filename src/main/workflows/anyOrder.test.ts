@@ -39,7 +39,7 @@ function office(seed: number) {
     ...{ workflows: engine, held, answers: testAnswers(engine, { held }) },
     isRemote: () => true,
     attachCommits: async () => {},
-    codes: { of: () => [], keep() {} },
+    codes: new Map(),
   });
   let head = "";
   engine.decisions.branchAt("fox", []);
@@ -90,6 +90,16 @@ function office(seed: number) {
     engine.commits.commit("fox", head, head);
     engine.decisions.branchAt("fox", [head]);
   };
+  /** The person commits what lies in the folder. What the agent has committed just before is told of later. */
+  const personCommits = (isLate: boolean) => {
+    const before = head;
+    const late = isLate ? [`c${++made}`] : [];
+    head = `c${++made}`;
+    engine.commits.commit("fox", head, head, undefined, { byPerson: true });
+    for (const sha of late) engine.commits.commit("fox", sha, sha);
+    engine.decisions.branchAt("fox", [...late, head]);
+    for (const way of ["true", "false"]) if (!isLate && letOut.has(`${way} ${before}`)) letOut.add(`${way} ${head}`);
+  };
   /** The branch moves on to what somebody else made. */
   const takeUp = () => {
     head = `c${++made}`;
@@ -106,6 +116,7 @@ function office(seed: number) {
   const deeds = [
     ...[begin, again, commit, takeUp, steps, steps, plan, done, () => land("pr"), () => land("merge")],
     ...[() => answer(YES), () => answer(["changes", "decline", "keep"])],
+    ...[() => personCommits(false), () => personCommits(true)],
   ];
 
   /** Of those that are to be pushed and merged, what counts as merged and never was. */
@@ -143,7 +154,7 @@ function office(seed: number) {
 }
 
 test("in any order of events nothing goes out unasked, and each task gets done", () => {
-  for (let seed = 1; seed <= 100; seed++) {
+  for (let seed = 1; seed <= 300; seed++) {
     const { mess, settle, unasked, unmerged } = office(seed);
     for (let deed = 0; deed < 25; deed++) mess();
     expect({ seed, left: settle(), unasked, unmerged: unmerged() }).toEqual({

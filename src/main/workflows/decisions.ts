@@ -149,7 +149,9 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       const before = seen.get(agentId) ?? new Set(commits);
       seen.set(agentId, new Set([...before, ...commits]));
       const hasCome = commits.some((sha) => !before.has(sha) && !isPersons(sha));
-      const run = hasCome && core.taskOf(agentId, "pr", commits.at(-1));
+      if (!hasCome) return;
+      deps.letLand.delete(agentId);
+      const run = core.taskOf(agentId, "pr", commits.at(-1));
       if (!run) return;
       // Also one that a new plan keeps back just now.
       for (const { id, kind, state } of states(run)) {

@@ -9,7 +9,7 @@ export interface Kept<Value> {
   values(): Iterable<Value>;
 }
 
-type Fields = Required<Pick<AgentRecord, "held" | "letLand" | "letThrough">>;
+type Fields = Required<Pick<AgentRecord, "held" | "letLand" | "letThrough" | "askedCodes">>;
 
 /** What lies in that field of the agents' records: it outlives the app, and goes with its agent. */
 export function inRecords<Name extends keyof Fields>(
@@ -26,6 +26,6 @@ export function inRecords<Name extends keyof Fields>(
     get: (agentId) => byId(agentId)?.[field] as Fields[Name] | undefined,
     set: put,
     delete: (agentId) => put(agentId),
-    values: () => all().flatMap((agent) => agent[field] ?? []) as Fields[Name][],
+    values: () => all().flatMap((agent) => (agent[field] ? [agent[field]] : [])) as Fields[Name][],
   };
 }

@@ -342,9 +342,11 @@ test("what the person commits on top of a push that they let out goes along, wha
   engine.commits.commit("fox", "a1", "Door");
   engine.landing.allowLanding("fox", "a1", "pr");
   engine.commits.commit("fox", "a2", "Hinges", undefined, { byPerson: true });
+  const isHeld = (head: string) => engine.landing.landingHold("fox", head, { by: "pr" }) !== null;
+  expect(isHeld("a2")).toBe(false);
+  // Told of later, it may lie below theirs.
   engine.commits.commit("fox", "a3", "Lock");
-  const holds = ["a2", "a3"].map((head) => engine.landing.landingHold("fox", head, { by: "pr" }) !== null);
-  expect(holds).toEqual([false, true]);
+  expect(["a2", "a3"].map(isHeld)).toEqual([true, true]);
 });
 
 test("the person lets the commit go that they read about, not a later one", () => {

@@ -2,7 +2,7 @@
 import { Refusal } from "../../shared/refusal";
 import { isLeft, needsWord, openApprovals, unapproved, unletBelow, whyNot } from "../../shared/workflows/along";
 import { isLanding, type LandingKind, landingKind } from "../../shared/workflows/definition";
-import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { holdsOf, type LetLand, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
@@ -247,11 +247,12 @@ export function createLanding(
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
   }
 
-  /** What the person committed on top of it themselves, they know of. */
-  function upTo(commit: string): string {
+  /** The person's own commits go along with what they let, unless the agent has committed since: before theirs, maybe. */
+  function hasLet({ heads }: LetLand, commit: string): boolean {
     const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
-    const at = commits.findIndex(({ sha }) => sha === commit);
-    return commits.slice(0, at + 1).findLast(({ byPerson }) => !byPerson)?.sha ?? commit;
+    const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
+    const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
+    return heads.includes(last || commit);
   }
 
   function besideHeld(commit: string): string {
@@ -279,7 +280,7 @@ export function createLanding(
       const { by, also = [] } = options;
       const word = letLand.get(agentId);
       const isAllowed = (commit: string) => {
-        if (!word?.heads.some((one) => upTo(one) === upTo(commit)) || (word.by && by && word.by !== by)) return false;
+        if (!word || !hasLet(word, commit) || (word.by && by && word.by !== by)) return false;
         const isOther = commit !== head || also.includes(head);
         const run = isOther ? core.byId(core.runWith(commit) ?? "") : taskFor(agentId, head, by);
         // Their last word holds.

@@ -14,8 +14,8 @@ export interface Parts {
   /** Types a note of the office into the agent, once it is free. */
   tell(agentId: string, note: string): void;
   wake(agentId: string): void;
-  /** Tells the agent that it may push, as soon as it may. */
-  askForPr(agentId: string): Promise<void>;
+  /** Tells the agent that it may push, as soon as it may; `again` also where it was told before. */
+  askForPr(agentId: string, again?: boolean): Promise<void>;
   /** How the person can answer from elsewhere what waits for them. */
   hint(agentId: string): string;
   /** A program is ready to ask a model. */

@@ -43,9 +43,9 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       const note = words.slice(0, texts.NOTE_MAX).trim();
       decisions.approveStep(runId, id, verdict, { note });
       settleHeld();
-      // The branch may be ready to go now.
-      if (verdict === "approved") void askForPr(run.agent).then(() => wake(run.agent));
       const { name, kind } = stepOf(run.workflow, id)!;
+      // The branch may be ready to go now.
+      if (verdict === "approved") void askForPr(run.agent, kind === "pr").then(() => wake(run.agent));
       return texts.stepReply(name, verdict, note, kind, nextOf(runId));
     },
 

@@ -1,11 +1,10 @@
 import { expect, test } from "vitest";
-import type { AgentRecord } from "../../shared/agents";
 import type { WorkflowStep } from "../../shared/workflows/definition";
 import type { ReplyGate } from "../../shared/workflows/typedReply";
 import type { PromptOrigin } from "../providers/provider";
 import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
-import { askedCodes, createReplyGates } from "./replyGates";
+import { createReplyGates } from "./replyGates";
 
 const QUESTIONS = `${PLAN.replace(/## Open questions\nnone/, "## Open questions")}- Which colour?
   - Red
@@ -17,16 +16,12 @@ function away(steps: WorkflowStep[], { remote = true } = {}) {
   const { engine, clock } = testEngine({ workflow: flow(steps), ask: async () => ({ text: AUDIT }) });
   const held = createHeldMerges();
   const asked: string[] = [];
-  const fox = { id: "fox" } as AgentRecord;
   const gates = createReplyGates({
     workflows: engine,
     held,
     answers: testAnswers(engine, { held, askForPr: async (id) => void asked.push(id) }),
     attachCommits: async () => {},
-    codes: askedCodes(
-      (id) => (id === "fox" ? fox : undefined),
-      () => {},
-    ),
+    codes: new Map(),
     isRemote: () => remote,
   });
   const run = engine.tasks.begin("fox", "Door");

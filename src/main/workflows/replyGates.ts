@@ -1,7 +1,6 @@
 // The decisions that wait for the person, as a message can make them: how each is named and asked for, and what the words mean.
 // What comes of an answer stands in `personAnswers.ts`, for the window's cards as well: the first one from either place counts.
 
-import type { AgentRecord } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { alongWith } from "../../shared/workflows/along";
 import { isLanding } from "../../shared/workflows/definition";
@@ -24,6 +23,7 @@ import {
 } from "../../shared/workflows/typedReply";
 import type { PromptOrigin } from "../providers/provider";
 import { stepOf } from "./core";
+import type { Kept } from "./inRecords";
 import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 
@@ -34,26 +34,11 @@ interface ReplyGatesDeps extends Pick<Parts, "workflows" | "held"> {
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
   /** The codes by which each agent's person was asked: their answer may come when they stand for nothing any more. */
-  codes: { of(agentId: string): readonly string[]; keep(agentId: string, asked: string[]): void };
+  codes: Kept<string[]>;
 }
 
 /** So many are known for as long as somebody may still answer them. */
 const CODES = 30;
-
-/** Keeps them in the agents' records. */
-export const askedCodes = (
-  byId: (agentId: string) => AgentRecord | undefined,
-  save: () => void,
-): ReplyGatesDeps["codes"] => ({
-  of: (agentId) => byId(agentId)?.askedCodes ?? [],
-  keep(agentId, asked) {
-    const agent = byId(agentId);
-    const before = agent?.askedCodes ?? [];
-    if (!agent || asked.every((code) => before.includes(code))) return;
-    agent.askedCodes = [...new Set([...before, ...asked])].slice(-CODES);
-    save();
-  },
-});
 
 export function createReplyGates({ workflows, held, answers, isRemote, attachCommits, codes }: ReplyGatesDeps) {
   const gate = (key: string, rest: Omit<ReplyGate, "code">): ReplyGate => ({ code: codeOf(key), ...rest });
@@ -206,7 +191,7 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
 
   /** The message answers what the agent was last told to ask for, though something else may wait by now. */
   const isOvertaken = (agentId: string, prompt: string): boolean =>
-    codes.of(agentId).includes(answeredCode(prompt) ?? "");
+    codes.get(agentId)?.includes(answeredCode(prompt) ?? "") === true;
 
   /** The message decides something that waits for this agent's person, or names it. */
   const touched = (agentId: string, prompt: string): boolean =>
@@ -215,11 +200,9 @@ export function createReplyGates({ workflows, held, answers, isRemote, attachCom
   /** Has the agent tell its person what waits, and how to answer. */
   function ask(agentId: string): string {
     const gates = gatesFor(agentId);
-    if (gates.length > 0)
-      codes.keep(
-        agentId,
-        gates.map(({ code }) => code),
-      );
+    const known = codes.get(agentId) ?? [];
+    const others = gates.flatMap(({ code }) => (known.includes(code) ? [] : code));
+    if (others.length > 0) codes.set(agentId, [...known, ...others].slice(-CODES));
     return remoteHint(gates);
   }
 

@@ -9,7 +9,6 @@ import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
 import type { Round } from "../../shared/workflows/run";
 import { troubleOf } from "../../shared/workflows/trouble";
-import { quietly } from "../agents/crew/records";
 import { isFolder } from "../base/files";
 import type { With } from "../made";
 import { workflowTools } from "./agentTools";
@@ -29,7 +28,7 @@ import { inRecords } from "./inRecords";
 import { joinAgents } from "./joinAgents";
 import { landingRequests } from "./landingRequests";
 import { createPersonAnswers } from "./personAnswers";
-import { askedCodes, createReplyGates } from "./replyGates";
+import { createReplyGates } from "./replyGates";
 import { runRequests } from "./requests";
 import { checkEnv, runCheck } from "./runCheck";
 import { skillStates } from "./skillStates";
@@ -89,11 +88,10 @@ export function startWorkflows(app: Needs) {
   const { askForPr } = goAhead;
   const followUp = createFollowUp({ workflows, byId, tell, changed, askForPr });
   const answers = createPersonAnswers({ workflows, held, push, askForPr, wake: agents.wake });
-  const saveAgents = () => quietly(records.persist);
   const isRemote = (id: string) => !!byId(id)?.options?.remote;
   const gates = createReplyGates({
     ...{ workflows, held, answers, isRemote, attachCommits },
-    codes: askedCodes(byId, saveAgents),
+    codes: inRecords(records, "askedCodes"),
   });
   const git = joinGit({
     ...{ home, workflows, held, services, push, byId, attachCommits: attachAll },

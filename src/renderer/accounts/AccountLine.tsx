@@ -4,7 +4,7 @@ import { accountColor, isUsable } from "../../shared/accounts";
 import type { AccountRow } from "../../shared/projects";
 import { counted } from "../../shared/words";
 import { useSetting } from "../state/preferences";
-import { QuietButton } from "../ui/Controls";
+import { Field, QuietButton } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { comesBack, withKeyboard } from "../ui/keyboard";
 
@@ -80,14 +80,13 @@ function Rename({ name, onRename, onClose }: RenameProps) {
   };
   return (
     <form ref={withKeyboard} className="naming" onSubmit={save}>
-      <input
-        className="field"
+      <Field
         aria-label={`New name of ${name}`}
         maxLength={40}
         value={text}
         onFocus={(event) => event.target.select()}
-        onChange={({ target }) => {
-          setText(target.value);
+        onChange={(text) => {
+          setText(text);
           setError("");
         }}
         onKeyDown={(event) => {

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from "react";
-import { Wrong } from "../ui/Controls";
+import { Field, Wrong } from "../ui/Controls";
 import { useAttempt } from "../ui/useAttempt";
 
 /** Fails with the refusal, which stands under the field. */
@@ -15,14 +15,13 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
   };
   return (
     <form className="add-account" onSubmit={add}>
-      <input
-        className="field"
+      <Field
         aria-label="Name of the new account"
         placeholder="Another account, e.g. Work"
         maxLength={40}
         value={name}
-        onChange={({ target }) => {
-          setName(target.value);
+        onChange={(text) => {
+          setName(text);
           setError("");
         }}
       />

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
+import { MenuItem } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { keysOf } from "../ui/shortcuts";
@@ -40,10 +41,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
       >
         {(close) => (
           <>
-            <button
-              type="button"
-              role="menuitem"
-              className="menu-item"
+            <MenuItem
               title="Find in the conversation"
               onClick={() => {
                 close();
@@ -53,15 +51,12 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
               <OutlineIcon name="search" size={14} />
               Search
               <span className="end">{keysOf("chat-find")}</span>
-            </button>
+            </MenuItem>
             {chatParts()
               .flatMap(({ menu = [] }) => menu)
               .map(({ label, about, icon, run }) => (
-                <button
+                <MenuItem
                   key={label}
-                  type="button"
-                  role="menuitem"
-                  className="menu-item"
                   onClick={() => {
                     close();
                     run(agentId).then(setFlash, (error) => setFlash(errText(error)));
@@ -72,12 +67,9 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
                     {label}
                     {about && <small className="own-line">{about}</small>}
                   </span>
-                </button>
+                </MenuItem>
               ))}
-            <button
-              type="button"
-              role="menuitem"
-              className="menu-item"
+            <MenuItem
               onClick={() =>
                 navigator.clipboard.writeText(markdown()).then(() => {
                   close();
@@ -87,7 +79,7 @@ export function ChatMenu({ agentId, markdown, onSearch }: ChatMenuProps) {
             >
               <OutlineIcon name="copy" size={14} />
               Copy as Markdown
-            </button>
+            </MenuItem>
             {chatParts().map(({ Menu }, i) => {
               // biome-ignore lint/suspicious/noArrayIndexKey: the table never changes
               return Menu && <Menu key={i} agentId={agentId} close={close} />;

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { onResize } from "../ui/together";
 
 /** Whether more than a pixel of the element is cut off, measured whenever its size changes. */
 function useCut(open: boolean) {
@@ -10,10 +11,8 @@ function useCut(open: boolean) {
     const look = () => {
       if (element.clientHeight) setLong(element.scrollHeight > element.clientHeight + 1);
     };
-    const watch = new ResizeObserver(look);
-    watch.observe(element);
     look();
-    return () => watch.disconnect();
+    return onResize(look, element);
   }, [open]);
   return { body, long };
 }

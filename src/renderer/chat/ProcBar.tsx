@@ -1,9 +1,9 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import type { AgentProc } from "../../shared/agents";
 import { ranFor } from "../../shared/times";
 import { counted } from "../../shared/words";
 import { SmallButton } from "../ui/Controls";
-import { startClock, whileShown } from "../ui/clock";
+import { lookUp } from "../ui/lookUp";
 import { Popup } from "../ui/Popup";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -37,23 +37,12 @@ export function ProcBar({ agentId, visible }: { agentId: string; visible: boolea
   const [opened, setOpen] = useState(false);
   const open = opened && procs.length > 0;
   const now = useClock(open);
-  const take = (list: AgentProc[]) => setProcs((held) => takeProcs(held, list, Date.now()));
+  const take = useCallback((list: AgentProc[]) => setProcs((held) => takeProcs(held, list, Date.now())), []);
 
-  useEffect(() => {
-    if (!visible) return;
-    let current = true;
-    const ask = () =>
-      void qm.listProcs(agentId).then(
-        (list) => current && setProcs((held) => takeProcs(held, list, Date.now())),
-        () => {},
-      );
-    ask();
-    const stop = startClock(ask, whileShown, POLL_MS);
-    return () => {
-      current = false;
-      stop();
-    };
-  }, [agentId, visible]);
+  useEffect(
+    () => (visible ? lookUp(() => qm.listProcs(agentId), take, { everyMs: POLL_MS }) : undefined),
+    [agentId, visible, take],
+  );
 
   const stop = (pid: number) =>
     run(async () => {

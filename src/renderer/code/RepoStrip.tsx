@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { ChildRepo } from "../../shared/code";
 import { moveFocus } from "../ui/arrowKeys";
-import { QuietButton } from "../ui/Controls";
+import { Field, QuietButton } from "../ui/Controls";
 import { Caret } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
@@ -64,13 +64,12 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
           {open && (
             <Popup label="More repositories" className="end repos-more" onClose={() => setOpen(false)}>
               <div onKeyDown={(event) => event.key.startsWith("Arrow") && moveFocus(event, "input, .menu-item")}>
-                <input
+                <Field
                   ref={withKeyboard}
-                  className="field"
                   placeholder="Filter repositories"
                   aria-label="Filter repositories"
                   value={filter}
-                  onChange={(event) => setFilter(event.target.value)}
+                  onChange={setFilter}
                 />
                 {passing.map((repo) => (
                   <button

@@ -1,7 +1,7 @@
 import { type CSSProperties, createElement, Fragment, type ReactNode, useId } from "react";
 import { isRecord } from "../../shared/clean";
 import { showUnseen } from "../../shared/unseen";
-import { Check, Labelled } from "../ui/Controls";
+import { Check, Field, Labelled } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { textOf } from "./answer";
 import { type A2uiComponent, childrenOf, type Data, isBound, numberOr, resolve, sliderValue } from "./surface";
@@ -146,13 +146,12 @@ export function Piece(props: PieceProps) {
     case "TextField":
       return (
         <Labelled label={words(component.label, data)}>
-          <input
-            className="field"
+          <Field
             type={INPUT[variant] ?? "text"}
             autoComplete={variant === "obscured" ? "new-password" : "off"}
             value={isBound(value) ? textOf(resolve(value, data)) : words(value, data)}
             readOnly={!isBound(value)}
-            onChange={(event) => set(value, event.target.value)}
+            onChange={(text) => set(value, text)}
           />
         </Labelled>
       );

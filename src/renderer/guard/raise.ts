@@ -1,5 +1,6 @@
 // What a look may not cover stands in the browser's top layer, over the place that the page's layout gives it.
 import { useModals } from "../ui/Modal";
+import { onResize } from "../ui/together";
 
 type Styles = Record<string, string>;
 
@@ -148,11 +149,9 @@ export function raise(element: HTMLElement, place: HTMLElement, level: "message"
   };
   const letGo = holdOnTop(element, level);
   measure();
-  const watch = new ResizeObserver(measure);
-  watch.observe(element);
-  watch.observe(place);
+  const unwatch = onResize(measure, element, place);
   return () => {
-    watch.disconnect();
+    unwatch();
     letGo();
     free(element, [...Object.keys(styles), "min-height", "max-height", "bottom"]);
   };

@@ -2,7 +2,7 @@ import { useState } from "react";
 import type { HandoffKind, HandoffReceiver, ListedAgent } from "../../shared/agents";
 import { handoffText } from "../../shared/handoff";
 import type { ProviderSummary } from "../../shared/providers";
-import { Button, Labelled, MainButton } from "../ui/Controls";
+import { Button, Labelled, MainButton, TextField } from "../ui/Controls";
 import { DialogHead, Modal } from "../ui/Modal";
 import { OptionCards } from "../ui/OptionCards";
 import { Swatch } from "../ui/Swatch";
@@ -76,13 +76,12 @@ export function HandoffDialog({ author, others, asleep, providers, onSend, onClo
           onChange={(value) => setKind(value as HandoffKind)}
         />
         <Labelled label="Anything to add (optional)">
-          <textarea
-            className="field"
+          <TextField
             rows={2}
             maxLength={400}
             placeholder="e.g. the auth change is the risky part"
             value={note}
-            onChange={(event) => setNote(event.target.value)}
+            onChange={setNote}
           />
         </Labelled>
         <div className="labelled">

@@ -10,8 +10,9 @@ import type { Account, Role } from "../../shared/projects";
 import { DEFAULT_PROVIDER, type ProviderSummary } from "../../shared/providers";
 import { FigureSpot } from "../pixel/FigureSpot";
 import { BasePicker } from "../ui/BasePicker";
-import { Button, Check, Labelled, SmallButton, Wrong } from "../ui/Controls";
+import { Button, Check, Field, Labelled, SmallButton, TextField, Wrong } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { toast } from "../ui/toasts";
@@ -53,14 +54,7 @@ const NO_BRANCHES: RepoBranches = { current: "", branches: [] };
 
 function useBranches(folder: string): RepoBranches {
   const [facts, setFacts] = useState(NO_BRANCHES);
-  useEffect(() => {
-    let current = true;
-    const take = (answer: RepoBranches) => current && setFacts(answer);
-    qm.repoBranches(folder).then(take, () => take(NO_BRANCHES));
-    return () => {
-      current = false;
-    };
-  }, [folder]);
+  useEffect(() => lookUp(() => qm.repoBranches(folder), setFacts, { fail: () => setFacts(NO_BRANCHES) }), [folder]);
   return facts;
 }
 
@@ -149,15 +143,14 @@ export function HireForm(props: HireFormProps) {
         <div className="hire-who">
           <FigureSpot name={name.trim() || "New hire"} scale={4} />
           <Labelled label="Name" note={[label, modelLabel, mode.label].filter(Boolean).join(" · ")}>
-            <input
+            <Field
               ref={withKeyboard}
-              className="field"
               placeholder="auto"
               maxLength={20}
               autoComplete="off"
               spellCheck={false}
               value={name}
-              onChange={(event) => set({ name: event.target.value })}
+              onChange={(name) => set({ name })}
             />
           </Labelled>
           {left && <LeftoverNotice left={left} busy={busy || !current} sure={sure} onAsk={setSure} onChoose={hire} />}
@@ -260,12 +253,11 @@ export function HireForm(props: HireFormProps) {
             )}
             {can?.budget !== false && (
               <Labelled label="Budget (USD)" note="Warns at 80% and 100%">
-                <input
-                  className="field"
+                <Field
                   inputMode="decimal"
                   placeholder="none"
                   value={fields.budget}
-                  onChange={({ target }) => set({ budget: target.value })}
+                  onChange={(budget) => set({ budget })}
                 />
               </Labelled>
             )}
@@ -279,12 +271,11 @@ export function HireForm(props: HireFormProps) {
             onChange={(value) => set({ mode: value, ownMode: value })}
           />
           <Labelled label="Extra instructions">
-            <textarea
-              className="field"
+            <TextField
               rows={2}
               placeholder="Added to the agent's instructions, e.g. prefer small commits"
               value={fields.instructions}
-              onChange={({ target }) => set({ instructions: target.value })}
+              onChange={(instructions) => set({ instructions })}
             />
           </Labelled>
           <div className="wraps hire-checks">

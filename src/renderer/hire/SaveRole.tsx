@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
-import { Button } from "../ui/Controls";
+import { Button, Field } from "../ui/Controls";
 import { comesBack, withKeyboard } from "../ui/keyboard";
 import { toast } from "../ui/toasts";
 
@@ -30,13 +30,12 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
   };
   return (
     <span ref={withKeyboard} className="save-role">
-      <input
-        className="field"
+      <Field
         aria-label="Role name"
         placeholder="Role name"
         maxLength={40}
         value={title}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={setTitle}
         onKeyDown={onKeyDown}
       />
       <Button disabled={!title.trim()} onClick={save}>

@@ -1,6 +1,6 @@
 import { type FormEvent, useId, useRef, useState } from "react";
 import type { GhLogin, IdentityProfile } from "../../shared/projects";
-import { Button, Labelled } from "../ui/Controls";
+import { Button, Field, Labelled } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { useEsc } from "../ui/popups";
 
@@ -11,9 +11,7 @@ interface ProfileFormProps {
   onCancel(): void;
 }
 
-type Field = Exclude<keyof IdentityProfile, "id">;
-
-const FIELDS: [field: Field, label: string, longest: number, example: string][] = [
+const FIELDS: [field: Exclude<keyof IdentityProfile, "id">, label: string, longest: number, example: string][] = [
   ["name", "Profile", 60, "Work"],
   ["login", "GitHub login", 60, "kim-at-work"],
   ["gitName", "Name on commits", 80, "Kim Winter"],
@@ -34,16 +32,15 @@ export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormPr
     <form ref={form} className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
       {FIELDS.map(([field, label, longest, example]) => (
         <Labelled key={field} label={label}>
-          <input
+          <Field
             ref={field === "name" ? withKeyboard : undefined}
-            className="field"
             placeholder={example}
             maxLength={longest}
             autoComplete="off"
             spellCheck={false}
             list={field === "login" ? known : undefined}
             value={fields[field]}
-            onChange={({ target }) => setFields({ ...fields, [field]: target.value })}
+            onChange={(text) => setFields({ ...fields, [field]: text })}
           />
         </Labelled>
       ))}

@@ -2,7 +2,7 @@ import { type FormEvent, useCallback, useEffect, useState } from "react";
 import { errText } from "../../bridge/errors";
 import type { MemoryNote } from "../../shared/chat";
 import { counted } from "../../shared/words";
-import { Check, Chips, QuietButton, Wrong } from "../ui/Controls";
+import { Check, Chips, Field, QuietButton, Wrong } from "../ui/Controls";
 import { clockLabel } from "../ui/days";
 import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
@@ -48,12 +48,11 @@ export function MemoryView({ agentId }: { agentId: string }) {
   return (
     <TabPage title="Agent Memory" about={`${count} by every agent in this project`}>
       <form className="memory-add" onSubmit={(event) => void save(event)}>
-        <input
-          className="field"
+        <Field
           aria-label="Add a note"
           placeholder="Tell every agent something, e.g. Run the tests with npm test -- --run"
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={setText}
         />
         <button type="submit" className="btn primary soft" disabled={!text.trim()}>
           Save

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { NoteAgent } from "../../shared/notes/notes";
 import type { AskMode } from "../../shared/todos/askMessage";
 import { CodeWords } from "../ui/CodeWords";
-import { Button, MainButton } from "../ui/Controls";
+import { Button, MainButton, TextField } from "../ui/Controls";
 import { useEsc } from "../ui/popups";
 import { useAttempt } from "../ui/useAttempt";
 import { AgentChoice } from "./AgentChoice";
@@ -54,13 +54,12 @@ export function AskBox({ title, agents, onClose, onSend }: AskBoxProps) {
           </button>
         ))}
       </div>
-      <textarea
-        className="field"
+      <TextField
         rows={2}
         aria-label="What to say"
         placeholder={mode === "ask" ? "Your question" : "Anything to add? (optional)"}
         value={words}
-        onChange={({ target }) => setWords(target.value)}
+        onChange={setWords}
       />
       <div className="choices">
         <Button onClick={onClose}>Cancel</Button>

@@ -1,4 +1,5 @@
 import type { NoteInfo } from "../../shared/notes/notes";
+import { MenuItem } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 
@@ -23,9 +24,7 @@ export function NoteList({ notes, open, onOpen, onDelete }: NoteListProps) {
       {(close) =>
         notes.map((note) => (
           <div key={note.id} className="across notes-row">
-            <button
-              type="button"
-              role="menuitem"
+            <MenuItem
               className="shrinks menu-item"
               aria-current={note.id === open}
               onClick={() => {
@@ -34,7 +33,7 @@ export function NoteList({ notes, open, onOpen, onDelete }: NoteListProps) {
               }}
             >
               <span className="cut">{note.title}</span>
-            </button>
+            </MenuItem>
             <button
               type="button"
               className="icon-btn small"

@@ -45,6 +45,16 @@ const onTask = (id: unknown, ...done: string[]): Telling => [
   clipped(done.filter(Boolean).join(" · "), 120),
 ];
 
+const row = (area: ToolWords["area"], short: ToolWords["short"], tells: ToolWords["tells"]): ToolWords => ({
+  area,
+  short,
+  tells,
+});
+const move = (short: string, tells: ToolWords["tells"]): ToolWords => ({
+  ...row("Workflow", short, tells),
+  moves: true,
+});
+
 const TOOLS: Readonly<Record<OfficeToolName, ToolWords | "card">> = {
   // The agent's dealings with others have cards of their own.
   list_agents: "card",
@@ -54,130 +64,75 @@ const TOOLS: Readonly<Record<OfficeToolName, ToolWords | "card">> = {
   await_subagents: "card",
   stop_subagent: "card",
 
-  remember: {
-    area: "Notes",
-    tells: ({ text, note }) => ["Noted", clipped(said(text) || said(note), 120)],
-    short: "noted",
-  },
-  recall: { area: "Notes", tells: ({ query }) => ["Recalled", clipped(said(query), 80)], short: "recalled" },
+  remember: row("Notes", "noted", ({ text, note }) => ["Noted", clipped(said(text) || said(note), 120)]),
+  recall: row("Notes", "recalled", ({ query }) => ["Recalled", clipped(said(query), 80)]),
 
-  library_index: { area: "Library", tells: () => ["Looked at", "the library"], short: "looked around" },
-  library_get: { area: "Library", tells: ({ id }, run) => ["Read", said(id), linesOf(run)], short: "read" },
-  library_search: {
-    area: "Library",
-    tells: ({ query }) => ["Searched", "the library", clipped(said(query), 80)],
-    short: "looked around",
-  },
-  library_skip: {
-    area: "Library",
-    tells: ({ id, reason }) => ["Skipped", said(id), clipped(said(reason), 140)],
-    short: "skipped",
-  },
+  library_index: row("Library", "looked around", () => ["Looked at", "the library"]),
+  library_get: row("Library", "read", ({ id }, run) => ["Read", said(id), linesOf(run)]),
+  library_search: row("Library", "looked around", ({ query }) => ["Searched", "the library", clipped(said(query), 80)]),
+  library_skip: row("Library", "skipped", ({ id, reason }) => ["Skipped", said(id), clipped(said(reason), 140)]),
 
-  todo_list: { area: "Todos", tells: () => ["Looked through", "todos"], short: "looked through" },
-  todo_search: {
-    area: "Todos",
-    tells: ({ query }) => ["Searched", "todos", clipped(said(query), 80)],
-    short: "looked through",
-  },
-  todo_get: { area: "Todos", tells: ({ id }) => onTask(id, "looked at"), short: "looked at" },
-  todo_add: {
-    area: "Todos",
-    tells: ({ title, list }) => ["Added", clipped(said(title), 90) || "a task without a title", said(list)],
-    short: "added",
-  },
-  todo_claim: { area: "Todos", tells: ({ id }) => onTask(id, "claimed"), short: "claimed" },
-  todo_done: { area: "Todos", tells: ({ id, note }) => onTask(id, "done", said(note)), short: "done" },
-  todo_update: {
-    area: "Todos",
-    tells: ({ id, title, status }) => onTask(id, clipped(said(title) || said(status) || "updated", 90)),
-    short: ({ status }) => (status === "blocked" ? "blocked" : "updated"),
-  },
+  todo_list: row("Todos", "looked through", () => ["Looked through", "todos"]),
+  todo_search: row("Todos", "looked through", ({ query }) => ["Searched", "todos", clipped(said(query), 80)]),
+  todo_get: row("Todos", "looked at", ({ id }) => onTask(id, "looked at")),
+  todo_add: row("Todos", "added", ({ title, list }) => [
+    "Added",
+    clipped(said(title), 90) || "a task without a title",
+    said(list),
+  ]),
+  todo_claim: row("Todos", "claimed", ({ id }) => onTask(id, "claimed")),
+  todo_done: row("Todos", "done", ({ id, note }) => onTask(id, "done", said(note))),
+  todo_update: row(
+    "Todos",
+    ({ status }) => (status === "blocked" ? "blocked" : "updated"),
+    ({ id, title, status }) => onTask(id, clipped(said(title) || said(status) || "updated", 90)),
+  ),
 
-  task_begin: {
-    area: "Workflow",
-    tells: ({ title }) => ["Began run", clipped(said(title), 90)],
-    short: "began run",
-    moves: true,
-  },
-  plan_submit: { area: "Workflow", tells: () => ["Sent", "the plan"], short: "plan sent", moves: true },
-  step_done: {
-    area: "Workflow",
-    tells: ({ step }) => ["Reported step", said(step)],
-    short: "step reported",
-    moves: true,
-  },
-  step_reopen: {
-    area: "Workflow",
-    tells: ({ step, why }) => ["Reopened step", said(step), clipped(said(why), 120)],
-    short: "step reopened",
-  },
-  skip_steps: {
-    area: "Workflow",
-    tells: ({ steps, why }) => [
-      "Asked to skip",
-      Array.isArray(steps) ? steps.map(said).join(", ") : "",
-      clipped(said(why), 120),
-    ],
-    short: "skip asked",
-  },
-  task_done: {
-    area: "Workflow",
-    tells: ({ summary }) => ["Finished run", "", clipped(said(summary), 120)],
-    short: "run finished",
-    moves: true,
-  },
-  task_end: {
-    area: "Workflow",
-    tells: ({ asked, why }) => ["Ended run", asked === true ? "as you asked" : "", clipped(said(why), 120)],
-    short: "run ended",
-  },
-  workflow_list: { area: "Workflow", tells: () => ["Looked at", "workflows"], short: "looked" },
-  workflow_get: { area: "Workflow", tells: ({ id }) => ["Read", `workflow ${said(id)}`], short: "read" },
-  workflow_history: {
-    area: "Workflow",
-    tells: ({ id }) => ["Read", `the history of workflow ${said(id)}`],
-    short: "read",
-  },
-  workflow_propose: { area: "Workflow", tells: ({ file }) => ["Proposed", proposed(file)], short: "proposed" },
+  task_begin: move("began run", ({ title }) => ["Began run", clipped(said(title), 90)]),
+  plan_submit: move("plan sent", () => ["Sent", "the plan"]),
+  step_done: move("step reported", ({ step }) => ["Reported step", said(step)]),
+  step_reopen: row("Workflow", "step reopened", ({ step, why }) => [
+    "Reopened step",
+    said(step),
+    clipped(said(why), 120),
+  ]),
+  skip_steps: row("Workflow", "skip asked", ({ steps, why }) => [
+    "Asked to skip",
+    Array.isArray(steps) ? steps.map(said).join(", ") : "",
+    clipped(said(why), 120),
+  ]),
+  task_done: move("run finished", ({ summary }) => ["Finished run", "", clipped(said(summary), 120)]),
+  task_end: row("Workflow", "run ended", ({ asked, why }) => [
+    "Ended run",
+    asked === true ? "as you asked" : "",
+    clipped(said(why), 120),
+  ]),
+  workflow_list: row("Workflow", "looked", () => ["Looked at", "workflows"]),
+  workflow_get: row("Workflow", "read", ({ id }) => ["Read", `workflow ${said(id)}`]),
+  workflow_history: row("Workflow", "read", ({ id }) => ["Read", `the history of workflow ${said(id)}`]),
+  workflow_propose: row("Workflow", "proposed", ({ file }) => ["Proposed", proposed(file)]),
 
-  chat_mod_guide: {
-    area: "Appearance",
-    tells: () => ["Read", "how to change the look"],
-    short: "read the look guide",
-  },
-  chat_mod_get: { area: "Appearance", tells: () => ["Checked", "what look is in force"], short: "checked the look" },
-  chat_mod_write: {
-    area: "Appearance",
-    tells: ({ reset, why }) => [
+  chat_mod_guide: row("Appearance", "read the look guide", () => ["Read", "how to change the look"]),
+  chat_mod_get: row("Appearance", "checked the look", () => ["Checked", "what look is in force"]),
+  chat_mod_write: row(
+    "Appearance",
+    ({ reset }) => (reset ? "asked to restore the system look" : "changed the look"),
+    ({ reset, why }) => [
       reset ? "Asked to restore" : "Changed",
       reset ? "the system look" : "the look (a draft, waiting for you)",
       clipped(said(why), 120),
     ],
-    short: ({ reset }) => (reset ? "asked to restore the system look" : "changed the look"),
-  },
-  app_ui_outline: {
-    area: "Appearance",
-    tells: ({ selector }) => [
-      "Looked at",
-      said(selector) ? `the layout of ${clipped(said(selector), 40)}` : "the app's layout",
-    ],
-    short: "looked at the layout",
-  },
-  app_ui_readings: {
-    area: "Appearance",
-    tells: () => ["Looked at", "what readings exist"],
-    short: "looked at what readings exist",
-  },
-  app_ui_screenshot: {
-    area: "Appearance",
-    tells: (_input, { result }) => [
-      "Asked to see",
-      "the window",
-      result ? (result.isError ? "you said no" : "you allowed it") : "",
-    ],
-    short: "asked to see the window",
-  },
+  ),
+  app_ui_outline: row("Appearance", "looked at the layout", ({ selector }) => [
+    "Looked at",
+    said(selector) ? `the layout of ${clipped(said(selector), 40)}` : "the app's layout",
+  ]),
+  app_ui_readings: row("Appearance", "looked at what readings exist", () => ["Looked at", "what readings exist"]),
+  app_ui_screenshot: row("Appearance", "asked to see the window", (_input, { result }) => [
+    "Asked to see",
+    "the window",
+    result ? (result.isError ? "you said no" : "you allowed it") : "",
+  ]),
 };
 
 const entryOf = (tool: string) => (Object.hasOwn(TOOLS, tool) ? TOOLS[tool as OfficeToolName] : undefined);

@@ -4,7 +4,9 @@ import type { RemoteState } from "../../shared/events";
 import type { SlashCommand } from "../../shared/providers";
 import { tellAgent } from "../state/agentActions";
 import { askRemote } from "../state/remote";
+import { MenuItem } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
+import { lookUp } from "../ui/lookUp";
 import { Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
 import { run as runRequest } from "../ui/toasts";
@@ -36,14 +38,7 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
   const [text, setText] = useState("");
   const [at, setAt] = useState(0);
 
-  useEffect(() => {
-    let current = true;
-    const take = (commands: SlashCommand[]) => current && setListed(commands);
-    qm.listCommands(agentId).then(take, () => take([]));
-    return () => {
-      current = false;
-    };
-  }, [agentId]);
+  useEffect(() => lookUp(() => qm.listCommands(agentId), setListed, { fail: () => setListed([]) }), [agentId]);
 
   const verbs = (remote ? remoteCommands(agentName, remote) : []).map(({ action, ...verb }) => ({
     ...verb,
@@ -105,21 +100,19 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
       />
       <div id="palette-list" role="listbox" aria-label="Commands">
         {shown.map((entry, i) => (
-          <button
+          <MenuItem
             key={`${entry.source} ${entry.name}`}
             id={`palette-${i}`}
-            type="button"
             role="option"
             tabIndex={-1}
             aria-selected={i === at}
-            className="menu-item"
             onPointerMove={() => setAt(i)}
             onClick={() => void run(entry)}
           >
             <span className="mono">/{entry.name}</span>
             <span className="text-muted text-s fill cut about">{entry.description}</span>
             <span className="end">{entry.source}</span>
-          </button>
+          </MenuItem>
         ))}
         {listed && !shown.length && <p className="note">No matching command.</p>}
         {!listed && !shown.length && <p className="note">Loading…</p>}

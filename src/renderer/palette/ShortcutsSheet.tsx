@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { Keys } from "../ui/Controls";
+import { Field, Keys } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { DialogHead, Modal } from "../ui/Modal";
 import { qm } from "../ui/qm";
@@ -24,13 +24,12 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
     <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
       <div className="ruled across filters">
-        <input
+        <Field
           ref={withKeyboard}
-          className="field"
           aria-label="Find a shortcut"
           placeholder="Find a shortcut…"
           value={query}
-          onChange={(event) => setQuery(event.target.value)}
+          onChange={setQuery}
         />
         <div className="wraps chips" role="group" aria-label="Where it works">
           {[undefined, ...PLACES].map((name) => (

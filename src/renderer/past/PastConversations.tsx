@@ -11,6 +11,7 @@ import { LinkButton, SearchField } from "../ui/Controls";
 import { clockLabel, fullMoment, groupByDay } from "../ui/days";
 import { withKeyboard } from "../ui/keyboard";
 import { List, Row } from "../ui/List";
+import { lookUp } from "../ui/lookUp";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
 import { listen, together } from "../ui/together";
@@ -41,21 +42,15 @@ function useSessions(all: boolean): { found?: Found; again(): void } {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks once more
   useEffect(() => {
     if (!folder) return;
-    let current = true;
-    const take = (sessions: ListedSession[]) =>
-      current && setLast({ folder, sessions, whole: all || sessions.length < NEWEST });
+    const take = (sessions: ListedSession[]) => setLast({ folder, sessions, whole: all || sessions.length < NEWEST });
     const fail = (error: unknown) =>
-      current &&
       setLast((known) => ({
         folder,
         sessions: known?.folder === folder ? known.sessions : [],
         whole: false,
         problem: errText(error),
       }));
-    qm.listHistory(folder, all).then(take, fail);
-    return () => {
-      current = false;
-    };
+    return lookUp(() => qm.listHistory(folder, all), take, { fail });
   }, [folder, all, tries]);
   return { found: last?.folder === folder ? last : undefined, again };
 }

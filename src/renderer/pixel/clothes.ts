@@ -1,56 +1,45 @@
 // What a role wears, laid over the figure: an intern's cap, a boss's crown, a senior's hood, and their tops.
+import { views } from "./sheet";
 
-export const CAP = {
-  front: [
-    "................",
-    "................",
-    "....oooooooo....",
-    "...oAAalAAAAo...",
-    "..oAAAllAAAAAo..",
-    "..oooooooooooo..",
-  ],
-  back: [
-    "................",
-    "................",
-    "....oooooooo....",
-    "...oAAaaAAAAo...",
-    "...oAAAAAAAAo...",
-    "...oAAooooAAo...",
-  ],
-  side: [
-    "................",
-    "................",
-    "....ooooooo.....",
-    "...oAAaaAAAo....",
-    "...oAAAAAAAooo..",
-    "...oooooooAAAo..",
-  ],
-};
+export const CAP = views(
+  "................|................|................",
+  "................|................|................",
+  "....oooooooo....|....oooooooo....|....ooooooo.....",
+  "...oAAalAAAAo...|...oAAaaAAAAo...|...oAAaaAAAo....",
+  "..oAAAllAAAAAo..|...oAAAAAAAAo...|...oAAAAAAAooo..",
+  "..oooooooooooo..|...oAAooooAAo...|...oooooooAAAo..",
+);
 
-export const CROWN = [".....g.gg.g.....", "....oggggggo....", "....oooooooo...."];
+export const CROWN = views(
+  ".....g.gg.g.....|.....g.gg.g.....|.....g.g.g......",
+  "....oggggggo....|....oggggggo....|....ogggggo.....",
+  "....oooooooo....|....oooooooo....|....oooooooo....",
+);
 
-export const CROWN_SIDE = [".....g.g.g......", "....ogggggo.....", "....oooooooo...."];
+export const HOOD = views(
+  "...oc......co...|...oCccccccCo...|...occ..........",
+  "...occ....cco...|...occccccCco...|...occco........",
+);
 
-export const HOOD = {
-  front: ["...oc......co...", "...occ....cco..."],
-  back: ["...oCccccccCo...", "...occccccCco..."],
-  side: ["...occ..........", "...occco........"],
-};
+export const SENIOR_OUTFIT = views(
+  "......a..a......|.....cCCCCc.....|.........a......",
+  "......a..a......|.....CccccC.....|.........a......",
+  "................|................|................",
+  "................|................|................",
+  "......CCCC......|................|................",
+);
 
-export const SENIOR_OUTFIT = {
-  front: ["......a..a......", "......a..a......", "", "", "......CCCC......"],
-  back: [".....cCCCCc.....", ".....CccccC....."],
-  side: [".........a......", ".........a......"],
-};
+export const BOSS_OUTFIT = views(
+  "......waaw......|.....wwwwww.....|........wa......",
+  "......waaw......|................|.........a......",
+  ".......aa.......|................|..........a.....",
+  ".......aa.......|.......CC.......|................",
+  ".......aa.......|.......CC.......|................",
+);
 
-export const BOSS_OUTFIT = {
-  front: ["......waaw......", "......waaw......", ".......aa.......", ".......aa.......", ".......aa......."],
-  back: [".....wwwwww.....", "", "", ".......CC.......", ".......CC......."],
-  side: ["........wa......", ".........a......", "..........a....."],
-};
-
-export const INTERN_OUTFIT = {
-  front: [".....aa..aa.....", "......aaaa......", "......llll......", "......llll......"],
-  back: [".....a....a....."],
-  side: ["........a.......", ".........a......", ".........ll.....", ".........ll....."],
-};
+export const INTERN_OUTFIT = views(
+  ".....aa..aa.....|.....a....a.....|........a.......",
+  "......aaaa......|................|.........a......",
+  "......llll......|................|.........ll.....",
+  "......llll......|................|.........ll.....",
+);

@@ -23,6 +23,32 @@ export function mix(a: number, b: number, share: number): number {
   return channel(16) | channel(8) | channel(0);
 }
 
+interface Person {
+  hair: number;
+  skin: number;
+  clothes: number;
+  trousers: number;
+}
+
+/** The colours of anybody's figure, with those of what only some wear. */
+export const personColors = ({ hair, skin, clothes, trousers }: Person, more: Colors) => ({
+  o: 0x1a1522,
+  h: hair,
+  H: shade(hair, 0.72),
+  j: mix(hair, 0xffffff, 0.28),
+  s: skin,
+  S: shade(skin, 0.84),
+  b: mix(skin, 0xe0485a, 0.3),
+  e: 0x1a1522,
+  i: skin,
+  c: clothes,
+  C: shade(clothes, 0.74),
+  p: trousers,
+  P: shade(trousers, 0.75),
+  k: 0x2a2024,
+  ...more,
+});
+
 /** The colours of an agent's figure: what it wears follows from its role, which of them from its key. */
 export function paletteFor(key: string, role: Role): Colors & { c: number } {
   const n = hash(key);
@@ -31,25 +57,14 @@ export function paletteFor(key: string, role: Role): Colors & { c: number } {
   const wardrobe = role === "boss" ? SUIT : role === "intern" ? TEE : HOODIE;
   const clothes = wardrobe[(n >>> 13) % wardrobe.length]!;
   const trousers = role === "boss" ? shade(clothes, 0.85) : 0x2d3552;
-  return {
-    o: 0x1a1522,
-    h: hair,
-    H: shade(hair, 0.72),
-    j: mix(hair, 0xffffff, 0.28),
-    s: skin,
-    S: shade(skin, 0.84),
-    b: mix(skin, 0xe0485a, 0.3),
-    e: 0x1a1522,
-    i: skin,
-    c: clothes,
-    C: shade(clothes, 0.74),
-    a: role === "boss" ? 0xc8303e : role === "intern" ? 0x2f5fd0 : 0xf0f0f4,
-    A: 0x2f5fd0,
-    g: 0xf2c230,
-    l: 0xf4f4f8,
-    w: 0xf4f4f8,
-    p: trousers,
-    P: shade(trousers, 0.75),
-    k: 0x2a2024,
-  };
+  return personColors(
+    { hair, skin, clothes, trousers },
+    {
+      a: role === "boss" ? 0xc8303e : role === "intern" ? 0x2f5fd0 : 0xf0f0f4,
+      A: 0x2f5fd0,
+      g: 0xf2c230,
+      l: 0xf4f4f8,
+      w: 0xf4f4f8,
+    },
+  );
 }

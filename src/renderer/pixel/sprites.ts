@@ -1,5 +1,5 @@
-import { BOSS_OUTFIT, CAP, CROWN, CROWN_SIDE, HOOD, INTERN_OUTFIT, SENIOR_OUTFIT } from "./clothes";
-import { HAIR, HEAD_FRONT, HEAD_SIDE, LEGS, TORSO_FRONT, TORSO_SIDE } from "./figure";
+import { BOSS_OUTFIT, CAP, CROWN, HOOD, INTERN_OUTFIT, SENIOR_OUTFIT } from "./clothes";
+import { BODY, HAIR, LEGS } from "./figure";
 
 /** A picture: text rows of equal length, one character a pixel, each letter a colour role, "." transparent. */
 export type PixelRows = readonly string[];
@@ -14,10 +14,6 @@ export function hash(key: string): number {
   let value = 2166136261;
   for (const char of key) value = Math.imul(value ^ char.charCodeAt(0), 16777619);
   return value >>> 0;
-}
-
-function clean(rows: PixelRows): string[] {
-  return rows.map((row) => row.replace(/[^ -~]/g, "o"));
 }
 
 /** Hair that falls over a hood instead of under it. */
@@ -41,8 +37,7 @@ export function stamp(base: PixelRows, layer: PixelRows, top: number, keep = "")
 export function undressed(hair: number, view: View, pose: Pose): string[] {
   const side = view === "side";
   const legs = view === "back" && pose === "sit" ? LEGS.back.sit : LEGS[side ? "side" : "front"][pose];
-  const body = clean([...(side ? HEAD_SIDE : HEAD_FRONT), ...(side ? TORSO_SIDE : TORSO_FRONT), ...legs]);
-  return stamp(body, clean(HAIR[view][hair % HAIR[view].length]!), 0);
+  return stamp([...BODY[side ? 1 : 0]!, ...legs], HAIR[view][hair % HAIR[view].length]!, 0);
 }
 
 export function bodyPixels(key: string, view: View, pose: Pose): string[] {
@@ -51,9 +46,9 @@ export function bodyPixels(key: string, view: View, pose: Pose): string[] {
 
 export function characterPixels(key: string, role: Role, view: View, pose: Pose): string[] {
   let rows = bodyPixels(key, view, pose);
-  if (role === "intern") rows = stamp(rows, clean(CAP[view]), 0);
-  if (role === "boss") rows = stamp(rows, view === "side" ? CROWN_SIDE : CROWN, 0);
+  if (role === "intern") rows = stamp(rows, CAP[view], 0);
+  if (role === "boss") rows = stamp(rows, CROWN[view], 0);
   if (role === "senior") rows = stamp(rows, HOOD[view], 10, LONG_HAIR);
-  rows = stamp(rows, clean(OUTFIT[role][view]), 12);
+  rows = stamp(rows, OUTFIT[role][view], 12);
   return view === "back" ? rows.map((row, y) => (y < 12 ? row.replaceAll("e", "h") : row)) : rows;
 }

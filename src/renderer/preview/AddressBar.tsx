@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import type { DevServer } from "../../shared/devServer";
 import type { PreviewState } from "../../shared/preview";
+import { Field } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -34,8 +35,7 @@ function Address({ agentId, url: now, servers }: AddressProps) {
   };
   return (
     <form className="address" onSubmit={submit}>
-      <input
-        className="field"
+      <Field
         aria-label="Address"
         placeholder="Address, port or file"
         spellCheck={false}
@@ -48,7 +48,7 @@ function Address({ agentId, url: now, servers }: AddressProps) {
         }}
         onBlur={() => setHeld(undefined)}
         onMouseDown={hold}
-        onChange={(event) => setTyped(event.target.value)}
+        onChange={setTyped}
         onKeyDown={(event) => {
           hold();
           if (event.key !== "Escape" || typed === undefined) return;

@@ -11,7 +11,7 @@ import type { PreviewAnswer, PreviewBox, PreviewQuestion } from "../../shared/pr
 import { type SiteQuestion, sitePrompt } from "../../shared/sitePrompt";
 import { Guarded } from "../guard/Guarded";
 import { useReadFirst } from "../prompts/useReadFirst";
-import { Button } from "../ui/Controls";
+import { Button, Field } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 import { useDismiss } from "../ui/popups";
@@ -100,13 +100,7 @@ function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
     >
       {leaves ? <p>What you entered there may be lost.</p> : <p className="said">{text}</p>}
       {kind === "prompt" && (
-        <input
-          className="field"
-          aria-label="Your answer"
-          value={value}
-          onFocus={({ target }) => target.select()}
-          onChange={(event) => setValue(event.target.value)}
-        />
+        <Field aria-label="Your answer" value={value} onFocus={({ target }) => target.select()} onChange={setValue} />
       )}
     </Card>
   );
@@ -188,7 +182,7 @@ function openPicker(input: HTMLInputElement): void {
   }
 }
 
-function Field({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer }) {
+function Value({ question, onAnswer }: { question: Of<"field">; onAnswer: Answer }) {
   const { type, value, min, max, step } = question;
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => openPicker(input.current!), []);
@@ -265,7 +259,7 @@ export function Questions({ questions, agentName, fit, onAnswer }: QuestionsProp
           {question.kind === "list" ? (
             <List question={question} {...props} />
           ) : question.kind === "field" ? (
-            <Field question={question} {...props} />
+            <Value question={question} {...props} />
           ) : (
             <Files question={question} {...props} />
           )}

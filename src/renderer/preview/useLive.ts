@@ -3,7 +3,7 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import type { PreviewSight, PreviewSize } from "../../shared/preview";
 import { qm } from "../ui/qm";
-import { listen, together } from "../ui/together";
+import { listen, onResize, together } from "../ui/together";
 import { sameSize } from "./sight";
 
 /** A dragged edge asks for one size, not for a hundred. */
@@ -18,9 +18,7 @@ export function useRoom(place: RefObject<HTMLElement | null>): PreviewSize | und
       if (size.width && size.height) setRoom((before) => (before && sameSize(before, size) ? before : size));
     };
     measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(element);
-    return () => observer.disconnect();
+    return onResize(measure, element);
   }, [place]);
   return room;
 }

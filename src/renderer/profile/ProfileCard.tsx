@@ -19,7 +19,7 @@ import { useProviders } from "../state/providers";
 import { useActivity, useWorld } from "../state/world";
 import { AskContext } from "../ui/AskContext";
 import { shareLeft } from "../ui/allowance";
-import { SmallButton } from "../ui/Controls";
+import { MenuItem, SmallButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { DropMenu } from "../ui/Popup";
 import { qm } from "../ui/qm";
@@ -87,11 +87,9 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
     >
       {(close) =>
         ["", ...own.map((one) => one.id)].map((login) => (
-          <button
+          <MenuItem
             key={login}
-            type="button"
             role="menuitemradio"
-            className="menu-item"
             aria-checked={login === account}
             onClick={() => {
               close();
@@ -100,7 +98,7 @@ function LoginChip({ agent }: { agent: ListedAgent }) {
           >
             {dot(login)}
             {named(login)}
-          </button>
+          </MenuItem>
         ))
       }
     </DropMenu>

@@ -5,7 +5,7 @@ import type { Mark, ProjectActivity } from "../state/finished";
 import { activityByProject, projectsByRecent } from "../state/order";
 import { reloadProjects } from "../state/projects";
 import { agentCount, filterWorkspaces, gitTag, pathTip } from "../state/projectWords";
-import { QuietButton } from "../ui/Controls";
+import { MenuItem, QuietButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { lookUp } from "../ui/lookUp";
@@ -74,10 +74,7 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
   const { path, name, exists } = item;
   return (
     <div className="project-cell">
-      <button
-        type="button"
-        role="menuitem"
-        className="menu-item"
+      <MenuItem
         data-n={number <= 9 ? number : undefined}
         data-reveal={exists ? path : undefined}
         aria-current={current || undefined}
@@ -94,7 +91,7 @@ function Tile({ item, number, current, activity, done, onOpen, onForget }: TileP
           <small className="cut">{exists ? `${agentCount(item.agents)} · ${gitTag(item)}` : "folder is missing"}</small>
         </span>
         {number <= 9 && <span className="digit">{number}</span>}
-      </button>
+      </MenuItem>
       <ForgetButton item={item} onForget={onForget} />
     </div>
   );

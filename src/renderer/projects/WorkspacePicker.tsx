@@ -3,6 +3,7 @@ import type { WorkspaceItem, WorkspaceList } from "../../shared/projects";
 import { PixelWord } from "../pixel/PixelImage";
 import { agentCount, filterWorkspaces, gitTag, parentOf, pathTip } from "../state/projectWords";
 import { moveInGrid } from "../ui/arrowKeys";
+import { Field } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
@@ -94,13 +95,7 @@ export function WorkspacePicker({ projects: { items }, onOpen, onPick, onForget 
             floor.
           </p>
           {searchable && (
-            <input
-              className="field"
-              aria-label="Find a project"
-              placeholder="Find a project…"
-              value={filter}
-              onChange={(event) => setFilter(event.target.value)}
-            />
+            <Field aria-label="Find a project" placeholder="Find a project…" value={filter} onChange={setFilter} />
           )}
         </header>
         <div ref={grid} className="floors">

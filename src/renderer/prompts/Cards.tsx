@@ -5,7 +5,7 @@ import type { PermissionCard, PermissionDecision, TerminalMenu } from "../../sha
 import { chosen, isTicked, withoutTick } from "../../shared/prompts";
 import { showUnseen } from "../../shared/unseen";
 import { LateMarkdown } from "../text/markdown/LateMarkdown";
-import { Button, LinkButton, MainButton, Wrong } from "../ui/Controls";
+import { Button, Field, LinkButton, MainButton, Wrong } from "../ui/Controls";
 import { mainOf } from "./answerDrafts";
 import { fileAccess } from "./fileAccess";
 import { Answers, Written } from "./Reading";
@@ -107,7 +107,7 @@ export function Permission({ req, onDecide }: PermissionProps) {
 }
 
 /** Runs one call at a time. */
-function useBusy(): [busy: boolean, during: (call: Promise<void>) => void] {
+export function useBusy(): [busy: boolean, during: (call: Promise<void>) => void] {
   const [busy, setBusy] = useState(false);
   const during = (call: Promise<void>) => {
     setBusy(true);
@@ -161,13 +161,7 @@ export function Plan({ text, options, sheet, onAnswer, onCancel }: PlanProps) {
       </Answers>
       {options.length > 0 && (
         <form className="wraps feedback" onSubmit={onSubmit}>
-          <input
-            className="field"
-            placeholder="What should change?"
-            aria-label="Plan feedback"
-            value={feedback}
-            onChange={(event) => setFeedback(event.target.value)}
-          />
+          <Field placeholder="What should change?" aria-label="Plan feedback" value={feedback} onChange={setFeedback} />
           <button type="submit" className="btn" disabled={busy}>
             {options[keepPlanning]}
           </button>

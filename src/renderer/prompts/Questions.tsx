@@ -7,7 +7,7 @@ import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
 import { focusOn, isFree } from "../ui/keyboard";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
-import { NotAnswered } from "./Cards";
+import { NotAnswered, useBusy } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
 import { READ_MS } from "./useReadFirst";
 
@@ -156,7 +156,7 @@ export function Questions(props: QuestionsProps) {
   );
   const [page, setPage] = useState(0);
   const [cursor, setCursor] = useState(0);
-  const [busy, setBusy] = useState(false);
+  const [busy, during] = useBusy();
   const box = useRef<HTMLDivElement>(null);
   const turnedAt = useRef(0);
 
@@ -196,10 +196,6 @@ export function Questions(props: QuestionsProps) {
     }
     change(pick(question, draft, row));
     if (!question.multiSelect) turn(page + 1);
-  };
-  const during = (call: Promise<void>) => {
-    setBusy(true);
-    void call.finally(() => setBusy(false));
   };
   const send = () => during(onSend(questions.map((one, i) => answerOf(one, drafts[i]!))));
 

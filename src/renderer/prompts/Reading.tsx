@@ -5,7 +5,7 @@ import { grouped } from "../../shared/amounts";
 import { counted } from "../../shared/words";
 import { CommandText } from "../ui/CommandText";
 import { SmallButton } from "../ui/Controls";
-import { listen, together } from "../ui/together";
+import { listen, onResize, together } from "../ui/together";
 
 /** More than that is drawn only when it is asked for: a call may carry a whole file. */
 const AT_ONCE = 50_000;
@@ -65,16 +65,10 @@ function useLinesBelow(answers: RefObject<HTMLElement | null>): [lines: number, 
       const line = Number.parseFloat(getComputedStyle(text).lineHeight) || 20;
       setLines(Math.round((inside + Math.max(0, behind)) / line));
     };
-    const size = new ResizeObserver(count);
     const words = new MutationObserver(count);
-    size.observe(card);
     words.observe(card, { childList: true, subtree: true, characterData: true });
     count();
-    return together(
-      () => size.disconnect(),
-      () => words.disconnect(),
-      listen(card, "scroll", count, true),
-    );
+    return together(onResize(count, card), () => words.disconnect(), listen(card, "scroll", count, true));
   }, [answers]);
   const readOn = () => {
     const card = answers.current!.parentElement!;

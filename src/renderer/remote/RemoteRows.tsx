@@ -1,6 +1,7 @@
 import { agentOf, useTeam } from "../state/agents";
 import { askRemote, type RemoteAction, useRemote } from "../state/remote";
 import { useActivity } from "../state/world";
+import { MenuItem } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import type { IconName } from "../ui/icons";
 import { RemoteTag } from "./RemoteTag";
@@ -28,26 +29,20 @@ export function RemoteRows({ agentId, close }: { agentId: string; close(): void 
   return (
     <>
       <hr className="menu-line" />
-      <button
-        type="button"
-        role="menuitem"
-        className="menu-item remote-row"
-        title={reason ?? about}
-        onClick={ask(isOff ? "on" : "off")}
-      >
+      <MenuItem className="menu-item remote-row" title={reason ?? about} onClick={ask(isOff ? "on" : "off")}>
         <OutlineIcon name="phone" size={14} />
         <span>
           Remote control
           {reason && <small>{reason}</small>}
         </span>
         <span className="end">{isOff ? "Off" : <RemoteTag state={remote} asleep={asleep} />}</span>
-      </button>
+      </MenuItem>
       {remote.state === "on" &&
         WHEN_ON.map(([label, icon, action]) => (
-          <button key={action} type="button" role="menuitem" className="menu-item" onClick={ask(action)}>
+          <MenuItem key={action} onClick={ask(action)}>
             <OutlineIcon name={icon} size={14} />
             {label}
-          </button>
+          </MenuItem>
         ))}
     </>
   );

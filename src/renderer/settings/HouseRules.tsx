@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { patchPrefs, useSetting } from "../state/preferences";
+import { TextField } from "../ui/Controls";
 import { SettingLine } from "../ui/Setting";
 
 const LONGEST = 4_000;
@@ -17,13 +18,13 @@ export function HouseRules() {
       <h3>House rules</h3>
       <p>What every agent is told first, in every project.</p>
       <SettingLine name="Rules" about="Agents that are running hear of a change when they start again">
-        <textarea
-          className="field house-rules"
+        <TextField
+          className="house-rules"
           aria-label="House rules"
           placeholder="Commit in small steps. Write comments in plain English."
           maxLength={LONGEST}
           value={typed ?? saved}
-          onChange={({ target }) => void type(target.value)}
+          onChange={(text) => void type(text)}
         />
       </SettingLine>
     </>

@@ -1,10 +1,9 @@
-import { useState } from "react";
-import { errText } from "../../bridge/errors";
 import { counted } from "../../shared/words";
 import type { Run } from "../../shared/workflows/run";
 import { Button, MainButton, Wrong } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { Modal } from "../ui/Modal";
+import { useAttempt } from "../ui/useAttempt";
 
 const runLabel = ({ name, title, rounds }: Run): string =>
   `${name}: ${title}${rounds.length > 1 ? ` (round ${rounds.length})` : ""}`;
@@ -20,17 +19,7 @@ interface WorkflowOffConfirmProps {
 
 /** Asked when workflows are switched off while tasks still follow one. */
 export function WorkflowOffConfirm({ open, onFinish, onStop, onCancel }: WorkflowOffConfirmProps) {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
-  const stop = async () => {
-    setBusy(true);
-    try {
-      await onStop();
-    } catch (failure) {
-      setError(errText(failure));
-      setBusy(false);
-    }
-  };
+  const { busy, error, attempt } = useAttempt();
   return (
     <Modal label="Turn off workflows" className="confirm workflows-off" role="alertdialog" onClose={onCancel}>
       <div className="ask" data-confirm="">
@@ -47,7 +36,7 @@ export function WorkflowOffConfirm({ open, onFinish, onStop, onCancel }: Workflo
           <MainButton disabled={busy} onClick={onFinish}>
             Let them finish, then hide
           </MainButton>
-          <button type="button" className="btn danger soft" disabled={busy} onClick={stop}>
+          <button type="button" className="btn danger soft" disabled={busy} onClick={() => void attempt(onStop)}>
             Stop them now
           </button>
           {/* Enter must never stop anything. */}

@@ -2,7 +2,7 @@ import { type FormEvent, useState } from "react";
 import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
-import { Check, Labelled } from "../ui/Controls";
+import { Check, Field, Labelled } from "../ui/Controls";
 import { withKeyboard } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { useAttempt } from "../ui/useAttempt";
@@ -30,15 +30,14 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
   return (
     <form className="gap-l stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
-        <input
+        <Field
           ref={withKeyboard}
-          className="field"
           placeholder="Leave it empty and it brings its own"
           maxLength={20}
           autoComplete="off"
           spellCheck={false}
           value={name}
-          onChange={(event) => onName(event.target.value)}
+          onChange={onName}
         />
       </Labelled>
       <OptionCards

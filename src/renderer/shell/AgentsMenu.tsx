@@ -6,7 +6,7 @@ import { markRead, useAttention, useStanding } from "../state/attention";
 import { isNews, type Mark } from "../state/finished";
 import { open } from "../state/open";
 import { agentsByRecent } from "../state/order";
-import { QuietButton } from "../ui/Controls";
+import { MenuItem, QuietButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
 import { Identicon } from "../ui/Identicon";
 import { openAndFocus } from "../ui/keyboard";
@@ -45,10 +45,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
   const finished = isNews(activity, mark, agent.cutOff);
   return (
     <div className="agent-cell">
-      <button
-        type="button"
-        role="menuitem"
-        className="menu-item"
+      <MenuItem
         data-activity={activity}
         data-n={number <= 9 ? number : undefined}
         data-waits={mark === "need" || undefined}
@@ -65,7 +62,7 @@ function Cell({ agent, number, current, mark, onPick }: CellProps) {
           {ask ? <small className="text-ask ask">{ask}</small> : <small>{finished ? "Finished" : word}</small>}
         </span>
         {number <= 9 && <span className="note digit">{number}</span>}
-      </button>
+      </MenuItem>
       {mark === "done" && (
         <button
           type="button"

@@ -6,6 +6,7 @@ import { useAsk } from "../state/attention";
 import { close, useOpen } from "../state/open";
 import { startClock, whileShown } from "../ui/clock";
 import { late } from "../ui/late";
+import { onResize } from "../ui/together";
 import type { OfficeWorld } from "../world/OfficeWorld";
 
 const ProfileCard = late(() => import("../profile/ProfileCard").then((file) => file.ProfileCard));
@@ -26,11 +27,7 @@ function useSize(element: RefObject<HTMLElement | null>, needed: boolean) {
     const { clientWidth: w, clientHeight: h } = element.current!;
     setSize((old) => (old.w === w && old.h === h ? old : { w, h }));
   }, [element]);
-  useLayoutEffect(() => {
-    const observer = new ResizeObserver(measure);
-    observer.observe(element.current!);
-    return () => observer.disconnect();
-  }, [element, measure]);
+  useLayoutEffect(() => onResize(measure, element.current!), [element, measure]);
   useLayoutEffect(() => {
     if (needed) measure();
   }, [needed, measure]);

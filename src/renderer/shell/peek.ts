@@ -1,14 +1,10 @@
 import { listen, together } from "../ui/together";
 
-interface PeekOptions {
-  /** Slides the bars down, or sends them back. */
-  set(down: boolean): void;
-  openMs?: number;
-  closeMs?: number;
-}
+const OPEN_MS = 150;
+const CLOSE_MS = 350;
 
 /** Lets hidden top bars slide down once the pointer has rested at the window's edge, and go back a while after it left. */
-export function createPeek({ set, openMs = 150, closeMs = 350 }: PeekOptions) {
+export function createPeek({ set }: { set(down: boolean): void }) {
   let down = false;
   let waiting: boolean | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -30,7 +26,7 @@ export function createPeek({ set, openMs = 150, closeMs = 350 }: PeekOptions) {
           down = want;
           set(want);
         },
-        want ? openMs : closeMs,
+        want ? OPEN_MS : CLOSE_MS,
       );
     },
     reset() {

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { moveFocus } from "../ui/arrowKeys";
+import { MenuItem } from "../ui/Controls";
 import { comesBack, withKeyboard } from "../ui/keyboard";
 import { Popup } from "../ui/Popup";
 
@@ -51,16 +52,9 @@ export function ListMenu(props: ListMenuProps) {
         <Popup label={menu} role="menu" className={place} onClose={naming ? undefined : close}>
           <div ref={withKeyboard} onKeyDown={(event) => moveFocus(event, "button")}>
             {lists.map((list) => (
-              <button
-                key={list}
-                type="button"
-                role="menuitem"
-                className="menu-item"
-                aria-current={list === current}
-                onClick={() => pick(list)}
-              >
+              <MenuItem key={list} aria-current={list === current} onClick={() => pick(list)}>
                 {list}
-              </button>
+              </MenuItem>
             ))}
             <hr className="menu-line" />
             {naming ? (
@@ -80,15 +74,9 @@ export function ListMenu(props: ListMenuProps) {
                 }}
               />
             ) : (
-              <button
-                ref={comesBack}
-                type="button"
-                role="menuitem"
-                className="menu-item"
-                onClick={() => setNaming(true)}
-              >
+              <MenuItem ref={comesBack} onClick={() => setNaming(true)}>
                 New list…
-              </button>
+              </MenuItem>
             )}
           </div>
         </Popup>

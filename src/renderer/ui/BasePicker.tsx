@@ -3,9 +3,10 @@ import { errText } from "../../bridge/errors";
 import type { BranchChoice } from "../../shared/code";
 import { showUnseen } from "../../shared/unseen";
 import { moveFocus } from "./arrowKeys";
-import { SmallButton, Wrong } from "./Controls";
+import { Field, MenuItem, SmallButton, Wrong } from "./Controls";
 import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
+import { lookUp } from "./lookUp";
 import { Popup } from "./Popup";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
@@ -30,16 +31,9 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
 
   useEffect(() => {
     if (!open) return;
-    let current = true;
     setFilter("");
     setError("");
-    load().then(
-      (answer) => current && setBranches(answer.branches),
-      (failure) => current && setError(errText(failure)),
-    );
-    return () => {
-      current = false;
-    };
+    return lookUp(load, (answer) => setBranches(answer.branches), { fail: (failure) => setError(errText(failure)) });
   }, [open, load]);
 
   const pick = async (name: string) => {
@@ -71,12 +65,10 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
         <div role="group" aria-label={title}>
           <div className="menu-head">{title}</div>
           {shown.map((branch) => (
-            <button
+            <MenuItem
               key={branch.name}
-              type="button"
               role="option"
               aria-selected={branch.name === value}
-              className="menu-item"
               onClick={() => void pick(branch.name)}
             >
               <span className="cut mono" title={branch.name}>
@@ -85,7 +77,7 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
               <span className="end">
                 {branch.name === value ? "in use" : branch.checkedOut ? "checked out" : undefined}
               </span>
-            </button>
+            </MenuItem>
           ))}
           {entries.length > MOST && <p className="note">…{entries.length - MOST} more: find one by its name.</p>}
         </div>
@@ -108,13 +100,12 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
       {open && (
         <Popup label={label} className="branches" onClose={() => setOpen(false)}>
           <div onKeyDown={onKeyDown}>
-            <input
+            <Field
               ref={withKeyboard}
-              className="field"
               aria-label="Find a branch"
               placeholder="Find a branch…"
               value={filter}
-              onChange={(event) => setFilter(event.target.value)}
+              onChange={setFilter}
             />
             <div role="listbox" aria-label="Branches">
               {group("Local", "local")}

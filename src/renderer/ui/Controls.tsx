@@ -6,8 +6,8 @@ import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { showKey } from "./shortcuts";
 
-const button = (look: string) => (props: ComponentProps<"button">) => (
-  <button type="button" className={look} {...props} />
+const button = (look: string, role?: string) => (props: ComponentProps<"button">) => (
+  <button type="button" role={role} className={look} {...props} />
 );
 
 export const Button = button("btn");
@@ -20,6 +20,8 @@ export const SmallMainButton = button("btn small primary");
 /** For what takes something away. */
 export const DangerButton = button("btn danger");
 export const SmallDangerButton = button("btn small danger");
+/** A line of a menu. */
+export const MenuItem = button("menu-item", "menuitem");
 
 /** What went wrong, said as soon as it shows; nothing as long as there is nothing to say. */
 export const Wrong = ({ className = "", children }: { className?: string; children: ReactNode }) =>
@@ -29,8 +31,20 @@ export const Wrong = ({ className = "", children }: { className?: string; childr
     </p>
   ) : null;
 
+type Typed<Tag extends "input" | "textarea"> = Omit<ComponentProps<Tag>, "onChange"> & { onChange(text: string): void };
+
+/** A field for one line. */
+export const Field = ({ className = "", onChange, ...rest }: Typed<"input">) => (
+  <input className={`field ${className}`.trim()} onChange={({ target }) => onChange(target.value)} {...rest} />
+);
+
+/** A field for several lines. */
+export const TextField = ({ className = "", onChange, ...rest }: Typed<"textarea">) => (
+  <textarea className={`field ${className}`.trim()} onChange={({ target }) => onChange(target.value)} {...rest} />
+);
+
 interface LabelledProps {
-  label: string;
+  label: ReactNode;
   note?: ReactNode;
   /** What is wrong with the value. */
   wrong?: string;
@@ -244,14 +258,13 @@ export function SearchField({ ref, label, placeholder, value, onChange }: Search
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />
-      <input
+      <Field
         ref={ref}
         type="search"
-        className="field"
         aria-label={label}
         placeholder={placeholder}
         value={value}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={onChange}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || !value) return;
           event.preventDefault();

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
-import { Button, Keys, MainButton, Wrong } from "./Controls";
+import { Button, Field, Keys, MainButton, MenuItem, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
@@ -122,14 +122,14 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
           disabled={!view.above}
           onClick={() => view.above && look(view.above)}
         />
-        <input
+        <Field
           ref={withKeyboard}
-          className="field mono"
+          className="mono"
           aria-label="Path"
           aria-invalid={!!view.trouble}
           spellCheck={false}
           value={text}
-          onChange={(event) => type(event.target.value)}
+          onChange={type}
           onKeyDown={onKeyDown}
           onPaste={(event) => {
             const path = event.clipboardData.getData("text/plain").trim();
@@ -157,12 +157,10 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
         </nav>
         <div className="folders" role="listbox" aria-label="Folders" ref={list}>
           {shown.map(({ name, path, git }) => (
-            <button
+            <MenuItem
               key={path}
-              type="button"
               role="option"
               tabIndex={-1}
-              className="menu-item"
               aria-selected={path === current?.path}
               onClick={() => setSelected(path)}
               onDoubleClick={() => look(path)}
@@ -170,7 +168,7 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
               <OutlineIcon name="folder" size={14} />
               <span className="cut">{name}</span>
               {git && <span className="end">git</span>}
-            </button>
+            </MenuItem>
           ))}
           {view.trouble ? (
             <Wrong>{view.trouble}</Wrong>

@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { MenuEntry, Point } from "../../shared/asks";
+import { MenuItem } from "./Controls";
 
 interface PointerMenuProps {
   entries: MenuEntry[];
@@ -66,19 +67,16 @@ export function PointerMenu({ entries, at, onAnswer }: PointerMenuProps) {
         if (entry === null) return <hr key={i} className="menu-line" />;
         const label = typeof entry === "string" ? entry : entry.off;
         return (
-          <button
+          <MenuItem
             key={label}
-            type="button"
-            role="menuitem"
             tabIndex={-1}
-            className="menu-item"
             disabled={label !== entry}
             aria-current={i === current}
             onPointerEnter={() => setCurrent(i)}
             onClick={() => onAnswer(i)}
           >
             {label}
-          </button>
+          </MenuItem>
         );
       })}
     </div>

@@ -99,8 +99,6 @@ export function DropMenu(props: DropMenuProps) {
 export interface MenuEntry {
   label: string;
   icon?: IconName;
-  /** Small words at the line's end: a key, a state. */
-  end?: string;
   bad?: boolean;
   disabled?: boolean;
   onPick(): void;
@@ -133,7 +131,6 @@ export function MenuButton({ children, className = "btn", entries, ...rest }: Me
             >
               {entry.icon && <OutlineIcon name={entry.icon} size={14} />}
               {entry.label}
-              {entry.end && <span className="end">{entry.end}</span>}
             </button>
           ) : (
             // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place

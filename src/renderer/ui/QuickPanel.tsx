@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useRef } from "react";
 import { moveInGrid } from "./arrowKeys";
+import { Field } from "./Controls";
 import { Popup } from "./Popup";
 import "./quick.css";
 
@@ -15,14 +16,13 @@ interface QuickPanelProps {
   onSearch?(text: string): void;
   onSearchEnter?(): void;
   footer?: ReactNode;
-  className?: string;
   /** Menu items; one with the data attribute `n` is picked by that digit. */
   children: ReactNode;
 }
 
 /** A grid of tiles under a button, driven by arrow keys, Enter and digits. */
 export function QuickPanel(props: QuickPanelProps) {
-  const { label, title, count, actions, search, onSearch, onSearchEnter, footer, className = "", children } = props;
+  const { label, title, count, actions, search, onSearch, onSearchEnter, footer, children } = props;
   const grid = useRef<HTMLDivElement>(null);
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -38,7 +38,7 @@ export function QuickPanel(props: QuickPanelProps) {
   };
 
   return (
-    <Popup label={label} role="menu" className={`quick ${className}`}>
+    <Popup label={label} role="menu" className="quick">
       <div className="stack quick-in" onKeyDown={onKeyDown}>
         <div className="across quick-head">
           <strong>{title}</strong>
@@ -46,12 +46,11 @@ export function QuickPanel(props: QuickPanelProps) {
           <span className="grow" />
           {actions}
           {onSearch && (
-            <input
-              className="field"
+            <Field
               placeholder="Find…"
               aria-label={`Find in ${title.toLowerCase()}`}
               value={search}
-              onChange={(event) => onSearch(event.target.value)}
+              onChange={onSearch}
               onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && onSearchEnter?.()}
             />
           )}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useId, useState } from "react";
+import { Field } from "./Controls";
 import { withKeyboard } from "./keyboard";
 import { toast } from "./toasts";
 
@@ -30,16 +31,16 @@ export function WordBox({ label, value, longest, placeholder, known = [], onEnte
   };
   return (
     <>
-      <input
+      <Field
         ref={withKeyboard}
-        className="field word-box"
+        className="word-box"
         aria-label={label}
         maxLength={longest}
         placeholder={placeholder}
         list={known.length ? list : undefined}
         value={text}
         onFocus={(event) => event.target.select()}
-        onChange={(event) => setText(event.target.value)}
+        onChange={setText}
         onKeyDown={onKeyDown}
         onBlur={() => onClose(false)}
       />

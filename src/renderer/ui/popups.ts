@@ -86,12 +86,13 @@ interface HoverOptions {
   onChange(state: HoverState): void;
   /** Somebody types in it: it stays, wherever the pointer goes. */
   isTyped?(): boolean;
-  openMs?: number;
-  closeMs?: number;
 }
 
+const OPEN_MS = 150;
+const CLOSE_MS = 300;
+
 /** A menu that opens after the pointer has rested on its button, and that a click pins open. */
-export function createHoverMenu({ onChange, isTyped = () => false, openMs = 150, closeMs = 300 }: HoverOptions) {
+export function createHoverMenu({ onChange, isTyped = () => false }: HoverOptions) {
   let state: HoverState = { open: false, pinned: false };
   let opening: ReturnType<typeof setTimeout> | undefined;
   let closing: ReturnType<typeof setTimeout> | undefined;
@@ -121,11 +122,11 @@ export function createHoverMenu({ onChange, isTyped = () => false, openMs = 150,
   return {
     enter() {
       stopClosing();
-      if (!state.open) opening ??= setTimeout(() => become(true, false), openMs);
+      if (!state.open) opening ??= setTimeout(() => become(true, false), OPEN_MS);
     },
     leave() {
       stopOpening();
-      if (state.open && !state.pinned) closing ??= setTimeout(afterLeave, closeMs);
+      if (state.open && !state.pinned) closing ??= setTimeout(afterLeave, CLOSE_MS);
     },
     click() {
       if (state.pinned) close();

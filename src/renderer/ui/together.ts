@@ -17,3 +17,10 @@ export function listen<Name extends string>(
   target.addEventListener(name, listener as EventListener, options);
   return () => target.removeEventListener(name, listener as EventListener, options);
 }
+
+/** Hears each size that one of the elements gets, its first one too, until what it gives is called. */
+export function onResize(listener: (entry: ResizeObserverEntry) => unknown, ...elements: Element[]): () => void {
+  const observer = new ResizeObserver(([entry]) => listener(entry!));
+  for (const element of elements) observer.observe(element);
+  return () => observer.disconnect();
+}

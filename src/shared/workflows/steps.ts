@@ -111,18 +111,12 @@ function sentBack(round: Round, id: string): boolean {
 }
 
 /** What the person has said against its push or merge since then; a later yes stands beside it. */
-export function saidNo(
-  run: Run,
-  by: LandingKind,
-  since: number,
-): "ended" | "declined" | "skipped" | "changes" | undefined {
+export function saidNo(run: Run, by: LandingKind, since: number): "ended" | "refused" | undefined {
   if (run.status === "stopped" && run.endedAt! >= since) return "ended";
   const step = run.workflow?.steps.find(({ kind }) => kind === by);
   const words = step ? run.rounds.flatMap((round) => entriesFor(round, step.id)) : [];
-  for (const { state, t } of words.reverse()) {
-    if (t >= since && (state === "declined" || state === "skipped" || state === "changes")) return state;
-  }
-  return undefined;
+  const isNo = ({ state }: StepLogEntry) => state === "declined" || state === "skipped" || state === "changes";
+  return words.some((word) => word.t >= since && isNo(word)) ? "refused" : undefined;
 }
 
 /** The person pressed Run on the step in that round. */

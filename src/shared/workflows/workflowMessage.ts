@@ -31,104 +31,76 @@ const form = (words: string, card: Form[1]): Form => [new RegExp(`^${words}`), c
 const GO = String.raw`(?: Go ahead[^.\n]*\.| ${NAME} starts when [^.\n]+\.)(?:\s+Their note:)?`;
 const COMMIT = String.raw`(\S+) \(([0-9a-f]{7})\)`;
 
+const ICONS = { ok: "tick", back: "back", skip: "skip", go: "run", no: "cross" } as const;
+const card = (tone: Said["tone"], title: string, sub?: string): Said => ({ tone, icon: ICONS[tone], title, sub });
+/** Of a push or a merge that was held. */
+const held = (...about: Parameters<typeof card>): Said => ({ ...card(...about), icon: "push" });
+const skipped = (what = "") => card("skip", `Skipped ${what}`);
+
 /** Typed as if the person had written them. */
 const GO_AHEAD: Form[] = [
-  form(String.raw`The person approved the push of ${COMMIT}\.`, (_, branch, head) => ({
-    ...{ tone: "ok", icon: "push", title: "Push approved" },
-    sub: `${branch} at ${head}`,
-  })),
-  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () => ({
-    ...{ tone: "back", icon: "push", title: "Push approved", sub: "nothing is committed yet" },
-  })),
-  form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) => ({
-    ...{ tone: "ok", icon: "push", title: "Audit passed" },
-    sub: `${branch} at ${head}`,
-  })),
+  form(String.raw`The person approved the push of ${COMMIT}\.`, (_, branch, head) =>
+    held("ok", "Push approved", `${branch} at ${head}`),
+  ),
+  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () =>
+    held("back", "Push approved", "nothing is committed yet"),
+  ),
+  form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) =>
+    held("ok", "Audit passed", `${branch} at ${head}`),
+  ),
 ];
 
-const skipped = (what = ""): Said => ({ tone: "skip", icon: "skip", title: `Skipped ${what}` });
-const refused = (title: string, sub?: string): Said => ({ tone: "no", icon: "cross", title, sub });
-
 const FORMS: Form[] = [
-  form(String.raw`Your plan was approved\.${GO}`, (rest) => ({
-    ...{ tone: "ok", icon: "tick", title: "Plan approved" },
-    sub: rest,
-  })),
-  form(String.raw`The person asked for changes to your plan\.`, (rest) => ({
-    ...{ tone: "back", icon: "back", title: "Plan sent back" },
+  form(String.raw`Your plan was approved\.${GO}`, (rest) => card("ok", "Plan approved", rest)),
+  form(String.raw`The person asked for changes to your plan\.`, (rest) =>
     // The last time: their note may hold the same words.
-    sub: rest.slice(0, rest.lastIndexOf("\nRevise .quillmoor/plan.md")),
-  })),
-  form(String.raw`The person lifted the hold on your edits without approving the plan\.${GO}`, (rest) => ({
-    ...{ tone: "skip", icon: "skip", title: "Hold lifted" },
-    sub: rest,
-  })),
-  form(String.raw`The person pressed Run: start your step ${NAME} now\.`, (_, name) => ({
-    ...{ tone: "go", icon: "run", title: "Run" },
-    sub: name,
-  })),
+    card("back", "Plan sent back", rest.slice(0, rest.lastIndexOf("\nRevise .quillmoor/plan.md"))),
+  ),
+  form(String.raw`The person lifted the hold on your edits without approving the plan\.${GO}`, (rest) =>
+    card("skip", "Hold lifted", rest),
+  ),
+  form(String.raw`The person pressed Run: start your step ${NAME} now\.`, (_, name) => card("go", "Run", name)),
   form(`The person marked your step ${NAME} done themselves: do not report it\\.`, (rest, name = "") => {
     const [words, next] = new RegExp(`^ Next step: ${NAME}`).exec(rest) ?? [""];
     const waits = rest.slice(words.length).includes("it starts when the person presses Run");
-    return {
-      ...{ tone: "ok", icon: "tick", title: name, sub: "marked done by you" },
-      ...(next && { next, ...(waits && { nextWaits: true }) }),
-    };
+    return { ...card("ok", name, "marked done by you"), ...(next && { next, ...(waits && { nextWaits: true }) }) };
   }),
   form(`Your step ${NAME} was skipped by the person`, (_, name) => skipped(name)),
   form('Your steps ((?:"[^"\\n]+"(?:, | and )?)+) were skipped by the person', (_, names = "") =>
     skipped(listed([...names.matchAll(/"([^"]+)"/g)].map(([, name = ""]) => name))),
   ),
   form(`The person skipped your step ${NAME} and wants the task to go on`, (_, name) => skipped(name)),
-  form(`The person will ask for ${NAME} again later`, (_, name) => ({
-    ...{ tone: "skip", icon: "skip", title: "Ask again later" },
-    sub: name,
-  })),
+  form(`The person will ask for ${NAME} again later`, (_, name) => card("skip", "Ask again later", name)),
   form(`The person dropped your task ${TITLE}: no workflow was needed`, (_, title) =>
-    refused("Dropped this run", title),
+    card("no", "Dropped this run", title),
   ),
-  form(FOLLOWED, () => ({ tone: "go", icon: "run", title: "On your phone", sub: "what waits can be answered there" })),
-  form("The person allowed the (push|merge) although it was held", (_, what) => ({
-    ...{ tone: "ok", icon: "push", title: "Hold lifted", sub: `${what} again` },
-  })),
-  form("The person said not yet: do not (push|merge)", (_, what) => ({
-    ...{ tone: "skip", icon: "skip", title: "Not yet" },
-    sub: `the ${what} stays held`,
-  })),
-  form(`The person refused your step ${NAME}`, (_, name) => refused(`Refused ${name}`)),
+  form(FOLLOWED, () => card("go", "On your phone", "what waits can be answered there")),
+  form("The person allowed the (push|merge) although it was held", (_, what) =>
+    held("ok", "Hold lifted", `${what} again`),
+  ),
+  form("The person said not yet: do not (push|merge)", (_, what) => card("skip", "Not yet", `the ${what} stays held`)),
+  form(`The person refused your step ${NAME}`, (_, name) => card("no", `Refused ${name}`)),
   form(
     String.raw`Your step ${NAME} was approved\.(?: "[^"\n]+" starts when [^.\n]+\.)?(?:\s+They said:)?`,
-    (rest, name) => ({
-      ...{ tone: "ok", icon: "tick", title: `${name} approved` },
-      sub: rest,
-    }),
+    (rest, name) => card("ok", `${name} approved`, rest),
   ),
-  form(`Your step ${NAME} was sent back`, (rest, name) => ({
-    ...{ tone: "back", icon: "back", title: `${name} sent back` },
-    sub: rest.replace(/^:?\.?\s*/, "").replace(/(?:^|\.?\s)(?:Make the change|Do not push|If that means)[\s\S]*$/, ""),
-  })),
-  form(
-    String.raw`The person approved skipping ([\s\S]+?)(?:: ([\s\S]+?))?\. They are done with\.`,
-    (_, names, why) => ({
-      ...skipped(names),
-      sub: why,
-    }),
+  form(`Your step ${NAME} was sent back`, (rest, name) => {
+    const said = rest
+      .replace(/^:?\.?\s*/, "")
+      .replace(/(?:^|\.?\s)(?:Make the change|Do not push|If that means)[\s\S]*$/, "");
+    return card("back", `${name} sent back`, said);
+  }),
+  form(String.raw`The person approved skipping ([\s\S]+?)(?:: ([\s\S]+?))?\. They are done with\.`, (_, names, why) =>
+    card("skip", `Skipped ${names}`, why),
   ),
-  form(`The person ended your task ${TITLE}:`, (_, title) => refused("Ended this run", title)),
-  form("The person wants (.+?) kept, so they stay", (_, names) => ({
-    ...{ tone: "back", icon: "back", title: `Kept ${names}` },
-  })),
-  form(`The person asks for your step ${NAME} again`, (_, name) => ({
-    ...{ tone: "go", icon: "run", title: "Asked again" },
-    sub: name,
-  })),
+  form(`The person ended your task ${TITLE}:`, (_, title) => card("no", "Ended this run", title)),
+  form("The person wants (.+?) kept, so they stay", (_, names) => card("back", `Kept ${names}`)),
+  form(`The person asks for your step ${NAME} again`, (_, name) => card("go", "Asked again", name)),
   // Of no workflow, but no word of the person's either.
-  form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => refused("Message not read", `to ${name}`)),
+  form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => card("no", "Message not read", `to ${name}`)),
   form(`The person skipped the check ${NAME}`, (_, name) => skipped(name)),
   // No longer typed; older conversations hold it.
-  form(`The person did not approve your step ${NAME} yet`, (_, name) => ({
-    ...{ tone: "skip", icon: "skip", title: `Not now: ${name}` },
-  })),
+  form(`The person did not approve your step ${NAME} yet`, (_, name) => card("skip", `Not now: ${name}`)),
 ];
 
 function read(forms: readonly Form[], text: string): Said | undefined {

@@ -58,7 +58,7 @@ function Kit() {
           <MenuButton
             label="More"
             entries={[
-              { label: "Rename", icon: "pencil", end: "F2", onPick: nothing },
+              { label: "Rename", icon: "pencil", onPick: nothing },
               { label: "Clone", icon: "clone", onPick: nothing },
               null,
               { label: "Remove…", icon: "trash", bad: true, onPick: nothing },

@@ -102,7 +102,8 @@ test("what must outlive the app is kept as soon as it changes, and nothing else"
     ...says("d", "pwd"),
   ])
     journal.tell(told);
-  expect([texts(), times]).toEqual([["!ls kept"], 4]);
+  // What is said behind a shell command waits without its words.
+  expect([texts(), times]).toEqual([["!ls kept", "pwd kept"], 4]);
   for (const told of [stopped(2, "a"), stopped(3, "pwd", OFFICE)]) journal.tell(told);
   expect(texts()).toEqual([`${OFFICE} stopped`, "!ls kept", "!pwd kept", "pwd stopped"]);
   journal.tell({ fate: "ended", texts: ["left"] });

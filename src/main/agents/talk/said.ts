@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
-import { isCommand, together } from "../../../shared/queue";
+import { isCommand, isCompaction, together } from "../../../shared/queue";
 import {
   type Fate,
   isInProgram,
@@ -41,6 +41,7 @@ export type GiveBack = (texts: readonly string[], reason: PrefillReason) => void
 
 export type Told =
   | { fate: "typed"; id: string; text: string; giveBack?: GiveBack }
+  /** With `repeats` it says again what is kept under that id. */
   | { fate: "entered"; id: string; enter: Enter; repeats?: string }
   | { fate: "missed" | "taken"; id: string }
   /** A hook reported these messages; with `id`, the conversation has them behind that message's Enter. */
@@ -247,11 +248,18 @@ export interface LastStop {
   item?: string;
 }
 
+/** What was said behind a command that may take long: the program's queue holds that without its words. */
+function behindCommand(said: readonly Said[]): Said[] {
+  const told = said.filter(isInProgram);
+  const command = told.findLastIndex(({ text }) => text.startsWith("!") || isCompaction(text));
+  return command < 0 ? [] : told.slice(command + 1).slice(0, MAX_SAID);
+}
+
 /** The messages that must outlive the app. */
 function keptOnDisk(said: readonly Said[]): Said[] {
   const last = lastStop(said)?.at;
-  const commands = [...shellCommands(said), lastCompaction(said)];
-  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...commands]);
+  const queued = [...shellCommands(said), lastCompaction(said), ...behindCommand(said)];
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...queued]);
   return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
 }
 

@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
-import { undeliveredIn } from "../../../shared/said";
+import { isInProgram, undeliveredIn } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -166,7 +166,7 @@ export function createUndelivered(
   async function restoreWords({ record, journal }: Agent, queued: string[]) {
     const since = record.queueSince;
     if (!queued.includes("") || since === undefined) return queued.filter(Boolean);
-    const inProgram = allInProgram(journal.said).map(({ text }) => text);
+    const inProgram = journal.said.filter(isInProgram).map(({ text }) => text);
     const items = await allItemsOf(record);
     // The program before this one may have got the same message a moment earlier.
     const sinceStart = items.filter(({ at }) => at >= since);

@@ -180,13 +180,7 @@ interface HookCall extends HookReport {
   res: ServerResponse;
 }
 
-interface Tool {
-  hook?: string;
-  tool?: string;
-  input?: Json;
-}
-
-function toolOf({ hook_event_name, tool_name, tool_input }: Json): Tool {
+function toolOf({ hook_event_name, tool_name, tool_input }: Json) {
   const isInput = tool_input && recordOf(tool_input) === tool_input;
   return { hook: textOf(hook_event_name), tool: textOf(tool_name), input: isInput ? recordOf(tool_input) : undefined };
 }

@@ -30,24 +30,11 @@ interface Launched {
   namesSession?: true;
 }
 
-export interface MissingHooks {
-  /** The agent's program is about to be started; `conversation` is the file that it writes. */
-  programStarts(agentId: string, token: string, conversation: () => string): void;
-  /** The program reported by a hook or by its status line, which names its session. With a hook none is missing. */
-  reported(agentId: string, isHook: boolean): void;
-  /** The program's new session after a clear, if only its telemetry names that. */
-  unnamedSession(
-    agentId: string,
-    sessionId: string | undefined,
-  ): { session_id: string; transcript_path: string } | undefined;
-  close(): void;
-}
-
 /** `tell` gets the payload that the hook would have had. */
 export function createMissingHooks(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, token: string, payload: Json) => Promise<void>,
-): MissingHooks {
+) {
   const all = new Map<string, Launched>();
 
   async function look(agentId: string, launched: Launched) {
@@ -88,7 +75,8 @@ export function createMissingHooks(
   }, LOOK_MS).unref();
 
   return {
-    programStarts(agentId, token, conversation) {
+    /** The agent's program is about to be started; `conversation` is the file that it writes. */
+    programStarts(agentId: string, token: string, conversation: () => string) {
       const file = new GrowingFile(conversation());
       const since = Date.now();
       // The lines until now are of the program before.
@@ -96,12 +84,14 @@ export function createMissingHooks(
       file.offset = file.size;
       all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
     },
-    reported(agentId, isHook) {
+    /** The program reported by a hook or by its status line, which names its session. With a hook none is missing. */
+    reported(agentId: string, isHook: boolean) {
       const launched = all.get(agentId);
       if (isHook) all.delete(agentId);
       else if (launched) launched.namesSession = true;
     },
-    unnamedSession(agentId, sessionId) {
+    /** The program's new session after a clear, if only its telemetry names that. */
+    unnamedSession(agentId: string, sessionId: string | undefined) {
       const launched = all.get(agentId);
       if (!launched || launched.namesSession || !sessionId) return undefined;
       const known = launched.conversation();

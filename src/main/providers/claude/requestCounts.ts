@@ -21,19 +21,11 @@ interface Followed {
   reading: boolean;
 }
 
-export interface RequestCounts {
-  /** The agent's program is about to be started; `conversation` is the file that it writes. */
-  programStarts(agentId: string, token: string, conversation: () => string): void;
-  /** The program's telemetry reaches the app: its conversations needn't be read. */
-  telemetryArrived(agentId: string): void;
-  close(): void;
-}
-
 /** `tell` may get a request twice, by the same id as in telemetry. */
 export function createRequestCounts(
   isRunning: (agentId: string, token: string) => boolean,
   tell: (agentId: string, records: RequestRecord[]) => void,
-): RequestCounts {
+) {
   const all = new Map<string, Followed>();
 
   async function look(agentId: string, { conversation, files, since }: Followed) {
@@ -70,7 +62,8 @@ export function createRequestCounts(
   }, LOOK_MS).unref();
 
   return {
-    programStarts(agentId, token, conversation) {
+    /** The agent's program is about to be started; `conversation` is the file that it writes. */
+    programStarts(agentId: string, token: string, conversation: () => string) {
       // The last lines of the program before may not be read yet.
       const before = all.get(agentId);
       if (before?.hasRun) void look(agentId, before);
@@ -80,7 +73,8 @@ export function createRequestCounts(
       const files = new Map([[file.path, file]]);
       all.set(agentId, { token, conversation, since: Date.now(), files, hasRun: false, reading: false });
     },
-    telemetryArrived: (agentId) => void all.delete(agentId),
+    /** The program's telemetry reaches the app: its conversations needn't be read. */
+    telemetryArrived: (agentId: string) => void all.delete(agentId),
     close: () => clearInterval(timer),
   };
 }

@@ -11,15 +11,11 @@ function hasJob({ transcript_path }: Json): boolean {
   return config !== undefined && existsSync(join(config, "jobs", id!));
 }
 
-interface Sessions {
-  /** The id of the agent's own session if the report is of one in the background. */
-  ownSession(agentId: string, token: string, payload: Json): string | undefined;
-}
-
-export function createSessions(): Sessions {
+export function createSessions() {
   const own = new Map<string, { token: string; id: string }>();
   return {
-    ownSession(agentId, token, payload) {
+    /** The id of the agent's own session if the report is of one in the background. */
+    ownSession(agentId: string, token: string, payload: Json) {
       const id = wordOf(payload.session_id);
       if (!id) return undefined;
       const known = own.get(agentId);

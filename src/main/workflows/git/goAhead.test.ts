@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
-import { flow } from "../fixture";
+import { flow, testAnswers } from "../fixture";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
@@ -90,3 +90,25 @@ test("an agent in the project's own folder is told of the branch there", async (
   expect(said).toEqual([expect.stringContaining(`approved the push of main (${head().slice(0, 7)})`)]);
   expect(await type("git push origin main:door")).toBe("");
 });
+
+test.each(["the same day", "after a start of the app"])(
+  "who refused a push and lets it after all is heard: %s",
+  async (when) => {
+    const { run, engine, items, started, askForPr, said, standing, type } = await pushing();
+    expect(await type("echo 2 >> door.ts && git commit -qam door")).toBe("");
+    await new Promise((resolve) => setTimeout(resolve, 1_000));
+    const approve = (ask: typeof askForPr) =>
+      new Promise<void>((resolve) => {
+        testAnswers(engine, { askForPr: ask, wake: () => resolve() }).verdict(run, "pr", "approved");
+      });
+    await approve(askForPr);
+    items.push(
+      { kind: "user", id: "1", at: 1, text: said[0]! },
+      { kind: "assistant", id: "2", at: 2, text: "No network." },
+    );
+    engine.decisions.declineStep(run, "pr");
+    engine.decisions.askAgain(run, "pr");
+    await approve(when === "the same day" ? askForPr : started().askForPr);
+    expect([said.length, standing.at(-1)!()]).toEqual([2, true]);
+  },
+);

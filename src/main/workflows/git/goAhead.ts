@@ -48,6 +48,7 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
     if (!head) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
+      if (again) heads.delete(about);
       if (heads.has(about)) return;
       told.set(id, heads.add(about));
       const stands = () => {
@@ -78,7 +79,10 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
     once(head, prGo(branch, head, check.audit.state === "done", workflows.landing.pushWord(id, head), next), isFree);
   }
 
-  /** Tries it; whatever fails is tried again by the next one who asks. */
+  /**
+   * Tries it; whatever fails is tried again by the next one who asks. With `again` the person has just said so: the agent hears
+   * it also for a head that it was told of.
+   */
   async function askForPr(agentId: string, again = false): Promise<void> {
     const agent = byId(agentId);
     if (!agent) return;
@@ -91,12 +95,10 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
   }
 
   return {
-    askForPr: (agentId: string) => askForPr(agentId),
-    /** Says it once more, also for a head that the agent was told of. */
+    askForPr,
     async nudge(runId: string): Promise<void> {
       const agentId = workflows.core.byId(runId)?.agent;
       if (!agentId || !byId(agentId)) throw new Refusal("No such run.");
-      told.delete(agentId);
       await askForPr(agentId, true);
     },
     forget: (agentId: string) => void told.delete(agentId),

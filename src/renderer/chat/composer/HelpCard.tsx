@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { SlashCommand } from "../../../shared/providers";
 import { useOverBox } from "../../guard/Guarded";
+import { Field } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 
@@ -40,13 +41,12 @@ export function HelpCard({ commands, onPick, onClose }: HelpCardProps) {
         <span className="fill note">Type / in the box to find one as you write. Click one to put it in the box.</span>
         <IconButton icon="cross" label="Close help" onClick={onClose} />
       </header>
-      <input
+      <Field
         ref={withKeyboard}
-        className="field"
         placeholder="Filter commands…"
         aria-label="Filter commands"
         value={filter}
-        onChange={(event) => setFilter(event.target.value)}
+        onChange={setFilter}
         onKeyDown={(event) => {
           if (event.key !== "Escape") return;
           event.preventDefault();

@@ -4,6 +4,7 @@ import { isRisky, modeInfo, PICKABLE_MODES } from "../../../shared/modes";
 import { mayRestart } from "../../state/agentActions";
 import type { AgentInfo } from "../../state/agentInfo";
 import { AskContext } from "../../ui/AskContext";
+import { MenuItem } from "../../ui/Controls";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
@@ -52,11 +53,9 @@ export function ModeChip({ agentId, mode, info, onError }: ModeChipProps) {
     >
       {(close) =>
         offered(info).map((one) => (
-          <button
+          <MenuItem
             key={one.id}
-            type="button"
             role="menuitemradio"
-            className="menu-item"
             aria-checked={one.id === mode}
             onClick={() => {
               close();
@@ -69,7 +68,7 @@ export function ModeChip({ agentId, mode, info, onError }: ModeChipProps) {
               {one.id === mode && " ✓"}
               <span className="about">{one.blurb}</span>
             </span>
-          </button>
+          </MenuItem>
         ))
       }
     </DropMenu>

@@ -4,6 +4,7 @@ import { effortsFor, modelOf, USUAL_MODELS } from "../../../shared/models";
 import type { ModelEntry } from "../../../shared/providers";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { MenuItem } from "../../ui/Controls";
 import { DropMenu } from "../../ui/Popup";
 import "./menus.css";
 
@@ -89,18 +90,16 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<Ag
           {models
             .filter(({ value }) => value)
             .map((one) => (
-              <button
+              <MenuItem
                 key={one.value}
-                type="button"
                 role="menuitemradio"
-                className="menu-item"
                 aria-checked={isCurrent(one)}
                 disabled={!canSwitch}
                 onClick={() => choose(close, { model: one.value })}
               >
                 <span className="mark">{isCurrent(one) && "▪"}</span>
                 {one.label}
-              </button>
+              </MenuItem>
             ))}
           {offered.length > 0 && (
             <>

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from "react";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import type { AgentActions, AgentInfo } from "../../state/agentInfo";
+import { MenuItem } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import type { MenuEntry } from "../../ui/Popup";
@@ -41,10 +42,10 @@ function Entry({ icon, label, about, title, disabled, bad, tile, checked, onPick
 
 function Back({ title, onBack }: { title: string; onBack(): void }) {
   return (
-    <button type="button" role="menuitem" className="menu-item back" onClick={onBack}>
+    <MenuItem className="menu-item back" onClick={onBack}>
       <PixelIcon name="back" scale={1} />
       {title}
-    </button>
+    </MenuItem>
   );
 }
 

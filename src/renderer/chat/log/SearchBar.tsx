@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Field } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { writeOver } from "../../ui/keyboard";
 import { findIn } from "./search";
@@ -60,13 +61,13 @@ export function SearchBar(props: SearchBarProps) {
   const count = hits.length ? `${at + 1} of ${hits.length}` : "No matches";
   return (
     <search className="across chat-tools">
-      <input
+      <Field
         ref={field}
-        className="grow field"
+        className="grow"
         placeholder="Search this conversation…"
         aria-label="Search this conversation"
         value={query}
-        onChange={(event) => onQuery(event.target.value)}
+        onChange={onQuery}
         onKeyDown={(event) => {
           if (event.key === "Escape") {
             event.preventDefault();

@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { listen, together } from "../../ui/together";
+import { listen, onResize, together } from "../../ui/together";
 import { followsEnd, NEAR_PX } from "./follow";
 import { JUMPED, SETTLED } from "./userJump";
 
@@ -68,10 +68,7 @@ export function useFollow(
   useLayoutEffect(() => {
     if (!visible) return;
     pin();
-    const watch = new ResizeObserver(pin);
-    watch.observe(flow.current!);
-    watch.observe(log.current!);
-    return () => watch.disconnect();
+    return onResize(pin, flow.current!, log.current!);
   }, [visible, begun, log, flow, pin]);
 
   useEffect(() => {

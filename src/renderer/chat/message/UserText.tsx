@@ -1,8 +1,10 @@
 import { useEffect, useMemo, useState } from "react";
 import { isImagePath } from "../../../shared/mentions";
 import { fenceLanguage, type SentCode, splitCode } from "../../text/sentCode";
+import { lookUp } from "../../ui/lookUp";
 import { linkName } from "../../ui/paths";
 import { qm } from "../../ui/qm";
+import { together } from "../../ui/together";
 import { Code, Gallery, type GalleryPicture, Picture, type ShowPicture } from "../cards";
 import { QuoteCard } from "./QuoteCard";
 import { type PickedElement, pairQuotes, splitMentions, splitPicked, withoutAttached } from "./read";
@@ -69,14 +71,11 @@ function useThumbs(agentId: string, paths: readonly string[]): Record<string, st
   const [thumbs, setThumbs] = useState<Record<string, string>>({});
   const all = paths.join("\n");
   useEffect(() => {
-    let current = true;
-    for (const path of all ? all.split("\n") : []) {
-      const keep = (src: string) => current && setThumbs((before) => ({ ...before, [path]: src }));
-      qm.readImage(agentId, path).then(keep, () => keep(""));
-    }
-    return () => {
-      current = false;
-    };
+    const looks = (all ? all.split("\n") : []).map((path) => {
+      const keep = (src: string) => setThumbs((before) => ({ ...before, [path]: src }));
+      return lookUp(() => qm.readImage(agentId, path), keep, { fail: () => keep("") });
+    });
+    return together(...looks);
   }, [agentId, all]);
   return thumbs;
 }

@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from "react";
 import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
+import { type Choice, Field, MenuItem, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -135,13 +135,12 @@ export function BranchList(props: BranchListProps) {
       )}
       {files.length > 0 && (
         <div className="find">
-          <input
-            className="field"
+          <Field
             type="search"
             placeholder="Search changed files…"
             aria-label="Search changed files"
             value={search}
-            onChange={(event) => onNarrow({ search: event.target.value })}
+            onChange={(search) => onNarrow({ search })}
           />
           <Segments label="Show changed files as" value={view} choices={FORMS} onChange={onView} />
         </div>
@@ -234,10 +233,8 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
           {(close) =>
             changes &&
             ways.map(({ label, how, go }) => (
-              <button
+              <MenuItem
                 key={how}
-                type="button"
-                role="menuitem"
                 className="menu-item way"
                 onClick={() => {
                   close();
@@ -246,7 +243,7 @@ function Finish({ agentId, changes, act, run }: BranchListProps) {
               >
                 {label}
                 <small>{how}</small>
-              </button>
+              </MenuItem>
             ))
           }
         </DropMenu>

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
+import { TextField } from "../../ui/Controls";
 import { drop, keep, recall } from "../../ui/memory";
 import type { Act } from "./act";
 
@@ -61,16 +62,15 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
         void submit();
       }}
     >
-      <textarea
-        className="field"
+      <TextField
         rows={1}
         placeholder="Message…"
         aria-label="Commit message"
         title="Enter commits, Shift+Enter starts a new line"
         value={message}
-        onChange={({ target }) => {
-          setMessage(target.value);
-          if (target.value) keep(kept, target.value);
+        onChange={(text) => {
+          setMessage(text);
+          if (text) keep(kept, text);
           else drop(kept);
         }}
         onKeyDown={onKeyDown}

@@ -3,7 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { type Choice, QuietButton, Segments } from "../../ui/Controls";
+import { type Choice, Field, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { qm } from "../../ui/qm";
 import type { Follow } from "../useErrors";
@@ -139,13 +139,13 @@ export function HistoryList(props: HistoryListProps) {
       {!inPlace && (
         <Segments label="Which commits" value={scope} choices={scopes} onChange={(next) => setScope(next)} />
       )}
-      <input
-        className="field find"
+      <Field
+        className="find"
         type="search"
         placeholder="Search message, author or hash…"
         aria-label="Search commits"
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={setText}
       />
       <ol className="commits fade-below" aria-label="Commits">
         {loaded?.map((one, at) => (

@@ -2,7 +2,7 @@ import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { LinkButton } from "../../ui/Controls";
+import { Field, LinkButton } from "../../ui/Controls";
 import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
@@ -166,13 +166,13 @@ export function UncommittedList(props: UncommittedListProps) {
             <span>{status.changed.length} changed</span>
             <span>{status.untracked.length} new</span>
           </p>
-          <input
-            className="field find"
+          <Field
+            className="find"
             type="search"
             placeholder="Search uncommitted files…"
             aria-label="Search uncommitted files"
             value={search}
-            onChange={(event) => setSearch(event.target.value)}
+            onChange={setSearch}
           />
         </>
       )}

@@ -3,7 +3,7 @@ import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/arrowKeys";
 import { Caret } from "../../ui/Icons";
 import { folderOf } from "../../ui/paths";
-import { listen, together } from "../../ui/together";
+import { listen, onResize, together } from "../../ui/together";
 import { FileIcon } from "../tree/FileIcon";
 import { visibleRows } from "../tree/rows";
 
@@ -19,9 +19,7 @@ function useWindow(count: number) {
   useLayoutEffect(() => {
     const element = box.current!;
     const look = () => setSight({ top: element.scrollTop, height: element.clientHeight });
-    const watch = new ResizeObserver(look);
-    watch.observe(element);
-    return together(listen(element, "scroll", look, { passive: true }), () => watch.disconnect());
+    return together(listen(element, "scroll", look, { passive: true }), onResize(look, element));
   }, []);
   const first = Math.max(0, Math.min(count, Math.floor(sight.top / ROW)) - SPARE);
   return { box, first, last: Math.ceil((sight.top + sight.height) / ROW) + SPARE };

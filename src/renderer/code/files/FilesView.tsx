@@ -3,7 +3,7 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
-import { SmallButton, Wrong } from "../../ui/Controls";
+import { Field, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { focusOn, offer } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
@@ -253,14 +253,14 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             onClick={() => void follow("list", readPaths)}
           />
         </header>
-        <input
+        <Field
           ref={find}
-          className="field find"
+          className="find"
           type="search"
           placeholder="Search…"
           aria-label="Filter files"
           value={filter}
-          onChange={(event) => setFilter(event.target.value)}
+          onChange={setFilter}
         />
         <FileTree paths={paths} filter={filter} active={active} onOpen={(path) => void open(path)} />
         <Wrong>{error}</Wrong>

@@ -25,72 +25,6 @@ const FILES: Readonly<Record<string, string>> = {
   "eslint.config.mjs": "eslint",
 };
 
-const ENDINGS: Readonly<Record<string, string>> = {
-  java: "java",
-  jar: "jar",
-  python: "py",
-  typescript: "ts mts cts",
-  react_ts: "tsx",
-  javascript: "js mjs cjs",
-  react: "jsx",
-  json: "json",
-  markdown: "md mdx",
-  html: "html htm",
-  css: "css",
-  sass: "scss sass",
-  yaml: "yml yaml",
-  toml: "toml",
-  xml: "xml",
-  svg: "svg",
-  image: "png jpg jpeg gif webp ico",
-  console: "sh bash zsh",
-  go: "go",
-  rust: "rs",
-  c: "c h",
-  cpp: "cpp cc hpp",
-  csharp: "cs",
-  kotlin: "kt kts",
-  swift: "swift",
-  php: "php",
-  ruby: "rb",
-  database: "sql",
-  lock: "lock",
-  vue: "vue",
-  svelte: "svelte",
-  pdf: "pdf",
-  zip: "zip gz tar",
-  log: "log",
-  gradle: "gradle",
-  powershell: "ps1",
-  lua: "lua",
-  dart: "dart",
-  scala: "scala",
-  r: "r",
-  perl: "pl",
-  haskell: "hs",
-  tex: "tex",
-  terraform: "tf",
-  graphql: "graphql gql",
-  prisma: "prisma",
-  word: "docx",
-  powerpoint: "pptx",
-  video: "mp4 mov",
-  audio: "mp3 wav",
-  font: "woff woff2 ttf",
-};
-
-const BY_ENDING = new Map(
-  Object.entries(ENDINGS).flatMap(([icon, endings]) => endings.split(" ").map((ending) => [ending, icon] as const)),
-);
-
-export function fileIconName(path: string, folder = false, open = false): string {
-  if (folder) return open ? "folder-open" : "folder";
-  const name = baseName(path).toLowerCase();
-  if (Object.hasOwn(FILES, name)) return FILES[name]!;
-  const dot = name.lastIndexOf(".");
-  return (dot > 0 && BY_ENDING.get(name.slice(dot + 1))) || "file";
-}
-
 /** Capitals in a box of 4 by 6, drawn with a square pen. */
 const LETTERS: Readonly<Record<string, string>> = {
   A: "M0 6V0h4v6M0 3h4",
@@ -124,8 +58,8 @@ const ATOM =
 const CUP = "M5 9h11v7l-3 4H8l-3-4zM16 11h4v4h-4M8.5 2.5V6M12.5 2.5V6";
 const CRATE = "M4 8l8-4 8 4v9l-8 4-8-4zM4 8l8 4 8-4M12 12v9";
 
-/** A colour of the window, and letters or a drawing. */
-const PICTURES: Readonly<Record<string, readonly [tone: string, mark: string]>> = {
+/** A colour of the window, letters or a drawing, and which endings have it. */
+const PICTURES: Readonly<Record<string, readonly [tone: string, mark: string, endings?: string]>> = {
   file: ["quiet", "M6 3h8l5 5v13H6zM14 3v5h5"],
   folder: ["wood", ICONS.folder],
   "folder-open": ["wood", "M3 19V5h6l2.5 3H19v3M3 19l3.5-8H22l-3.5 8z"],
@@ -146,61 +80,74 @@ const PICTURES: Readonly<Record<string, readonly [tone: string, mark: string]>> 
   npm: ["danger-text", "N"],
   prettier: ["look", "M4 5h9M17 5h3M4 12h4M12 12h8M4 19h12"],
   eslint: ["violet", `${HEXAGON}M9 10l3-1.5 3 1.500v4L12 15.5 9 14z`],
-  java: ["claude", CUP],
-  jar: ["wood", CUP],
-  python: ["think", "PY"],
-  typescript: ["think", "TS"],
-  react_ts: ["think", ATOM],
-  javascript: ["wood", "JS"],
-  react: ["look", ATOM],
-  json: ["wood", "M9 4H6.500v5.500L4 12l2.5 2.500V20H9M15 4h2.500v5.500L20 12l-2.5 2.500V20H15"],
-  markdown: ["violet", "M3 17V7l4 5 4-5v10M18 7v10M14.5 13.500L18 17l3.5-3.5"],
-  html: ["claude", "M8 6l-6 6 6 6M16 6l6 6-6 6"],
-  css: ["violet", "#"],
-  sass: ["look", "S"],
-  yaml: ["danger-text", "YM"],
-  toml: ["muted", "M7 4H4v16h3M17 4h3v16h-3M8.5 9h7M12 9v7"],
-  xml: ["claude", ICONS.code],
-  svg: ["wood", "M3 15h5v5H3zM16 4h5v5h-5zM5.5 15c0-7 7-8.5 10.5-8.5"],
-  image: ["ok-text", "M3 4h18v16H3zM3 16l5-5 5 5 3-3 5 5M16 8.500h.01"],
-  console: ["ok-text", ICONS.terminal],
-  go: ["think", "GO"],
-  rust: ["claude", "RS"],
-  c: ["think", "C"],
-  cpp: ["think", "C+"],
-  csharp: ["violet", "C#"],
-  kotlin: ["violet", "KT"],
-  swift: ["claude", "SW"],
-  php: ["violet", "PH"],
-  ruby: ["danger-text", "M7 4h10l4 5-9 11L3 9zM3 9h18"],
-  database: ["wood", ICONS.data],
-  lock: ["quiet", "M5 11h14v9H5zM8 11V8a4 4 0 0 1 8 0v3"],
-  vue: ["ok-text", "V"],
-  svelte: ["claude", "S"],
-  pdf: ["danger-text", ICONS.file],
-  zip: ["wood", CRATE],
-  log: ["quiet", ICONS.list],
-  gradle: ["ok-text", "G"],
-  powershell: ["think", ICONS.terminal],
-  lua: ["violet", ICONS.moon],
-  dart: ["think", "D"],
-  scala: ["danger-text", "SC"],
-  r: ["think", "R"],
-  perl: ["violet", "PL"],
-  haskell: ["violet", "M7 4h2.500L17 20M12 11l-5 9"],
-  tex: ["muted", "TX"],
-  terraform: ["violet", "TF"],
-  graphql: ["look", `${HEXAGON}M12 3l8 13.500H4z`],
-  prisma: ["ok-text", "M11 3l8 13-11 5-4-6z"],
-  word: ["think", "W"],
-  powerpoint: ["claude", "P"],
-  video: ["look", ICONS.run],
+  java: ["claude", CUP, "java"],
+  jar: ["wood", CUP, "jar"],
+  python: ["think", "PY", "py"],
+  typescript: ["think", "TS", "ts mts cts"],
+  react_ts: ["think", ATOM, "tsx"],
+  javascript: ["wood", "JS", "js mjs cjs"],
+  react: ["look", ATOM, "jsx"],
+  json: ["wood", "M9 4H6.500v5.500L4 12l2.5 2.500V20H9M15 4h2.500v5.500L20 12l-2.5 2.500V20H15", "json"],
+  markdown: ["violet", "M3 17V7l4 5 4-5v10M18 7v10M14.5 13.500L18 17l3.5-3.5", "md mdx"],
+  html: ["claude", "M8 6l-6 6 6 6M16 6l6 6-6 6", "html htm"],
+  css: ["violet", "#", "css"],
+  sass: ["look", "S", "scss sass"],
+  yaml: ["danger-text", "YM", "yml yaml"],
+  toml: ["muted", "M7 4H4v16h3M17 4h3v16h-3M8.5 9h7M12 9v7", "toml"],
+  xml: ["claude", ICONS.code, "xml"],
+  svg: ["wood", "M3 15h5v5H3zM16 4h5v5h-5zM5.5 15c0-7 7-8.5 10.5-8.5", "svg"],
+  image: ["ok-text", "M3 4h18v16H3zM3 16l5-5 5 5 3-3 5 5M16 8.500h.01", "png jpg jpeg gif webp ico"],
+  console: ["ok-text", ICONS.terminal, "sh bash zsh"],
+  go: ["think", "GO", "go"],
+  rust: ["claude", "RS", "rs"],
+  c: ["think", "C", "c h"],
+  cpp: ["think", "C+", "cpp cc hpp"],
+  csharp: ["violet", "C#", "cs"],
+  kotlin: ["violet", "KT", "kt kts"],
+  swift: ["claude", "SW", "swift"],
+  php: ["violet", "PH", "php"],
+  ruby: ["danger-text", "M7 4h10l4 5-9 11L3 9zM3 9h18", "rb"],
+  database: ["wood", ICONS.data, "sql"],
+  lock: ["quiet", "M5 11h14v9H5zM8 11V8a4 4 0 0 1 8 0v3", "lock"],
+  vue: ["ok-text", "V", "vue"],
+  svelte: ["claude", "S", "svelte"],
+  pdf: ["danger-text", ICONS.file, "pdf"],
+  zip: ["wood", CRATE, "zip gz tar"],
+  log: ["quiet", ICONS.list, "log"],
+  gradle: ["ok-text", "G", "gradle"],
+  powershell: ["think", ICONS.terminal, "ps1"],
+  lua: ["violet", ICONS.moon, "lua"],
+  dart: ["think", "D", "dart"],
+  scala: ["danger-text", "SC", "scala"],
+  r: ["think", "R", "r"],
+  perl: ["violet", "PL", "pl"],
+  haskell: ["violet", "M7 4h2.500L17 20M12 11l-5 9", "hs"],
+  tex: ["muted", "TX", "tex"],
+  terraform: ["violet", "TF", "tf"],
+  graphql: ["look", `${HEXAGON}M12 3l8 13.500H4z`, "graphql gql"],
+  prisma: ["ok-text", "M11 3l8 13-11 5-4-6z", "prisma"],
+  word: ["think", "W", "docx"],
+  powerpoint: ["claude", "P", "pptx"],
+  video: ["look", ICONS.run, "mp4 mov"],
   audio: [
     "look",
     "M9 18V5l11-2v12M3.5 18a2.75 2.75 0 1 0 5.5 0a2.75 2.75 0 1 0-5.5 0M14.5 15a2.75 2.75 0 1 0 5.5 0a2.75 2.75 0 1 0-5.5 0",
+    "mp3 wav",
   ],
-  font: ["muted", "A"],
+  font: ["muted", "A", "woff woff2 ttf"],
 };
+
+const BY_ENDING = new Map(
+  Object.entries(PICTURES).flatMap(([icon, [, , endings]]) => endings?.split(" ").map((one) => [one, icon]) ?? []),
+);
+
+export function fileIconName(path: string, folder = false, open = false): string {
+  if (folder) return open ? "folder-open" : "folder";
+  const name = baseName(path).toLowerCase();
+  if (Object.hasOwn(FILES, name)) return FILES[name]!;
+  const dot = name.lastIndexOf(".");
+  return (dot > 0 && BY_ENDING.get(name.slice(dot + 1))) || "file";
+}
 
 interface FilePicture {
   tone: string;

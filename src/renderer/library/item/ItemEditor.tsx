@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useContext, useState } from "react";
 import type { ItemWords } from "../../../shared/library/items";
 import { AskContext } from "../../ui/AskContext";
-import { Button, Keys, MainButton } from "../../ui/Controls";
+import { Button, Field, Keys, Labelled, MainButton, TextField } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { run, toast } from "../../ui/toasts";
@@ -90,47 +90,38 @@ export function ItemEditor({ draft }: { draft: ItemDraft }) {
           This text is the app's own. It comes back when the app starts again: to keep yours, write a new instruction.
         </p>
       )}
-      <label className="labelled">
-        <span className="name">Name</span>
-        <input
-          className="field"
-          aria-label="Item name"
-          maxLength={100}
-          value={name}
-          onChange={(event) => write({ name: event.target.value })}
-        />
-      </label>
-      <label className="labelled">
-        <span className="name">
-          When to use it
-          <span className={`counter ${description.length > LINE ? "over" : ""}`}>
-            {description.length} / {LINE}
-          </span>
-        </span>
-        <input
-          className="field"
+      <Labelled label="Name">
+        <Field aria-label="Item name" maxLength={100} value={name} onChange={(name) => write({ name })} />
+      </Labelled>
+      <Labelled
+        label={
+          <>
+            When to use it
+            <span className={`counter ${description.length > LINE ? "over" : ""}`}>
+              {description.length} / {LINE}
+            </span>
+          </>
+        }
+        note='One line an agent judges its work against, such as "before committing" or "when a test fails".'
+      >
+        <Field
           aria-label="Item description"
           maxLength={500}
           placeholder="before committing"
           value={description}
-          onChange={(event) => write({ description: event.target.value })}
+          onChange={(description) => write({ description })}
         />
-        <span className="note">
-          One line an agent judges its work against, such as "before committing" or "when a test fails".
-        </span>
-      </label>
-      <label className="fill labelled text">
-        <span className="name">
-          Text an agent reads <span className="counter">Markdown · ≈{Math.ceil(body.length / 4)} tokens</span>
-        </span>
-        <textarea
-          className="field"
-          aria-label="Item text"
-          rows={10}
-          value={body}
-          onChange={(event) => write({ body: event.target.value })}
-        />
-      </label>
+      </Labelled>
+      <Labelled
+        className="fill text"
+        label={
+          <>
+            Text an agent reads <span className="counter">Markdown · ≈{Math.ceil(body.length / 4)} tokens</span>
+          </>
+        }
+      >
+        <TextField aria-label="Item text" rows={10} value={body} onChange={(body) => write({ body })} />
+      </Labelled>
       <footer>
         <MainButton disabled={!ready} onClick={save}>
           Save

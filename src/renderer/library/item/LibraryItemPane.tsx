@@ -7,6 +7,7 @@ import { PixelIcon } from "../../pixel/PixelIcon";
 import { Markdown } from "../../text/markdown/Markdown";
 import { SmallButton, Tabs } from "../../ui/Controls";
 import { comesBack } from "../../ui/keyboard";
+import { onResize } from "../../ui/together";
 import { KIND_ICON } from "../skills/SkillShelf";
 import { ItemFiles } from "./ItemFiles";
 import "./item.css";
@@ -118,10 +119,8 @@ function ItemText({ item: { id, kind, body, tokens } }: { item: ListedItem }) {
   useLayoutEffect(look, [body]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it looks at the same boxes each time
   useEffect(() => {
-    const watch = new ResizeObserver(look);
     // The text itself grows, too, when its pictures come.
-    for (const element of [area.current!, area.current!.firstElementChild!]) watch.observe(element);
-    return () => watch.disconnect();
+    return onResize(look, area.current!, area.current!.firstElementChild!);
   }, []);
 
   return (

@@ -4,8 +4,9 @@ import type { EntryDescription, EntryToSave, ProbeResult, ShownEntry } from "../
 import { type McpServerRow, needsConfirm } from "../../../shared/mcp/servers";
 import { counted } from "../../../shared/words";
 import { useFolder } from "../../state/projects";
-import { Button, DangerButton, Labelled, MainButton, Segments, Wrong } from "../../ui/Controls";
+import { Button, DangerButton, Field, Labelled, MainButton, Segments, TextField, Wrong } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
+import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
 import { ConfirmRun, ProbeLine } from "./McpBits";
@@ -40,14 +41,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   const [error, setError] = useState("");
   useEffect(() => {
     if (id === undefined) return undefined;
-    let stale = false;
-    qm.library.mcpEntry(id).then(
-      (entry) => stale || setShown(entry),
-      (failure) => stale || setError(errText(failure)),
-    );
-    return () => {
-      stale = true;
-    };
+    return lookUp(() => qm.library.mcpEntry(id), setShown, { fail: (failure) => setError(errText(failure)) });
   }, [id]);
 
   const loaded: EntryDraft = server
@@ -115,13 +109,12 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
     <section className="gap-l stack mcp-entry">
       {server && <h4>The entry</h4>}
       <Labelled label="Name">
-        <input
+        <Field
           ref={!server ? withKeyboard : undefined}
-          className="field"
           placeholder={server ? undefined : "for example supabase"}
           value={name}
           disabled={!editable}
-          onChange={(event) => edit({ name: event.target.value })}
+          onChange={(name) => edit({ name })}
         />
       </Labelled>
       {server ? (
@@ -150,18 +143,16 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
           )}
         </div>
       )}
-      <label className="labelled">
-        <span className="name">Entry (JSON)</span>
-        <textarea
-          className="field code"
+      <Labelled label="Entry (JSON)" note={checkLine(valid, masked)}>
+        <TextField
+          className="code"
           rows={12}
           spellCheck={false}
           readOnly={!editable}
           value={json}
-          onChange={(event) => edit({ json: event.target.value })}
+          onChange={(json) => edit({ json })}
         />
-        <span className="note">{checkLine(valid, masked)}</span>
-      </label>
+      </Labelled>
       <Wrong>{error}</Wrong>
       {server && waiting && (
         <ConfirmRun

@@ -3,7 +3,7 @@ import { errText } from "../../../bridge/errors";
 import type { OfferedSkill, SkillPlaces } from "../../../shared/library/skills";
 import { showUnseen } from "../../../shared/unseen";
 import { counted } from "../../../shared/words";
-import { Button, Check, MainButton, SmallButton, Wrong } from "../../ui/Controls";
+import { Button, Check, Field, Labelled, MainButton, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
@@ -114,19 +114,17 @@ function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
   const can = value.trim() !== "" && !looking;
   return (
     <>
-      <label className="labelled">
-        <span className="name">A GitHub repository or a link</span>
-        <input
+      <Labelled label="A GitHub repository or a link">
+        <Field
           ref={withKeyboard}
-          className="field"
           placeholder="owner/repo"
           value={value}
           readOnly={looking}
           aria-disabled={looking}
-          onChange={(event) => onChange(event.target.value)}
+          onChange={onChange}
           onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && can && onLook()}
         />
-      </label>
+      </Labelled>
       <p className="note">
         <strong>Installs through the skills CLI</strong> (an npm package, run with npx), which reports installs to its
         maker. Skills land in {STORE}.

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef, useState } from "react";
 import type { SkillPlaces, TargetId } from "../../../shared/library/skills";
 import { PixelIcon } from "../../pixel/PixelIcon";
 import { PathText } from "../../ui/PathText";
+import { onResize } from "../../ui/together";
 import { CLAUDES_OWN } from "../usage/libraryUsage";
 import { shortPath } from "./skillGroups";
 import "./where.css";
@@ -157,9 +158,7 @@ function useCables(panel: React.RefObject<HTMLElement | null>, sockets: number):
       setCables({ height: strip!.height, copy: middle(copy!), ends: find(".socket").map(middle) });
     };
     measure();
-    const watch = new ResizeObserver(measure);
-    watch.observe(panel.current!);
-    return () => watch.disconnect();
+    return onResize(measure, panel.current!);
   }, [panel, sockets]);
   return cables;
 }

@@ -3,7 +3,7 @@ import type { LookVersion, Swatch } from "../../../shared/looks/state";
 import { counted } from "../../../shared/words";
 import { useChatModState } from "../../state/looks";
 import { moveFocus } from "../../ui/arrowKeys";
-import { Button, DangerButton, MainButton, SmallButton } from "../../ui/Controls";
+import { Button, DangerButton, Field, MainButton, SmallButton } from "../../ui/Controls";
 import { momentLabel } from "../../ui/days";
 import { OutlineIcon } from "../../ui/Icons";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
@@ -102,13 +102,12 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
         onClose();
       }}
     >
-      <input
-        className="field"
+      <Field
         aria-label={`Name for v${version.n}`}
         placeholder={`v${version.n}`}
         maxLength={40}
         value={name}
-        onChange={({ target }) => setName(target.value)}
+        onChange={setName}
       />
       <button type="submit" className="btn">
         Save

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { errText } from "../../../bridge/errors";
 import { Modal } from "../../ui/Modal";
 import { typingIn } from "../../ui/shortcuts";
-import { listen } from "../../ui/together";
+import { listen, onResize } from "../../ui/together";
 import { add, empty, redo, type Shape, type ShapeHistory, undo } from "./annotate";
 import { MarkCanvas, paint } from "./MarkCanvas";
 import { FIRST_PEN, MarkTools } from "./MarkTools";
@@ -40,13 +40,11 @@ function useRoom(stage: RefObject<HTMLElement | null>): { width: number; height:
   useLayoutEffect(() => {
     const element = stage.current;
     if (!element) return;
-    const observer = new ResizeObserver(([entry]) => {
+    return onResize((entry) => {
       // In the app's zoom it has parts of pixels: rounded up, the whole picture would need a scrollbar.
-      const { inlineSize, blockSize } = entry!.borderBoxSize[0]!;
+      const { inlineSize, blockSize } = entry.borderBoxSize[0]!;
       setRoom({ width: Math.floor(inlineSize), height: Math.floor(blockSize) });
-    });
-    observer.observe(element);
-    return () => observer.disconnect();
+    }, element);
   }, [stage]);
   return room;
 }

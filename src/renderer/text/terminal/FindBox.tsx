@@ -1,5 +1,6 @@
 import type { Terminal } from "@xterm/xterm";
 import { useLayoutEffect, useRef, useState } from "react";
+import { Field } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { withKeyboard, writeOver } from "../../ui/keyboard";
 import { findMatches, type Match, stepMatch } from "./findMatches";
@@ -63,13 +64,12 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
 
   return (
     <div ref={withKeyboard} className="across find-box" role="search">
-      <input
+      <Field
         ref={field}
-        className="field"
         aria-label="Find in terminal"
         placeholder="Find"
         value={query}
-        onChange={(event) => search(event.target.value, matchCase)}
+        onChange={(text) => search(text, matchCase)}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return;
           if (event.key === "Enter") step(event.shiftKey ? -1 : 1);

@@ -6,7 +6,7 @@ import { tellAgent } from "../../state/agentActions";
 import { useAgentsHere } from "../../state/agents";
 import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
-import { Check, Labelled, Segments } from "../../ui/Controls";
+import { Check, Labelled, Segments, TextField } from "../../ui/Controls";
 import { useAttempt } from "../../ui/useAttempt";
 import { useChange } from "../change";
 
@@ -72,13 +72,13 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
         </select>
       </Labelled>
       <Segments<Mode> label="What to ask" value={mode} choices={MODES} onChange={setMode} />
-      <textarea
-        className="field grow-box"
+      <TextField
+        className="grow-box"
         rows={2}
         aria-label="What to say"
         placeholder={mode === "ask" ? "Your question" : "Anything to add? (optional)"}
         value={words}
-        onChange={({ target }) => setWords(target.value)}
+        onChange={setWords}
       />
       <Check label={`Open ${agent?.name ?? "its"} chat after sending`} checked={openChat} onChange={setOpenChat} />
       <button

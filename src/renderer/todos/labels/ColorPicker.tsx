@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect, useState } from "react";
 import { isLabelColor, LABEL_PRESETS } from "../../../shared/todos/labels";
 import { moveFocus } from "../../ui/arrowKeys";
-import { SmallButton } from "../../ui/Controls";
+import { Field, SmallButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 
@@ -61,12 +61,12 @@ export function ColorPicker({ name, color, onPick }: ColorPickerProps) {
           </div>
           <div className="across line">
             <i className="swatch-btn" style={look(isValid ? typed : color)} />
-            <input
-              className="field one-line"
+            <Field
+              className="one-line"
               aria-label="Colour as #rrggbb"
               spellCheck={false}
               value={typed}
-              onChange={({ target }) => setTyped(target.value.trim())}
+              onChange={(text) => setTyped(text.trim())}
               onKeyDown={(event) => event.key === "Enter" && pickTyped()}
             />
             <SmallButton disabled={!isValid} onClick={pickTyped}>

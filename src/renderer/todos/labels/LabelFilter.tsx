@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { moveFocus } from "../../ui/arrowKeys";
+import { MenuItem } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
@@ -47,32 +48,17 @@ export function LabelFilter({ board, active, onPick }: LabelFilterProps) {
       {open === "menu" && (
         <Popup label="Filter by label" role="menu" className="label-menu" onClose={close}>
           <div ref={withKeyboard} onKeyDown={(event) => moveFocus(event, "button")}>
-            <button
-              type="button"
-              role="menuitemradio"
-              className="menu-item"
-              aria-checked={active === undefined}
-              onClick={() => pick()}
-            >
+            <MenuItem role="menuitemradio" aria-checked={active === undefined} onClick={() => pick()}>
               Any label
-            </button>
+            </MenuItem>
             {labels.map(({ name, color }) => (
-              <button
-                key={name}
-                type="button"
-                role="menuitemradio"
-                className="menu-item"
-                aria-checked={name === active}
-                onClick={() => pick(name)}
-              >
+              <MenuItem key={name} role="menuitemradio" aria-checked={name === active} onClick={() => pick(name)}>
                 <LabelChip name={name} color={color} />
                 <span className="end">{counts.get(name) ?? 0}</span>
-              </button>
+              </MenuItem>
             ))}
             <hr className="menu-line" />
-            <button type="button" role="menuitem" className="menu-item" onClick={() => setOpen("manager")}>
-              Manage labels…
-            </button>
+            <MenuItem onClick={() => setOpen("manager")}>Manage labels…</MenuItem>
           </div>
         </Popup>
       )}

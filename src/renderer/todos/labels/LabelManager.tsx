@@ -2,7 +2,7 @@ import { useContext, useState } from "react";
 import type { TodoLabel } from "../../../shared/todos/board";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { LinkButton } from "../../ui/Controls";
+import { Field, LinkButton } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { useChange } from "../change";
@@ -74,11 +74,11 @@ function LabelLine({ label: { name, color }, count }: { label: TodoLabel; count:
         color={color}
         onPick={(picked) => void change((todos, folder) => todos.recolorLabel(folder, name, picked))}
       />
-      <input
-        className="field one-line"
+      <Field
+        className="one-line"
         aria-label={`Name of ${name}`}
         value={typed ?? name}
-        onChange={({ target }) => setTyped(target.value)}
+        onChange={setTyped}
         onBlur={rename}
         onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.currentTarget.blur()}
       />

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { TodoBoard } from "../../../shared/todos/board";
 import { moveFocus } from "../../ui/arrowKeys";
+import { MenuItem } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Popup } from "../../ui/Popup";
 import { colorOf, LabelChip } from "./LabelChip";
@@ -50,9 +51,9 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
               {labels
                 .filter(({ name }) => !names.includes(name))
                 .map(({ name, color }) => (
-                  <button key={name} type="button" role="menuitem" className="menu-item" onClick={() => add(name)}>
+                  <MenuItem key={name} onClick={() => add(name)}>
                     <LabelChip name={name} color={color} />
-                  </button>
+                  </MenuItem>
                 ))}
               <input
                 ref={withKeyboard}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef, useState } from "react";
+import { onResize } from "../../ui/together";
 import { type Column, linesFor } from "./scale";
 import "./chart.css";
 
@@ -39,10 +40,8 @@ function useSize<E extends HTMLElement>() {
       const { width, height } = element.current!.getBoundingClientRect();
       setSize({ width: Math.floor(width), height: Math.round(height) });
     };
-    const observer = new ResizeObserver(measure);
-    observer.observe(element.current!);
     measure();
-    return () => observer.disconnect();
+    return onResize(measure, element.current!);
   }, []);
   return [element, size] as const;
 }

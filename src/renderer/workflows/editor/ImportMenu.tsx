@@ -3,9 +3,11 @@ import { errText } from "../../../bridge/errors";
 import type { OtherWorkspace, WorkflowEntry } from "../../../shared/workflows/entries";
 import { Segments, SmallButton, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
+import { lookUp } from "../../ui/lookUp";
 import { Popup } from "../../ui/Popup";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 
 interface ImportMenuProps {
   folder: string | undefined;
@@ -17,31 +19,16 @@ interface ImportMenuProps {
 export function ImportMenu({ folder, onImported, onClose }: ImportMenuProps) {
   const [others, setOthers] = useState<readonly OtherWorkspace[]>();
   const [target, setTarget] = useState<"project" | "global">(folder ? "project" : "global");
-  const [error, setError] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, error, setError, attempt } = useAttempt();
   const body = useRef<HTMLDivElement>(null);
   useEsc(body, onClose);
-  useEffect(() => {
-    let stale = false;
-    qm.workflows.others(folder).then(
-      (found) => stale || setOthers(found),
-      (failure) => stale || setError(errText(failure)),
-    );
-    return () => {
-      stale = true;
-    };
-  }, [folder]);
+  useEffect(
+    () => lookUp(() => qm.workflows.others(folder), setOthers, { fail: (failure) => setError(errText(failure)) }),
+    [folder, setError],
+  );
 
-  const take = async (project: string, id: string) => {
-    setBusy(true);
-    setError("");
-    try {
-      onImported(await qm.workflows.import(project, id, folder, target));
-    } catch (failure) {
-      setError(errText(failure));
-      setBusy(false);
-    }
-  };
+  const take = (project: string, id: string) =>
+    attempt(() => qm.workflows.import(project, id, folder, target).then(onImported));
   return (
     <Popup label="Import a workflow" className="import-workflow">
       <div ref={body}>

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from "react";
-import { QuietButton, SmallButton } from "../../ui/Controls";
+import { Field, QuietButton, SmallButton } from "../../ui/Controls";
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 
 const MAX_NAME = 60;
@@ -45,12 +45,11 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
   };
   return (
     <form ref={withKeyboard} className="shrinks across name-edit" onSubmit={submit}>
-      <input
-        className="field"
+      <Field
         aria-label="Workflow name"
         maxLength={MAX_NAME}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={setText}
         onKeyDown={(event) => {
           if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
           event.preventDefault();

@@ -8,6 +8,7 @@ import { IconButton } from "../../ui/Icons";
 import { openAndFocus, takeOver } from "../../ui/keyboard";
 import { useEsc } from "../../ui/popups";
 import { qm } from "../../ui/qm";
+import { onResize } from "../../ui/together";
 import { AddStepMenu } from "../flow/AddStepMenu";
 import { cardAt, FlowCanvas, type FlowEdits, leaveCard } from "../flow/FlowCanvas";
 import { addStep, duplicateStep, insertStepAt, moveAfter, moveStep, moveStepTo, removeStep } from "../flow/stepEdit";
@@ -39,11 +40,7 @@ export function StepEditor({ agentId, folder, view, marks, onWaits, onView }: St
   const skills = useSkills();
   const frame = useRef<HTMLDivElement>(null);
   const [wide, setWide] = useState(true);
-  useEffect(() => {
-    const watch = new ResizeObserver(([entry]) => setWide(entry!.contentRect.width >= FLOW_MIN));
-    watch.observe(frame.current!);
-    return () => watch.disconnect();
-  }, []);
+  useEffect(() => onResize(({ contentRect }) => setWide(contentRect.width >= FLOW_MIN), frame.current!), []);
   const { edited = 0, skills: states } = view;
   const undoing = (edited > 0 || problem) && (
     <p className="note">

@@ -15,7 +15,7 @@ import {
 import type { SkillStates } from "../../../shared/workflows/entries";
 import { PixelIcon, type PixelIconName } from "../../pixel/PixelIcon";
 import { AddItemMenu } from "../../ui/AddItemMenu";
-import { Labelled, Segments, Select, SmallButton } from "../../ui/Controls";
+import { Field, Labelled, Segments, Select, SmallButton, TextField } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import {
   DOERS,
@@ -120,22 +120,20 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
         ))}
         <b>{WHO[doer].label}</b> <span className="faint">{WHO[doer].does}</span>
       </div>
-      <input
-        className="field"
+      <Field
         aria-label={`Name of step ${number}`}
         maxLength={40}
         placeholder={stepName({ kind })}
         value={name}
-        onChange={(event) => set({ name: event.target.value })}
+        onChange={(name) => set({ name })}
       />
-      <textarea
-        className="field"
+      <TextField
         rows={3}
         aria-label={`Brief of step ${number}`}
         maxLength={BRIEF_MAX}
         placeholder={BRIEF_HINT[kind]}
         value={brief}
-        onChange={(event) => set({ brief: event.target.value })}
+        onChange={(brief) => set({ brief })}
       />
       {asksYouButNever(step) && <NeverAsks {...{ workflow, place, change }} />}
       {kind === "work" && <Finisher {...{ workflow, place, change }} />}
@@ -152,36 +150,29 @@ export function StepInspector({ workflow, place, skills, states, change }: StepI
       {kind === "check" && (
         <>
           <Labelled label="Command">
-            <input
-              className="field code"
+            <Field
+              className="code"
               maxLength={300}
               placeholder="The command to run, such as npm test"
               value={run}
-              onChange={(event) => set({ run: event.target.value })}
+              onChange={(run) => set({ run })}
             />
           </Labelled>
           <Labelled label="Retries">
-            <input
-              className="field"
+            <Field
               type="number"
               min={0}
               max={5}
               placeholder="2"
               value={retries ?? ""}
-              onChange={(event) => set({ retries: event.target.value ? Number(event.target.value) : undefined })}
+              onChange={(text) => set({ retries: text ? Number(text) : undefined })}
             />
           </Labelled>
         </>
       )}
       {kind === "audit" && (
         <Labelled label="Reviewer model">
-          <input
-            className="field"
-            maxLength={40}
-            placeholder="by the dial"
-            value={model}
-            onChange={(event) => set({ model: event.target.value })}
-          />
+          <Field maxLength={40} placeholder="by the dial" value={model} onChange={(model) => set({ model })} />
         </Labelled>
       )}
       {SKILL_KINDS.includes(kind) && (
@@ -259,21 +250,21 @@ function Finisher({ workflow, place, change }: Edited) {
             The agent does what the brief says, then reports the step. You answer once, on one card.
           </span>
           <span className="two-fields">
-            <input
-              className="shrinks field"
+            <Field
+              className="shrinks"
               aria-label={`Done button of step ${number}`}
               maxLength={40}
               placeholder="Approve"
               value={confirm}
-              onChange={(event) => change(setStep(workflow, place, { confirm: event.target.value }))}
+              onChange={(confirm) => change(setStep(workflow, place, { confirm }))}
             />
-            <input
-              className="shrinks field"
+            <Field
+              className="shrinks"
               aria-label={`Send-back button of step ${number}`}
               maxLength={40}
               placeholder="Send back"
               value={reject}
-              onChange={(event) => change(setStep(workflow, place, { reject: event.target.value }))}
+              onChange={(reject) => change(setStep(workflow, place, { reject }))}
             />
           </span>
         </>

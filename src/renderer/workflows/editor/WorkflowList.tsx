@@ -6,7 +6,7 @@ import { allOffHere, defaultWorkflow, isOffHere, withAllOff, withOff } from "../
 import type { Run } from "../../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../../state/preferences";
 import { useFolder } from "../../state/projects";
-import { SmallButton, SmallMainButton, Switch, Wrong } from "../../ui/Controls";
+import { MenuItem, SmallButton, SmallMainButton, Switch, TextField, Wrong } from "../../ui/Controls";
 import { Caret } from "../../ui/Icons";
 import { withKeyboard } from "../../ui/keyboard";
 import { List, Row } from "../../ui/List";
@@ -142,15 +142,14 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
   if (describing) {
     return (
       <div className="top-bar describe">
-        <textarea
+        <TextField
           ref={withKeyboard}
-          className="field"
           rows={3}
           aria-label="Describe a workflow"
           placeholder="Describe a workflow to the builder, e.g. every change to billing needs a security review and a second approval"
           disabled={!folder || starting}
           value={text}
-          onChange={(event) => setText(event.target.value)}
+          onChange={setText}
           onKeyDown={onKeyDown}
         />
         <SmallMainButton disabled={!folder || starting || !words} onClick={() => onStart(words)}>
@@ -218,12 +217,12 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
 }
 
 const NewEntry = ({ label, about, onPick }: { label: string; about: string; onPick(): void }) => (
-  <button type="button" role="menuitem" className="menu-item kind" onClick={onPick}>
+  <MenuItem className="menu-item kind" onClick={onPick}>
     <span>
       <strong>{label}</strong>
       <small>{about}</small>
     </span>
-  </button>
+  </MenuItem>
 );
 
 const Workspace = ({ folder, off }: { folder: string; off: boolean }) => (

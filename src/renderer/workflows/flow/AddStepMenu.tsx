@@ -1,6 +1,7 @@
 import { BaseEdge, EdgeLabelRenderer, type EdgeProps, getStraightPath } from "@xyflow/react";
 import { OFFERED, type StepKind } from "../../../shared/workflows/definition";
 import { PixelIcon } from "../../pixel/PixelIcon";
+import { MenuItem } from "../../ui/Controls";
 import { DropMenu } from "../../ui/Popup";
 import { DoerIcon } from "./DoerIcon";
 import { whoOf } from "./stepEdit";
@@ -9,13 +10,13 @@ import { DOES, type Insert, KIND_LABEL } from "./stepWords";
 /** The kinds that a new step can take. */
 const Kinds = ({ onPick }: { onPick(kind: StepKind): void }) =>
   OFFERED.map((kind) => (
-    <button key={kind} type="button" role="menuitem" className="menu-item kind" onClick={() => onPick(kind)}>
+    <MenuItem key={kind} className="menu-item kind" onClick={() => onPick(kind)}>
       <DoerIcon doer={whoOf(kind)} />
       <span>
         <strong>{KIND_LABEL[kind]}</strong>
         <small>{DOES[kind]}</small>
       </span>
-    </button>
+    </MenuItem>
   ));
 
 export const AddStepMenu = ({ onAdd }: { onAdd(kind: StepKind): void }) => (

@@ -11,7 +11,8 @@ import {
   ReactFlow,
   type ReactFlowInstance,
 } from "@xyflow/react";
-import { SmallButton, SmallMainButton, Wrong } from "../../ui/Controls";
+import { SmallButton, SmallMainButton, TextField, Wrong } from "../../ui/Controls";
+import { onResize } from "../../ui/together";
 import { useAttempt } from "../../ui/useAttempt";
 import "@xyflow/react/dist/style.css";
 import { type RefObject, useEffect, useMemo, useRef, useState } from "react";
@@ -162,14 +163,13 @@ function CardAnswers({ data }: { data: CardData }) {
       {action?.kind === "approve" && along.said && <p className="warning">{along.said}</p>}
       {action && isWriting ? (
         <>
-          <textarea
+          <TextField
             ref={withKeyboard}
-            className="field"
             rows={2}
             aria-label={`What should change in ${step.name}?`}
             placeholder="What should change?"
             value={note}
-            onChange={(event) => setNote(event.target.value)}
+            onChange={setNote}
             onKeyDown={(event) => {
               if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
               event.preventDefault();
@@ -322,13 +322,11 @@ function useShown(pane: RefObject<HTMLDivElement | null>, run: string) {
   useEffect(() => {
     if (!pane.current) return;
     let width = pane.current.clientWidth;
-    const watch = new ResizeObserver(() => {
+    return onResize(() => {
       if (pane.current!.clientWidth === width) return;
       width = pane.current!.clientWidth;
       if (chart.current) void show(chart.current, pane.current!);
-    });
-    watch.observe(pane.current);
-    return () => watch.disconnect();
+    }, pane.current);
   }, [pane, run]);
   return {
     onInit: (made: ReactFlowInstance<Card>) => {

@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 import { counted } from "../../../shared/words";
-import { Labelled, Wrong } from "../../ui/Controls";
+import { Labelled, TextField, Wrong } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { openAndFocus } from "../../ui/keyboard";
 
@@ -29,10 +29,10 @@ export const TooLong = ({ text, max }: { text: string; max: number }) =>
   );
 
 /** A few words of the person's. The field takes the keyboard only when they open it, not when its card comes again. */
-export const NoteField = ({ label, max, onChange, ...field }: NoteFieldProps) => (
+export const NoteField = ({ label, max, ...field }: NoteFieldProps) => (
   <div className="note-field">
     <Labelled label={label}>
-      <textarea className="field" {...field} onChange={(event) => onChange(event.target.value)} />
+      <TextField {...field} />
     </Labelled>
     <TooLong text={field.value} max={max} />
   </div>

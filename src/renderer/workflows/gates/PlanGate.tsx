@@ -8,7 +8,7 @@ import { CardKey } from "../../prompts/CardKey";
 import { useCardKeys } from "../../prompts/useCardKeys";
 import { checkText } from "../../state/runs/cost";
 import { LateMarkdown } from "../../text/markdown/LateMarkdown";
-import { Button, MainButton, Segments, Wrong } from "../../ui/Controls";
+import { Button, Field, MainButton, Segments, Wrong } from "../../ui/Controls";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { TaskNotices } from "../TaskNotices";
@@ -44,15 +44,7 @@ interface AnswerProps {
 
 function Answer({ question: { text, options }, value, onAnswer }: AnswerProps) {
   if (options.length === 0)
-    return (
-      <input
-        className="field"
-        aria-label={text}
-        placeholder="Your answer"
-        value={value}
-        onChange={(event) => onAnswer(event.target.value)}
-      />
-    );
+    return <Field aria-label={text} placeholder="Your answer" value={value} onChange={onAnswer} />;
   const choices = [...new Set(options)].map((option) => ({ value: option, label: option }));
   return <Segments className="picks" label={text} value={value} choices={choices} onChange={onAnswer} />;
 }

@@ -1,31 +1,20 @@
 import { useState } from "react";
-import { errText } from "../../../bridge/errors";
 import type { Run } from "../../../shared/workflows/run";
 import { Button, DangerButton, Wrong } from "../../ui/Controls";
 import { withKeyboard } from "../../ui/keyboard";
 import { Modal } from "../../ui/Modal";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 
 /** Ends a run that goes on, after a question. */
 export function EndRun({ run }: { run: Run }) {
   const [asking, setAsking] = useState(false);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, error, setError, attempt } = useAttempt();
   const leave = () => {
     setAsking(false);
     setError("");
   };
-  const end = async () => {
-    setError("");
-    setBusy(true);
-    try {
-      await qm.workflows.endRun(run.id);
-      leave();
-    } catch (failure) {
-      setError(errText(failure));
-    }
-    setBusy(false);
-  };
+  const end = () => attempt(() => qm.workflows.endRun(run.id).then(leave));
   // The question stays when the run ends meanwhile: its answer then says so.
   if (run.status !== "open" && !asking) return null;
   return (

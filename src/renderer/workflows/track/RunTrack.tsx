@@ -11,6 +11,7 @@ import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
 import { qm } from "../../ui/qm";
 import { run } from "../../ui/toasts";
+import { onResize } from "../../ui/together";
 import "./track.css";
 
 const ICON: Record<StepKind, IconName> = {
@@ -128,10 +129,8 @@ function useRoom(row: RefObject<HTMLElement | null>, said: string) {
       }
     };
     choose();
-    const watch = new ResizeObserver(choose);
     // Its parts, too: they grow once their font is there.
-    for (const part of [box, ...box.children]) watch.observe(part);
-    return () => watch.disconnect();
+    return onResize(choose, box, ...box.children);
   }, [row, said]);
 }
 

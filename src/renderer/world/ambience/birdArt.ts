@@ -1,4 +1,5 @@
 import type { Colors } from "../../pixel/palette";
+import { sheet } from "../../pixel/sheet";
 import type { PixelRows } from "../../pixel/sprites";
 
 export const BIRD_COLORS: Colors = {
@@ -13,32 +14,18 @@ export const BIRD_COLORS: Colors = {
 };
 
 /** Both beats of its wings, flying to the right. */
-export const FLYING: readonly [PixelRows, PixelRows] = [
-  [
-    "...ooo.......",
-    "...ogGoo.....",
-    "....ogGGo.oo.",
-    "....oggGooggo",
-    ".ooo.oggggveb",
-    "oGGgoogggvvoo",
-    ".ooggggggwwo.",
-    "...ooggwwoo..",
-    ".....ooooo...",
-    ".............",
-  ],
-  [
-    ".............",
-    ".............",
-    "..........oo.",
-    "....oooooggo.",
-    ".oooggggggveb",
-    "oGGggGGGgvvoo",
-    ".oogGGGGgwwo.",
-    "...oGGGGwoo..",
-    "....oGGGo....",
-    ".....ooo.....",
-  ],
-];
+export const FLYING: readonly PixelRows[] = sheet(
+  "...ooo.......|.............",
+  "...ogGoo.....|.............",
+  "....ogGGo.oo.|..........oo.",
+  "....oggGooggo|....oooooggo.",
+  ".ooo.oggggveb|.oooggggggveb",
+  "oGGgoogggvvoo|oGGggGGGgvvoo",
+  ".ooggggggwwo.|.oogGGGGgwwo.",
+  "...ooggwwoo..|...oGGGGwoo..",
+  ".....ooooo...|....oGGGo....",
+  ".............|.....ooo.....",
+);
 
 export const LEDGE_BIRD: PixelRows = [
   "....oo..",

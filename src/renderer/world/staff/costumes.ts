@@ -1,12 +1,13 @@
 // What each of the staff wears over the common figure: a head from row 0, clothes from row 12. A blank takes away what
 // is under it.
+import { views } from "../../pixel/sheet";
 import type { PixelRows, View } from "../../pixel/sprites";
 
 type Layers = Readonly<Record<View, PixelRows>>;
 
 export interface Costume {
   hair: number;
-  head: Layers;
+  head?: Layers;
   clothes: Layers;
   /** Their own legs, by step. */
   legs?: Readonly<Record<"front" | "side", Readonly<Record<"stand" | "walk1" | "walk2", PixelRows>>>>;
@@ -14,122 +15,49 @@ export interface Costume {
   stout?: number;
 }
 
-const NONE: PixelRows = [];
-
 /** Tousled, in a neckerchief and a long white apron. */
 const BOY: Costume = {
   hair: 3,
-  head: { front: NONE, back: NONE, side: NONE },
-  clothes: {
-    front: [
-      "......rrrr......",
-      ".....w.rR.w.....",
-      ".....w.rR.w.....",
-      ".....wwwwww.....",
-      ".....wwwwww.....",
-      ".....WwwwwW.....",
-      "....wwwwwwww....",
-      "....owwwwwwo....",
-      "....owwwwwwo....",
-      "....oWWWWWWo....",
-    ],
-    back: [
-      ".....rrrrrr.....",
-      ".....wrrrrw.....",
-      "......w..w......",
-      ".......ww.......",
-      "................",
-      ".....wwWWww.....",
-      "......w..w......",
-      "......w..w......",
-    ],
-    side: [
-      ".......rrrr.....",
-      ".........rr.....",
-      "..........ww....",
-      "..........ww....",
-      "..........ww....",
-      "..........ww....",
-      ".....wwwwwwwo...",
-      "........wwwwo...",
-      "........wwwwo...",
-      "........WWWWo...",
-    ],
-  },
+  clothes: views(
+    "......rrrr......|.....rrrrrr.....|.......rrrr.....",
+    ".....w.rR.w.....|.....wrrrrw.....|.........rr.....",
+    ".....w.rR.w.....|......w..w......|..........ww....",
+    ".....wwwwww.....|.......ww.......|..........ww....",
+    ".....wwwwww.....|................|..........ww....",
+    ".....WwwwwW.....|.....wwWWww.....|..........ww....",
+    "....wwwwwwww....|......w..w......|.....wwwwwwwo...",
+    "....owwwwwwo....|......w..w......|........wwwwo...",
+    "....owwwwwwo....|................|........wwwwo...",
+    "....oWWWWWWo....|................|........WWWWo...",
+  ),
 };
 
 /** Bald on top, with a moustache, a tie and a belly. */
 const SUPERVISOR: Costume = {
   hair: 0,
   stout: 1,
-  head: {
-    front: [
-      "................",
-      ".....oooooo.....",
-      "....oswwssso....",
-      "...osswsssSso...",
-      "...osssssssso...",
-      "..oohssssssho...",
-      "..ohhhhsshhhho..",
-      "..ohsesssseSho..",
-      "...osesssseSo...",
-      "...oshhhhhhso...",
-    ],
-    back: [
-      "................",
-      ".....oooooo.....",
-      "....oswwssso....",
-      "...osswsssSso...",
-      "...osssssssSo...",
-      "..ohhssssSShho..",
-      "..ohhhhhhhhhho..",
-      "..ohhhhhhhhhho..",
-      "...oHhhhhhhHo...",
-      "...oHHHHHHHHo...",
-      "....osSSSSso....",
-    ],
-    side: [
-      "                ",
-      "     oooooo     ",
-      "    osswwsso    ",
-      "   ossssssso    ",
-      "   ossssssso    ",
-      "  oohhssssso    ",
-      "..ohhhhshhho....",
-      "..ohhhs.........",
-      "...ohhs.........",
-      "...ohss.hhhh....",
-    ],
-  },
-  clothes: {
-    front: [
-      "...occlyylcco...",
-      "..occclyylccco..",
-      ".occcccyycccCco.",
-      ".ocoCccyyccCoco.",
-      ".osocccYycccoso.",
-      ".osobbbggbbboso.",
-      "..ooppppppppoo..",
-    ],
-    back: [
-      "...occllllcco...",
-      "..occccccccCco..",
-      ".occcccccccCcco.",
-      ".ocoCccccccCoco.",
-      ".osoccccccccoso.",
-      ".osobbbbbbbboso.",
-      "..ooppppppppoo..",
-    ],
-    side: [
-      "....occccclo....",
-      "...occccccyyo...",
-      "...occccccyyyo..",
-      "...ocoCCocccyo..",
-      "...ocossocccco..",
-      "...obossobbbgo..",
-      "....oppooppppo..",
-    ],
-  },
+  head: views(
+    "................|................|                ",
+    ".....oooooo.....|.....oooooo.....|     oooooo     ",
+    "....oswwssso....|....oswwssso....|    osswwsso    ",
+    "...osswsssSso...|...osswsssSso...|   ossssssso    ",
+    "...osssssssso...|...osssssssSo...|   ossssssso    ",
+    "..oohssssssho...|..ohhssssSShho..|  oohhssssso    ",
+    "..ohhhhsshhhho..|..ohhhhhhhhhho..|..ohhhhshhho....",
+    "..ohsesssseSho..|..ohhhhhhhhhho..|..ohhhs.........",
+    "...osesssseSo...|...oHhhhhhhHo...|...ohhs.........",
+    "...oshhhhhhso...|...oHHHHHHHHo...|...ohss.hhhh....",
+    "................|....osSSSSso....|................",
+  ),
+  clothes: views(
+    "...occlyylcco...|...occllllcco...|....occccclo....",
+    "..occclyylccco..|..occccccccCco..|...occccccyyo...",
+    ".occcccyycccCco.|.occcccccccCcco.|...occccccyyyo..",
+    ".ocoCccyyccCoco.|.ocoCccccccCoco.|...ocoCCocccyo..",
+    ".osocccYycccoso.|.osoccccccccoso.|...ocossocccco..",
+    ".osobbbggbbboso.|.osobbbbbbbboso.|...obossobbbgo..",
+    "..ooppppppppoo..|..ooppppppppoo..|....oppooppppo..",
+  ),
   legs: {
     front: {
       stand: ["...oppppppppo...", "...opppoopppo...", "...opppoopppo...", "..okkkkookkkko..", "..oooooooooooo.."],
@@ -147,24 +75,27 @@ const SUPERVISOR: Costume = {
 /** A grey knot, round golden glasses and a long dress. */
 const LIBRARIAN: Costume = {
   hair: 2,
-  head: {
-    front: ["", "", "", "", "", "", "....fff..fff....", "...ofewffewfo...", "...ofewffewfo...", "....fff..fff...."],
-    back: NONE,
-    side: ["", "", "", "", "", "", ".......ffff.....", ".....fffwef.....", ".......fwef.....", ".......ffff....."],
-  },
-  clothes: {
-    front: [
-      ".....wwwwww.....",
-      "......wggw......",
-      ".......ww.......",
-      "................",
-      "................",
-      "................",
-      "...ooccccccoo...",
-    ],
-    back: [".....wwwwww.....", "......wwww......", "", "", "", "", "...ooccccccoo..."],
-    side: [".......wwww.....", "........wwg.....", "", "", "", "", "....occccccco..."],
-  },
+  head: views(
+    "................|................|................",
+    "................|................|................",
+    "................|................|................",
+    "................|................|................",
+    "................|................|................",
+    "................|................|................",
+    "....fff..fff....|................|.......ffff.....",
+    "...ofewffewfo...|................|.....fffwef.....",
+    "...ofewffewfo...|................|.......fwef.....",
+    "....fff..fff....|................|.......ffff.....",
+  ),
+  clothes: views(
+    ".....wwwwww.....|.....wwwwww.....|.......wwww.....",
+    "......wggw......|......wwww......|........wwg.....",
+    ".......ww.......|................|................",
+    "................|................|................",
+    "................|................|................",
+    "................|................|................",
+    "...ooccccccoo...|...ooccccccoo...|....occccccco...",
+  ),
   legs: {
     front: {
       stand: ["...occcccccco...", "...oCccccccCo...", "..oCccCccCccCo..", "..oooooooooooo..", "....okkookko...."],
@@ -180,197 +111,91 @@ const LIBRARIAN: Costume = {
 };
 
 /** As worn by those who bring something. */
-const DELIVERY_CAP: Layers = {
-  front: [
-    "................",
-    ".....oooooo.....",
-    "....orllrrro....",
-    "...orlrrrrrro...",
-    "...orrrwwrrro...",
-    "...oRRRwwRRRo...",
-    "...oooooooooo...",
-  ],
-  back: [
-    "................",
-    ".....oooooo.....",
-    "....orrrrrro....",
-    "...orrrrrrrro...",
-    "...orrrrrrrro...",
-    "...oRRooooRRo...",
-  ],
-  side: [
-    "                ",
-    "    oooooo      ",
-    "   orllrrro     ",
-    "   orlrrrrwo    ",
-    "   orrrrrrwo    ",
-    "   orrrrrrRoooo ",
-    "...oHHHHooRRRRo.",
-    "..........oooo..",
-  ],
-};
+const DELIVERY_CAP: Layers = views(
+  "................|................|                ",
+  ".....oooooo.....|.....oooooo.....|    oooooo      ",
+  "....orllrrro....|....orrrrrro....|   orllrrro     ",
+  "...orlrrrrrro...|...orrrrrrrro...|   orlrrrrwo    ",
+  "...orrrwwrrro...|...orrrrrrrro...|   orrrrrrwo    ",
+  "...oRRRwwRRRo...|...oRRooooRRo...|   orrrrrrRoooo ",
+  "...oooooooooo...|................|...oHHHHooRRRRo.",
+  "................|................|..........oooo..",
+);
 
 /** A bag at the hip, its strap across a jacket. */
 const COURIER: Costume = {
   hair: 0,
   head: DELIVERY_CAP,
-  clothes: {
-    front: [
-      "....mm..........",
-      ".....mm.........",
-      "......mm........",
-      ".......mmooooo..",
-      "........oMMMMMo.",
-      "........oMMgMMo.",
-      "........ommmmmo.",
-      ".........ooooo..",
-    ],
-    back: [
-      "..........mm....",
-      ".........mm.....",
-      "........mm......",
-      "..ooooomm.......",
-      ".oMMMMMo........",
-      ".oMMMMMo........",
-      ".ommmmmo........",
-      "..ooooo.........",
-    ],
-    side: [
-      "........mm......",
-      ".......mm.......",
-      "......mm........",
-      "...ooooom.......",
-      "..oMMMMMo.......",
-      "..oMMgMMo.......",
-      "..ommmmmo.......",
-      "...ooooo........",
-    ],
-  },
+  clothes: views(
+    "....mm..........|..........mm....|........mm......",
+    ".....mm.........|.........mm.....|.......mm.......",
+    "......mm........|........mm......|......mm........",
+    ".......mmooooo..|..ooooomm.......|...ooooom.......",
+    "........oMMMMMo.|.oMMMMMo........|..oMMMMMo.......",
+    "........oMMgMMo.|.oMMMMMo........|..oMMgMMo.......",
+    "........ommmmmo.|.ommmmmo........|..ommmmmo.......",
+    ".........ooooo..|..ooooo.........|...ooooo........",
+  ),
 };
 
 /** A striped shirt under a red cap. */
 const PIZZA: Costume = {
   hair: 0,
   head: DELIVERY_CAP,
-  clothes: {
-    front: [
-      "......wwww......",
-      "....wcwccwcw....",
-      "...wcwcwwcwcw...",
-      ".....cwccwc.....",
-      ".....cwccwc.....",
-      ".....cwccwc.....",
-    ],
-    back: [
-      "......wwww......",
-      "....wcwccwcw....",
-      "...wcwcwwcwcw...",
-      ".....cwccwc.....",
-      ".....cwccwc.....",
-      ".....cwccwc.....",
-    ],
-    side: [
-      ".......www......",
-      ".....wcwcwcw....",
-      ".....wcwcwcw....",
-      "..........wc....",
-      "..........wc....",
-      "..........wc....",
-    ],
-  },
+  clothes: views(
+    "......wwww......|......wwww......|.......www......",
+    "....wcwccwcw....|....wcwccwcw....|.....wcwcwcw....",
+    "...wcwcwwcwcw...|...wcwcwwcwcw...|.....wcwcwcw....",
+    ".....cwccwc.....|.....cwccwc.....|..........wc....",
+    ".....cwccwc.....|.....cwccwc.....|..........wc....",
+    ".....cwccwc.....|.....cwccwc.....|..........wc....",
+  ),
 };
 
 /** A helmet, and the mark of git on the chest. */
 const GIT: Costume = {
   hair: 0,
-  head: {
-    front: [
-      "....oooooooo....",
-      "...orrllrrrro...",
-      "..orrllrrrrrro..",
-      "..orlrrrrrrrro..",
-      "..orrrrrrrrrro..",
-      "..orooooooooro..",
-      "..or........ro..",
-      "..or........ro..",
-      "..oR........Ro..",
-      "...oo......oo...",
-    ],
-    back: [
-      "....oooooooo....",
-      "...orrllrrrro...",
-      "..orrllrrrrrro..",
-      "..orrrrrrrrrro..",
-      "..orrrrrrrrrro..",
-      "..orrwwwwwwrro..",
-      "..orrrrrrrrrro..",
-      "..orRrrrrrrRro..",
-      "..oRRRRRRRRRRo..",
-      "...oooooooooo...",
-    ],
-    side: [
-      "    ooooooo     ",
-      "   orrllrrro    ",
-      "  orrllrrrrro   ",
-      "  orrrrrrrrrro  ",
-      "  orrrrrrrrrro  ",
-      "  orrrrroooooo  ",
-      "..orrrrro.......",
-      "..orrrrRo.......",
-      "..oRRRRRo.......",
-      "...ooooo........",
-    ],
-  },
-  clothes: {
-    front: [".......gg.......", "......gggg......", ".....ggwwgg.....", "......gggg......", ".......gg......."],
-    back: NONE,
-    side: ["", "..........g.....", ".........ggg....", "..........g....."],
-  },
+  head: views(
+    "....oooooooo....|....oooooooo....|    ooooooo     ",
+    "...orrllrrrro...|...orrllrrrro...|   orrllrrro    ",
+    "..orrllrrrrrro..|..orrllrrrrrro..|  orrllrrrrro   ",
+    "..orlrrrrrrrro..|..orrrrrrrrrro..|  orrrrrrrrrro  ",
+    "..orrrrrrrrrro..|..orrrrrrrrrro..|  orrrrrrrrrro  ",
+    "..orooooooooro..|..orrwwwwwwrro..|  orrrrroooooo  ",
+    "..or........ro..|..orrrrrrrrrro..|..orrrrro.......",
+    "..or........ro..|..orRrrrrrrRro..|..orrrrRo.......",
+    "..oR........Ro..|..oRRRRRRRRRRo..|..oRRRRRo.......",
+    "...oo......oo...|...oooooooooo...|...ooooo........",
+  ),
+  clothes: views(
+    ".......gg.......|................|................",
+    "......gggg......|................|..........g.....",
+    ".....ggwwgg.....|................|.........ggg....",
+    "......gggg......|................|..........g.....",
+    ".......gg.......|................|................",
+  ),
 };
 
 /** A peaked cap, brass buttons and a white belt. */
 const GUARD: Costume = {
   hair: 0,
-  head: {
-    front: [
-      "....oooooooo....",
-      "..oorrrrrrrroo..",
-      ".orrrrrggrrrrro.",
-      ".oRrrrgwwgrrrRo.",
-      "..ooggggggggoo..",
-      "...oRRRRRRRRo...",
-      "...oooooooooo...",
-    ],
-    back: [
-      "....oooooooo....",
-      "..oorrrrrrrroo..",
-      ".orrrrrrrrrrrro.",
-      ".oRrrrrrrrrrrRo.",
-      "..ooggggggggoo..",
-      "...oRRRRRRRRo...",
-    ],
-    side: [
-      "   oooooooo     ",
-      "  orrrrrrrroo   ",
-      " orrrrrrrrgggo  ",
-      "  oRrrrrrrrgo   ",
-      "   oggggggggo   ",
-      "   ohhhRRRRRRoo ",
-      "...ohhHoooooooo.",
-    ],
-  },
-  clothes: {
-    front: [
-      "......w..w......",
-      "...gg.cggc.gg...",
-      ".....c....g.....",
-      ".......gg.......",
-      "................",
-      ".....wwggww.....",
-    ],
-    back: ["................", "...gg......gg...", "", "", "", ".....wwwwww....."],
-    side: [".........w......", "......gg..g.....", "", "..........g.....", "", ".....w...www...."],
-  },
+  head: views(
+    "....oooooooo....|....oooooooo....|   oooooooo     ",
+    "..oorrrrrrrroo..|..oorrrrrrrroo..|  orrrrrrrroo   ",
+    ".orrrrrggrrrrro.|.orrrrrrrrrrrro.| orrrrrrrrgggo  ",
+    ".oRrrrgwwgrrrRo.|.oRrrrrrrrrrrRo.|  oRrrrrrrrgo   ",
+    "..ooggggggggoo..|..ooggggggggoo..|   oggggggggo   ",
+    "...oRRRRRRRRo...|...oRRRRRRRRo...|   ohhhRRRRRRoo ",
+    "...oooooooooo...|................|...ohhHoooooooo.",
+  ),
+  clothes: views(
+    "......w..w......|................|.........w......",
+    "...gg.cggc.gg...|...gg......gg...|......gg..g.....",
+    ".....c....g.....|................|................",
+    ".......gg.......|................|..........g.....",
+    "................|................|................",
+    ".....wwggww.....|.....wwwwww.....|.....w...www....",
+  ),
 };
 
 export const COSTUMES = {

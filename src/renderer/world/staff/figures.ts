@@ -7,7 +7,7 @@ export type StaffKind = keyof typeof COSTUMES;
 
 function dressed({ hair, head, clothes, legs }: Costume, view: View, step: "stand" | "walk1" | "walk2"): string[] {
   let rows = undressed(hair, view, step);
-  rows = stamp(rows, head[view], 0);
+  if (head) rows = stamp(rows, head[view], 0);
   if (legs) rows = [...rows.slice(0, 19), ...legs[view === "side" ? "side" : "front"][step]];
   return stamp(rows, clothes[view], 12);
 }

@@ -33,20 +33,11 @@ export function listNames(folder: string, onUnreadable?: (error: unknown) => voi
   }
 }
 
-interface Places {
-  /** The program reported where it writes a session. */
-  note(sessionId: string, file: string): void;
-  /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
-  fileOf(agent: ConversationOwner, anew?: boolean): string;
-  /** The folders where a session that the agent's program starts now can lie. */
-  foldersOf(agent: ConversationOwner): string[];
-}
-
 /**
  * A session stays in the file where it began, wherever its program is started later. The program's report tells where
  * that is, else all projects' folders are searched.
  */
-export function createPlaces(now: () => number = steadyNow): Places {
+export function createPlaces(now: () => number = steadyNow) {
   const noted = new Map<string, string>();
   const missed = new Map<string, number>();
 
@@ -65,6 +56,7 @@ export function createPlaces(now: () => number = steadyNow): Places {
     return file;
   }
 
+  /** The session's file, or where it is expected to begin; `anew` searches again though nothing was found just now. */
   function fileOf(agent: ConversationOwner, anew = false): string {
     const known = noted.get(agent.sessionId);
     if (known && existsSync(known)) return known;
@@ -76,11 +68,13 @@ export function createPlaces(now: () => number = steadyNow): Places {
   }
 
   return {
-    note(sessionId, file) {
+    /** The program reported where it writes a session. */
+    note(sessionId: string, file: string) {
       // Whatever reports it, only a session's own file is ever read or written for it.
       if (sessionId && basename(file) === `${sessionId}.jsonl`) noted.set(sessionId, file);
     },
     fileOf,
-    foldersOf: (agent) => [...new Set([dirname(fileOf(agent)), dirname(expected(agent))])],
+    /** The folders where a session that the agent's program starts now can lie. */
+    foldersOf: (agent: ConversationOwner) => [...new Set([dirname(fileOf(agent)), dirname(expected(agent))])],
   };
 }
