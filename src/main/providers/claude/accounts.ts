@@ -25,7 +25,9 @@ export const claudeAccounts: AccountSupport = {
     const { PATH: _theirs, ...named } = textsIn(settings.env);
     const env: Environment = { ...environment, ...named };
     const key = env.ANTHROPIC_API_KEY;
-    if (key && isTurnedDown(key, folder)) env.ANTHROPIC_API_KEY = "";
+    // A further login is made to be signed in to, unless its own settings name a key.
+    const isMeant = !folder || key === named.ANTHROPIC_API_KEY;
+    if (key && isTurnedDown(key, folder ?? ownHome(), isMeant)) env.ANTHROPIC_API_KEY = "";
     const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
     return { env, settings: Object.fromEntries(helpers) };
   },
@@ -62,13 +64,12 @@ export const claudeAccounts: AccountSupport = {
 };
 
 /** A program in a terminal asks once in each login whether it may use a key that it finds; any other one just does. */
-function isTurnedDown(key: string, folder: string | undefined): boolean {
-  const configs = configJsonPaths(folder ?? ownHome(), homedir()).map(readConfig);
+function isTurnedDown(key: string, folder: string, isMeant: boolean): boolean {
+  const configs = configJsonPaths(folder, homedir()).map(readConfig);
   const answers = configs.map(({ customApiKeyResponses }) => recordOf(customApiKeyResponses));
   const said = (answer: "approved" | "rejected") =>
     answers.some(({ [answer]: keys }) => Array.isArray(keys) && keys.includes(key.slice(-KEY_END)));
-  // A further login is made to be signed in to.
-  return folder ? !said("approved") : said("rejected");
+  return isMeant ? said("rejected") : !said("approved");
 }
 
 /** The program takes a plain 1 or true for its text. */

@@ -106,6 +106,7 @@ test.each([
   ["the own login's settings, turned down", undefined, { rejected: ["00000000000000000001"] }, false, true],
   ["the own login, turned down", undefined, { rejected: ["00000000000000000001"] }, false],
   ["a further login, never asked", "work", {}, false],
+  ["a further login's own settings, never asked", "work", {}, true, true],
   ["a further login, let in", "work", { approved: ["00000000000000000001"] }, true],
 ])(
   "the app's own questions use an API key as the person said: %s",
@@ -113,7 +114,7 @@ test.each([
     write(`${folder ?? ""}/.claude.json`, { customApiKeyResponses });
     const key = "sk-ant-00000000000000000001";
     const variables = { ANTHROPIC_API_KEY: key };
-    if (isSet) write(".claude/settings.json", { env: variables });
+    if (isSet) write(`${folder ?? ".claude"}/settings.json`, { env: variables });
     const { env } = claudeAccounts.reach(isSet ? {} : variables, folder && join(root, folder));
     expect(env.ANTHROPIC_API_KEY).toBe(used ? key : "");
   },
