@@ -25,6 +25,13 @@ export interface DiffPair {
   note?: string;
 }
 
+/** A file's text on its way to a page. A long one goes as its bytes: to make a message of it would hold everybody up. */
+export type SentText = string | Uint8Array;
+export type SentPair = Record<"original" | "current", SentText> & Pick<DiffPair, "note">;
+
+export const textOf = (sent: SentText): string =>
+  typeof sent === "string" ? sent : new TextDecoder("utf-8", { ignoreBOM: true }).decode(sent);
+
 /** A repository directly inside the folder of an agent that works in place. */
 export interface ChildRepo {
   name: string;

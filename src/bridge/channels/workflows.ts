@@ -5,7 +5,7 @@ import type { Scope, WorkflowDef } from "../../shared/workflows/definition";
 import type { DraftView, HistoryEntry, SaveWay, UnsavedDraft } from "../../shared/workflows/drafts";
 import type { OtherWorkspace, WorkflowEntry } from "../../shared/workflows/entries";
 import type { PlanAnswer } from "../../shared/workflows/events";
-import type { FinishOptions, FinishStatus, HeldMerge } from "../../shared/workflows/landing";
+import type { BranchCheck, FinishOptions, FinishStatus, HeldMerge } from "../../shared/workflows/landing";
 import type { WorkflowChanges, WorkflowSummary } from "../../shared/workflows/summary";
 import { ask, texts, type } from "../kinds";
 
@@ -17,6 +17,8 @@ type PlanWord = { note?: string; answers?: PlanAnswer[]; submittedAt?: number };
 
 // Workflow runs and landing. The `head` of a held landing is the commit that the person read about.
 export const workflows = {
+  // What views ask for again and again.
+  "finish:check": ask("finishCheck", texts<(id: string) => BranchCheck>),
   "finish:status": ask("finishStatus", type<(id: string, o?: { readOnly?: boolean }) => FinishStatus>),
   "finish:move-plan": ask("finishMovePlan", texts<(id: string) => MovePlan>),
   // `head` is the branch's as the person saw it.

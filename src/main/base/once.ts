@@ -1,7 +1,7 @@
 // One run for all who ask the same slow question at the same time.
 import { steadyNow } from "./clock";
 
-interface Shared<T> {
+export interface Shared<T> {
   /**
    * The key's answer while it is being made or still fresh, else `make`'s. A failure is shared only while it ran.
    * `withinMs` is for who needs a fresher one than others do.

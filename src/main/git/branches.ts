@@ -7,11 +7,11 @@ import {
   type RepoBranches,
 } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { git, gitOk, lines } from "./git";
+import { git, lines } from "./git";
 import { byName } from "./lists";
 import { notWork } from "./notWork";
 import { repoFolders } from "./repoFolders";
-import { branchHead, checkedOutBranch, hasCommits, isGitRepo, shortStatus } from "./repository";
+import { branchHead, checkedOutBranch, commitOf, hasCommits, isGitRepo, shortStatus } from "./repository";
 
 // Where a folder stands: its branches, and the repositories inside it.
 
@@ -50,11 +50,11 @@ export async function repoInfo(folder: string): Promise<RepoBranches> {
   return { current: await checkedOutBranch(folder), branches: await branches(folder) };
 }
 
-/** Refuses a name that isn't a commit to git. */
-export async function assertBranch(repo: string, name: string): Promise<void> {
-  const isOther = () => gitOk(repo, "rev-parse", "--verify", "--quiet", `${name}^{commit}`);
-  const known = !name.startsWith("-") && ((await branchHead(repo, name)) !== null || (await isOther()));
-  if (!known) throw new Refusal(`There is no branch called ${name}.`);
+/** The commit that the name stands for; refuses one that isn't a commit to git. */
+export async function assertBranch(repo: string, name: string): Promise<string> {
+  const commit = name.startsWith("-") ? null : await commitOf(repo, name);
+  if (!commit) throw new Refusal(`There is no branch called ${name}.`);
+  return commit;
 }
 
 /** The repositories directly inside a folder that isn't in one itself. */

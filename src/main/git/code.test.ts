@@ -17,6 +17,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { Answer, Args, AskChannel, Handler } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
+import { textOf } from "../../shared/code";
 import { AWKWARD_NAMES, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { createGitRequests } from "./requests";
 import { worktreeFor } from "./worktrees";
@@ -136,7 +137,7 @@ describe("an agent's changes in an awkward repository", () => {
       current: "",
       note: "logo.png is not text, so there is nothing to compare here.",
     });
-    expect((await ask("code:diff", "scout", "big.txt")).current).toBe(BIG);
+    expect(textOf((await ask("code:diff", "scout", "big.txt")).current)).toBe(BIG);
     expect((await ask("code:diff", "scout", "crlf.txt")).current).toBe("\uFEFFone\r\ntwo\r\n");
   });
 

@@ -69,6 +69,13 @@ export async function branchIn({ common }: GitFolders, branch: string): Promise<
   return end < 0 ? null : /[0-9a-f]{40,64}$/.exec(packed.slice(Math.max(0, end - 64), end))?.[0];
 }
 
+/** Whether no branch of a remote is known there. */
+export async function isAlone({ common }: GitFolders): Promise<boolean> {
+  const list = join(common, "packed-refs");
+  if (existsSync(join(common, "refs/remotes"))) return false;
+  return !existsSync(list) || (await readPlainFile(list))?.includes(" refs/remotes/") === false;
+}
+
 /** The branch that is checked out and the commit it points at. */
 export async function headIn(folders: GitFolders): Promise<{ branch: string; commit: string } | undefined> {
   const head = (await readPlainFile(join(folders.own, "HEAD"))) ?? "";

@@ -12,6 +12,7 @@ import { because, GitError, git, gitOk, gitRun, gitSaid, lines } from "./git";
 import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./incoming";
 import { named } from "./lists";
 import { notWork } from "./notWork";
+import { ofCommits } from "./ofCommits";
 import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus, topOf } from "./repository";
 import { forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
@@ -22,17 +23,13 @@ export class NothingToMerge extends Refusal {
   }
 }
 
-/** How many commits the branch has beyond its base, and whether the two have no common history. */
-async function compare(cwd: string, branch: string, base: string): Promise<{ ahead: number; unrelated: boolean }> {
-  const printed = await git(cwd, "rev-list", "--boundary", `${base}..${branch}`, "--").catch(async (error) => {
-    for (const name of [base, branch]) await assertBranch(cwd, name);
-    throw error;
-  });
-  const rows = lines(printed);
+/** How many commits one has beyond the other, and whether the two have no common history. */
+export const beyond = ofCommits(async (cwd, head, base) => {
+  const rows = lines(await git(cwd, "rev-list", "--boundary", `${base}..${head}`, "--"));
   // Those of the base that a new one stands on have a dash before them.
   const ahead = rows.filter((row) => !row.startsWith("-")).length;
   return { ahead, unrelated: ahead > 0 && ahead === rows.length };
-}
+});
 
 /** What stands between a branch in the worktree `cwd` and its base in the person's checkout `repo`; changes nothing. */
 export async function finishReadiness(
@@ -43,7 +40,8 @@ export async function finishReadiness(
 ): Promise<FinishReadiness> {
   const onto = await revision(cwd, base);
   const tried = async () => {
-    const { ahead, unrelated } = await compare(cwd, branch, onto);
+    const from = await assertBranch(cwd, base);
+    const { ahead, unrelated } = await beyond(cwd, await assertBranch(cwd, branch), from);
     if (unrelated) return { ahead: 0, conflicts: [], unrelated };
     const merged = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
     return { ahead, conflicts: merged ? merged.conflicts : [], unrelated };
@@ -133,14 +131,14 @@ async function mergeNow(
 ): Promise<string> {
   const note = await noteIn(top);
   await settleBegun(top, note);
-  await assertBranch(repo, base);
+  const start = await assertBranch(repo, base);
   const onto = await revision(repo, base);
   // The agent may commit at any moment: what was looked at is what is merged.
   const from =
     options.head ??
     (await branchHead(repo, branch)) ??
     (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
-  const { ahead, unrelated } = await compare(repo, from, onto);
+  const { ahead, unrelated } = await beyond(repo, from, start);
   if (unrelated) throw new Refusal(unrelatedMessage(branch, base));
   if (ahead === 0) throw new NothingToMerge(branch, base);
   // A commit, where the agent was hired on no branch, or a branch of a remote.

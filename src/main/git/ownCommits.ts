@@ -20,17 +20,23 @@ export async function pastOf(folder: string): Promise<{ commit: string; by: stri
 }
 
 /**
- * Those in the range that are the work of who works there, the newest first: what was made in the folder, and what neither its
- * base nor a remote has. On a branch of their own all is theirs that a remote has there; the rest was taken over from others.
+ * What tells which commits in the range are the work of who works there: what was made in the folder, and what neither its base
+ * nor a remote has. On a branch of their own all is theirs that a remote has there; the rest was taken over from others.
  */
-export async function ownCommits(place: Workplace, range: readonly string[]): Promise<string[]> {
+export async function ownWork(place: Workplace, range: readonly string[]): Promise<ReadonlySet<string>> {
   const { cwd, branch, base, repoPath } = place;
   const others = [...(branch ? [`--exclude=*/${branch}`] : []), "--remotes"];
   if (branch && base) others.push(await revision(cwd, await standingBase(repoPath, base)));
-  const list = async (...less: string[]) => lines(await git(cwd, "rev-list", ...less, ...range, "--"));
   // The second "--not" ends the first.
-  const [all, nobodys, past] = await Promise.all([list(), list("--not", ...others, "--not"), pastOf(cwd)]);
+  const nobodys = git(cwd, "rev-list", "--not", ...others, "--not", ...range, "--").then(lines);
+  const [here, past] = await Promise.all([nobodys, pastOf(cwd)]);
   const made = past.flatMap(({ commit, by }) => (MAKES.test(by) ? commit : []));
-  const own = new Set([...nobodys, ...made]);
-  return all.filter((commit) => own.has(commit));
+  return new Set([...here, ...made]);
+}
+
+/** Those commits themselves, the newest first. */
+export async function ownCommits(place: Workplace, range: readonly string[]): Promise<string[]> {
+  const all = git(place.cwd, "rev-list", ...range, "--").then(lines);
+  const [commits, own] = await Promise.all([all, ownWork(place, range)]);
+  return commits.filter((commit) => own.has(commit));
 }

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { constants, existsSync } from "node:fs";
 import { chmod, type FileHandle, lstat, mkdir, open, realpath, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join, relative, resolve } from "node:path";
+import type { SentText } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
 import { writeNames } from "./names";
@@ -83,9 +84,14 @@ export async function readBytes(real: string, path: string): Promise<Buffer> {
 /** Like git, takes what holds a zero byte near its start for something other than text. */
 export const isText = (content: Buffer): boolean => !content.subarray(0, 8_000).includes(0);
 
-export async function readWorktreeFile(cwd: string, path: string): Promise<string> {
-  return (await readBytes(await contained(cwd, path), path)).toString("utf8");
-}
+const LONG = 1_000_000;
+
+/** A buffer itself would be taken apart into numbers on its way. */
+export const toSend = (text: Buffer): SentText =>
+  text.length > LONG ? new Uint8Array(text.buffer, text.byteOffset, text.length) : text.toString("utf8");
+
+export const readWorktreeFile = async (cwd: string, path: string): Promise<SentText> =>
+  toSend(await readBytes(await contained(cwd, path), path));
 
 /** Creates or replaces a file, with the folders that it needs. Where that fails, as on a full disk, the old text stays. */
 export async function writeWorktreeFile(cwd: string, path: string, content: string): Promise<void> {

@@ -53,7 +53,7 @@ export async function currentBase(repo: string): Promise<string> {
  * project is gone nothing is, and whoever compares with its branch hears why.
  */
 export async function standingBase(repo: string, base: string | null | undefined): Promise<string> {
-  if (base && ((await branchHead(repo, base)) || (await commitAt(repo, `${base}^{commit}`)))) return base;
+  if (base && (await commitOf(repo, base))) return base;
   return (await currentBase(repo)) || base || "";
 }
 
@@ -76,6 +76,10 @@ export async function branchHead(repo: string, branch: string): Promise<string |
   const commit = folders && (await branchIn(folders, branch));
   return commit === undefined ? commitAt(repo, `refs/heads/${branch}`) : commit;
 }
+
+/** The commit that git takes a name for, a branch before all else; null where there is none. */
+export const commitOf = async (repo: string, name: string): Promise<string | null> =>
+  (await branchHead(repo, name)) ?? commitAt(repo, `${name}^{commit}`);
 
 const commitAt = (repo: string, name: string): Promise<string | null> =>
   git(repo, "rev-parse", "--verify", "--quiet", name).catch(() => null);

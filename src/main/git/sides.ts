@@ -1,14 +1,14 @@
 import { lstat, readlink } from "node:fs/promises";
-import type { DiffPair } from "../../shared/code";
+import type { SentPair, SentText } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { startOf } from "./changes";
 import { GitError, git, gitBytes, pieces, raw } from "./git";
-import { containedEntry, inside, isText, MAX_FILE, readBytes } from "./paths";
+import { containedEntry, inside, isText, MAX_FILE, readBytes, toSend } from "./paths";
 
 // The two sides of a file's diff. What isn't there or can't be read is an empty side.
 
 interface Side {
-  text: string;
+  text: SentText;
   /** Why this side can't be compared, told of the file. */
   trouble?: "is not text" | "is too large";
 }
@@ -17,20 +17,20 @@ const NOTHING: Side = { text: "" };
 const LARGE: Side = { text: "", trouble: "is too large" };
 
 /** One file against the point where the agent's branch left its base. */
-export async function branchFileDiff(cwd: string, base: string, path: string): Promise<DiffPair> {
+export async function branchFileDiff(cwd: string, base: string, path: string): Promise<SentPair> {
   inside(cwd, path);
   const point = await startOf(cwd, base);
   return pair(path, committed(cwd, point, path, true), present(cwd, path));
 }
 
 /** One file against the last commit. */
-export async function dirtyDiff(cwd: string, path: string): Promise<DiffPair> {
+export async function dirtyDiff(cwd: string, path: string): Promise<SentPair> {
   inside(cwd, path);
   return pair(path, committed(cwd, "HEAD", path, true), present(cwd, path));
 }
 
 /** What one commit did to a file. */
-export async function commitDiff(cwd: string, hash: string, path: string): Promise<DiffPair> {
+export async function commitDiff(cwd: string, hash: string, path: string): Promise<SentPair> {
   const commit = commitOnly(hash);
   inside(cwd, path);
   return pair(path, committed(cwd, `${commit}^`, path), committed(cwd, commit, path));
@@ -42,7 +42,7 @@ export function commitOnly(hash: string): string {
   return hash;
 }
 
-async function pair(path: string, left: Promise<Side>, right: Promise<Side>): Promise<DiffPair> {
+async function pair(path: string, left: Promise<Side>, right: Promise<Side>): Promise<SentPair> {
   const [original, current] = await Promise.all([left, right]);
   const trouble = original.trouble ?? current.trouble;
   if (trouble) return { original: "", current: "", note: `${path} ${trouble}, so there is nothing to compare here.` };
@@ -92,4 +92,4 @@ async function repositoryAt(cwd: string, path: string, folder: string): Promise<
 const asCommit = (commit: string): Side => ({ text: `Subproject commit ${commit}\n` });
 
 const asText = (content: Buffer): Side =>
-  isText(content) ? { text: content.toString("utf8") } : { text: "", trouble: "is not text" };
+  isText(content) ? { text: toSend(content) } : { text: "", trouble: "is not text" };

@@ -21,6 +21,28 @@ const SAME_WORK_MS = 600_000;
 /** Git tells whole seconds: a commit may be so much younger than it says. */
 const SECOND = 999;
 
+interface Stretch {
+  run: Run;
+  round: Round;
+  from: number;
+  to: number;
+}
+
+const stretches = new WeakMap<readonly Run[], readonly Stretch[]>();
+
+/** When the agent was at which task, the last first. It is asked of each commit of a long history. */
+function stretchesOf(runs: readonly Run[]): readonly Stretch[] {
+  const all =
+    stretches.get(runs) ??
+    runs.flatMap((run) =>
+      run.rounds
+        .map((round) => ({ run, round, from: round.startedAt, to: round.endedAt ?? Number.POSITIVE_INFINITY }))
+        .reverse(),
+    );
+  stretches.set(runs, all);
+  return all;
+}
+
 export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
   const { deps, append, mine } = core;
 
@@ -49,14 +71,10 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
     const runs = mine(agentId);
     const [last] = runs;
     if (last && at + SECOND < runs.at(-1)!.startedAt) return;
-    for (const run of runs) {
-      const round = run.rounds.findLast(
-        ({ startedAt, endedAt }) => at + SECOND >= startedAt && at <= (endedAt ?? Number.POSITIVE_INFINITY),
-      );
-      if (round) {
-        attach(run, round, commit);
-        return;
-      }
+    const work = stretchesOf(runs).find(({ from, to }) => at + SECOND >= from && at <= to);
+    if (work) {
+      attach(work.run, work.round, commit);
+      return;
     }
     if (!deps.enabled() || deps.noWorkflow(agentId)) return;
     if (last && !last.auto) {
@@ -84,15 +102,17 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
     },
 
     /**
-     * Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. What ends
-     * at the branch's head lies there too, though the base may have all of it.
+     * Notes which of the agent's tasks lie on its branch, by the commits there; `beside` has those of its base alone. While the
+     * base has all of the branch, as after a merge of the person's, what lay there lies there still.
      */
     onBranch(agentId: string, commits: readonly Commit[], beside: readonly Commit[], head?: string | null) {
       const tasksIn = (some: readonly Commit[]) => new Set(some.flatMap(core.workIn).map(({ id }) => id));
       const [there, copied] = [commits, beside].map(tasksIn);
-      for (const { id, auto, landed, stands, rounds } of mine(agentId)) {
-        const isEnd = rounds.some((round) => round.commits.some(({ sha }) => sha === head));
-        const isThere = stands === "base" ? there!.has(id) && !copied!.has(id) : there!.has(id) || isEnd;
+      const runs = mine(agentId);
+      const end = commits.length === 0 ? runs.find(({ id }) => id === core.runWith(head ?? "")) : undefined;
+      for (const { id, auto, landed, stands, rounds } of runs) {
+        const isStill = end !== undefined && (id === end.id || stands === undefined);
+        const isThere = stands === "base" ? there!.has(id) && !copied!.has(id) : there!.has(id) || isStill;
         // What an agent took to the base stays there, unless that was taken back.
         if (auto || landed || isThere === (stands === undefined) || (!isThere && stands === "base")) continue;
         if (!isThere && rounds.every((round) => round.commits.length === 0)) continue;

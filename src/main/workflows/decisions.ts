@@ -45,7 +45,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       : states(run).filter(({ kind, state }) => state === "running" && (isLanding(kind) || kind === "audit"));
 
   /** What each agent's branch ever had. It is looked at before each word of the person's. */
-  const seen = new Map<string, ReadonlySet<string>>();
+  const seen = new Map<string, Set<string>>();
   const isPersons = (sha: string) =>
     core.byId(core.runWith(sha) ?? "")?.rounds.some(({ commits }) => commits.some((c) => c.sha === sha && c.byPerson));
 
@@ -147,9 +147,10 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
      */
     branchAt(agentId: string, commits: readonly string[]) {
       const before = seen.get(agentId) ?? new Set(commits);
-      seen.set(agentId, new Set([...before, ...commits]));
-      const hasCome = commits.some((sha) => !before.has(sha) && !isPersons(sha));
-      if (!hasCome) return;
+      const come = commits.filter((sha) => !before.has(sha));
+      seen.set(agentId, before);
+      for (const sha of come) before.add(sha);
+      if (come.every(isPersons)) return;
       deps.letLand.delete(agentId);
       const run = core.taskOf(agentId, "pr", commits.at(-1));
       if (!run) return;

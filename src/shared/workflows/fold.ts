@@ -61,7 +61,8 @@ export function createFold() {
   function list(key: string, make: () => Run[]): readonly Run[] {
     const made = lists.get(key) ?? make();
     lists.set(key, made);
-    unseen.clear();
+    // To clear an empty set takes longer than all the rest.
+    if (unseen.size > 0) unseen.clear();
     return made;
   }
 

@@ -30,12 +30,15 @@ export interface MergeCheck {
   notes: string[];
 }
 
-/** How an agent's branch stands, and what its task says to that; null when nothing could hold it. */
-export interface FinishStatus extends FinishReadiness {
+/** What the task of an agent's branch says to its landing; null when nothing could hold it. */
+export interface BranchCheck extends Pick<FinishReadiness, "unrelated"> {
   branch: string;
   base: string;
   merge: MergeCheck | null;
 }
+
+/** The same with how the branch stands, for which all files are looked at. */
+export interface FinishStatus extends BranchCheck, FinishReadiness {}
 
 /** How the person lands a branch. */
 export interface FinishOptions {

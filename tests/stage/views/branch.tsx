@@ -3,7 +3,7 @@ import { fillChats } from "../../../src/renderer/chat/parts";
 import { setAgents } from "../../../src/renderer/state/agents";
 import { workflows } from "../../../src/renderer/workflows/entry";
 import type { AuditFinding } from "../../../src/shared/workflows/events";
-import type { FinishStatus, HeldMerge, MergeCheck } from "../../../src/shared/workflows/landing";
+import type { BranchCheck, HeldMerge, MergeCheck } from "../../../src/shared/workflows/landing";
 import { makeAgents } from "../crew";
 import type { Scene } from "../stage";
 import { talker } from "../talk";
@@ -34,7 +34,7 @@ const audited = (findings = FINDINGS): MergeCheck["audit"] => ({
   truncated: false,
 });
 
-function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: Partial<FinishStatus> = {}): Scene {
+function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: Partial<BranchCheck> = {}): Scene {
   const chat = chatScene(TALK.items);
   const check: MergeCheck = {
     run: { id: "r", title: "Gift cards at checkout" },
@@ -49,11 +49,7 @@ function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: P
     notes: [],
     ...merge,
   };
-  const status: FinishStatus = {
-    ahead: 3,
-    uncommitted: 0,
-    baseReady: true,
-    conflicts: [],
+  const status: BranchCheck = {
     unrelated: false,
     branch: "qm/ann",
     base: "main",
@@ -65,7 +61,7 @@ function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: P
       ...chat.answers,
       "workflows:summary": () => ({ version: "1", runs: [], open: 0, spend: {}, unapproved: [] }),
       "landing:holds": () => holds,
-      "finish:status": () => status,
+      "finish:check": () => status,
     },
     view() {
       fillChats([workflows.chat!]);

@@ -2,6 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
+import { useGit } from "../../git/git";
 import { flow, standing } from "../fixture";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
@@ -189,6 +190,21 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
 });
 
+test("where nothing has moved, no program is started for each branch that waits", async () => {
+  const { engine, noticePushes, work, home } = await setUp(PUSH);
+  engine.tasks.begin("fox", "Door");
+  const head = work();
+  engine.commits.commit("fox", head, "door");
+  engine.reports.stepDone("fox", "build");
+  await noticePushes();
+  const [bin, starts] = [join(home, "counted"), join(home, "starts")];
+  writeFileSync(bin, `#!/bin/sh\necho "$1" >> '${starts}'\nexec git "$@"\n`, { mode: 0o755 });
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  await noticePushes().finally(() => useGit(null));
+  // What the remotes have is asked once for all.
+  expect(readFileSync(starts, "utf8")).toBe("for-each-ref\n");
+});
+
 test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {
   const { engine, workflows, agent, work, landed, startedAnew, attachCommits } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
@@ -223,7 +239,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   engine.commits.commit("fox", head, "door");
   engine.reports.stepDone("fox", "build");
   const begun: string[] = [];
-  const look = createStatus({
+  const { status: look, check } = createStatus({
     ...{ workflows, byId, canAsk },
     followUp: { startAudit: async () => void begun.push("audit"), kickChecks: async () => void begun.push("checks") },
   });
@@ -234,6 +250,7 @@ test("looking at a branch begins its review and checks only when asked to", asyn
   // What is held is answered on a card that shows this.
   project.git("branch", "-m", "main", "trunk");
   expect(await look("fox", false)).toMatchObject({ base: "trunk", ahead: 1, merge: { commits: 1 } });
+  expect(await check("fox")).toMatchObject({ base: "trunk", unrelated: false, merge: { commits: 1 } });
 });
 
 test.each([

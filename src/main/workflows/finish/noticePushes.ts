@@ -3,8 +3,12 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
+import { type Shared, shared } from "../../base/once";
+import { assertBranch } from "../../git/branches";
 import { git, lines } from "../../git/git";
-import { branchHead, revision, standingBase } from "../../git/repository";
+import { gitFolders, isAlone } from "../../git/gitFiles";
+import { beyond } from "../../git/merge";
+import { branchHead, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { pushedAt } from "../git/moves";
@@ -17,7 +21,7 @@ interface NoticePushesDeps extends Pick<Parts, "attachCommits" | "askForPr"> {
 }
 
 export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {
-  async function look(agent: AgentRecord & { branch: string }): Promise<void> {
+  async function look(agent: AgentRecord & { branch: string }, remotes: Shared<RemoteBranch[]>): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // It may have another name by now.
@@ -27,7 +31,7 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
     if (!byPush && !workflows.landing.atLanding(id, head)) return;
     const base = await standingBase(repoPath, agent.base);
-    const isMerged = (await git(cwd, "rev-list", "--count", `${await revision(cwd, base)}..${head}`, "--")) === "0";
+    const isMerged = (await beyond(cwd, head, await assertBranch(cwd, base))).ahead === 0;
     const run = workflows.core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
     const isReady = isMerged && run?.stands !== "base" && workflows.landing.atLanding(id, head);
@@ -37,9 +41,9 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     if (!byPush) return;
     await askForPr(id);
     if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
-    const at = ["for-each-ref", "--points-at", head, "--format=%(refname:lstrip=2)", "refs/remotes"];
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
-    for (const name of lines(await git(cwd, ...at)).filter(isOther)) {
+    const all = await remotes.get(repoPath, () => remoteBranches(repoPath));
+    for (const { name } of all.filter(({ commit, name }) => commit === head && isOther(name))) {
       // A branch may begin at a commit that was pushed long ago: that is no work of this task.
       const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
       if (pushed && pushed >= latestRound(run).startedAt) return landed.record(agent, head, "pr");
@@ -49,6 +53,8 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
   /** Of all agents, when none is named. */
   return async (only?: string): Promise<void> => {
     const { core, landing } = workflows;
+    // Each repository is asked once, for all agents that work there.
+    const remotes = shared<RemoteBranch[]>(Number.POSITIVE_INFINITY);
     for (const agent of agents()) {
       if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
@@ -56,9 +62,24 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
       const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
       if (!isOnBranch(agent) || !lands) continue;
-      await look(agent).catch((error) => console.error("looking for pushes:", error));
+      await look(agent, remotes).catch((error) => console.error("looking for pushes:", error));
     }
   };
+}
+
+interface RemoteBranch {
+  commit: string;
+  name: string;
+}
+
+async function remoteBranches(repo: string): Promise<RemoteBranch[]> {
+  const folders = await gitFolders(repo);
+  if (folders && (await isAlone(folders))) return [];
+  const list = ["for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes"];
+  return lines(await git(repo, ...list)).map((line) => {
+    const end = line.indexOf(" ");
+    return { commit: line.slice(0, end), name: line.slice(end + 1) };
+  });
 }
 
 const isOnBranch = (agent: AgentRecord): agent is AgentRecord & { branch: string } => !!agent.branch;

@@ -27,8 +27,8 @@ export function startFinish(app: Needs) {
   const { askForPr } = app.goAhead;
   const { canAsk } = workflows.core.deps;
 
-  const look = createStatus({ workflows, byId, canAsk, followUp });
-  const looks = createLooks((id) => look(id, false));
+  const { check, status } = createStatus({ workflows, byId, canAsk, followUp });
+  const looks = createLooks((id) => status(id, false));
   app.dropWhenChanged(looks.changed);
   const land = createLand({
     ...{ workflows, byId, canAsk, attachCommits, landed },
@@ -38,7 +38,8 @@ export function startFinish(app: Needs) {
   });
   dispatch.handle(
     inSentences({
-      "finish:status": (_, id, o) => (o?.readOnly ? looks.at(id) : look(id, true)),
+      "finish:check": (_, id) => check(id),
+      "finish:status": (_, id, o) => (o?.readOnly ? looks.at(id) : status(id, true)),
       "finish:run": (_, id, o) => land.run(id, o ?? {}),
       "code:pr": (_, id, head) => land.openPr(id, head),
       ...moveRequests({

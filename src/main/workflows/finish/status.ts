@@ -1,7 +1,8 @@
 // How an agent's branch stands before it lands, and what its task says to that.
-import type { FinishStatus } from "../../../shared/workflows/landing";
+import type { BranchCheck, FinishStatus } from "../../../shared/workflows/landing";
+import { assertBranch } from "../../git/branches";
 import { createLookup } from "../../git/lookup";
-import { finishReadiness } from "../../git/merge";
+import { beyond, finishReadiness } from "../../git/merge";
 import { branchHead } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { FollowUp } from "../followUp";
@@ -12,18 +13,27 @@ interface StatusDeps extends Pick<Parts, "byId" | "canAsk"> {
   followUp: Pick<FollowUp, "startAudit" | "kickChecks">;
 }
 
-/** With `act`, the review and the checks that are due begin. */
-type FinishLook = (agentId: string, act: boolean) => Promise<FinishStatus>;
-
-export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps): FinishLook {
+export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps) {
   const { worktreeOf } = createLookup(byId);
 
-  return async (agentId, act) => {
+  async function mergeOf(agentId: string, cwd: string, branch: string) {
+    const [head, auditable] = await Promise.all([branchHead(cwd, branch), canAsk()]);
+    return { head, merge: head ? workflows.landing.mergeCheck(agentId, head, { auditable }) : null };
+  }
+
+  async function check(agentId: string): Promise<BranchCheck> {
+    const { cwd, branch, base } = await worktreeOf(agentId);
+    const from = await assertBranch(cwd, base);
+    const { unrelated } = await beyond(cwd, await assertBranch(cwd, branch), from);
+    return { branch, base, unrelated, merge: (await mergeOf(agentId, cwd, branch)).merge };
+  }
+
+  /** With `act`, the review and the checks that are due begin. */
+  async function status(agentId: string, act: boolean): Promise<FinishStatus> {
     const agent = await worktreeOf(agentId);
     const { repoPath, cwd, branch, base } = agent;
     const readiness = await finishReadiness(repoPath, cwd, branch, base);
-    const [head, auditable] = await Promise.all([branchHead(cwd, branch), canAsk()]);
-    const merge = head ? workflows.landing.mergeCheck(agentId, head, { auditable }) : null;
+    const { head, merge } = await mergeOf(agentId, cwd, branch);
     if (act && head && merge && readiness.ahead > 0) {
       if (merge.audit.state === "not-run") {
         followUp.startAudit(agent, head).catch((error) => console.error("the review of a branch:", error));
@@ -32,5 +42,7 @@ export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps):
       if (isDue) void followUp.kickChecks(agentId, { fresh: true });
     }
     return { branch, base, ...readiness, merge };
-  };
+  }
+
+  return { check, status };
 }

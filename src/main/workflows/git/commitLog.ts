@@ -3,11 +3,13 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { Commit } from "../../../shared/workflows/fold";
 import { hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
-import { ownCommits } from "../../git/ownCommits";
-import { branchHead, revision, standingBase, standingBranch } from "../../git/repository";
+import { gitFolders, isAlone } from "../../git/gitFiles";
+import { ofCommits } from "../../git/ofCommits";
+import { ownWork } from "../../git/ownCommits";
+import { branchHead, commitOf, headCommit, standingBase, standingBranch } from "../../git/repository";
 import type { Workflows } from "../engine";
 
-const LOG_FORMAT = "%H%x09%ct%x09%at%x09%s";
+const LOG = ["log", "--reverse", "--format=%H%x09%ct%x09%at%x09%s", "--no-show-signature"];
 
 /** Its times are in milliseconds, though git counts whole seconds. */
 interface LoggedCommit extends Commit {
@@ -33,18 +35,22 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
   }
   if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
-    .then((name) => revision(cwd, name))
+    .then((name) => commitOf(cwd, name))
     .catch(() => null);
-  if (!from) return;
-  const own = `refs/heads/${branch}`;
+  const head = await branchHead(cwd, branch);
+  const commits = from && head && (await between(cwd, from, head).catch(() => null));
+  if (!commits) return;
   // What an agent took to the base may lie there as a copy.
-  const beside = runs.some(({ stands }) => stands === "base") ? await commitsIn(cwd, [`${own}..${from}`]) : [];
-  await attach(workflows, agent, [`${from}..${own}`], beside ?? []);
+  const beside = runs.some(({ stands }) => stands === "base") ? await between(cwd, head, from).catch(() => []) : [];
+  const own = await ownAmong(workflows, agent, commits, [head, "--not", from]);
+  attach(workflows, id, commits, { own, beside, head });
 }
 
 /** The same for an agent in the project's own folder, where only a push tells which commits are new. */
-export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
-  attach(workflows, agent, ["HEAD", "--not", "--remotes"]);
+export async function syncOutgoing(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
+  const commits = await unsent(cwd);
+  if (commits) attach(workflows, id, commits);
+}
 
 /** The same again, but first the record gets the name that the agent's branch has by now. */
 export const createCommitLog =
@@ -66,35 +72,78 @@ export async function noteOwnCommit(workflows: Workflows, { id, cwd }: AgentReco
 
 /** The commits in that range, oldest first; null when git can't tell. */
 export async function commitsIn(folder: string, range: readonly string[]): Promise<LoggedCommit[] | null> {
-  const log = ["log", "--reverse", `--format=${LOG_FORMAT}`, "--no-show-signature"];
-  const output = await raw(folder, ...log, ...range, "--").catch(() => null);
+  const output = await raw(folder, ...LOG, ...range, "--").catch(() => null);
   return output === null ? null : parseCommitLog(output);
 }
 
-async function attach(
+/** What the one commit has that the other lacks, oldest first. */
+const between = ofCommits(async (folder, from, to) =>
+  parseCommitLog(await raw(folder, ...LOG, to, "--not", from, "--")),
+);
+
+interface History {
+  head: string;
+  commits: Promise<LoggedCommit[]>;
+}
+
+/** All that was committed in each folder without a remote, until somebody last asked. */
+const histories = new Map<string, History>();
+
+/** What no remote has. Where there is none that may be a long history, of which only what came since is read. */
+async function unsent(folder: string): Promise<readonly LoggedCommit[] | null> {
+  const [folders, head] = await Promise.all([gitFolders(folder), headCommit(folder)]);
+  if (!folders || !head || !(await isAlone(folders))) return commitsIn(folder, ["HEAD", "--not", "--remotes"]);
+  const last = histories.get(folder);
+  const commits = last?.head === head ? last.commits : readTo(folder, head, last);
+  histories.set(folder, { head, commits });
+  return commits.catch(() => {
+    histories.delete(folder);
+    return null;
+  });
+}
+
+async function readTo(folder: string, head: string, last?: History): Promise<LoggedCommit[]> {
+  const gone = last && (await between(folder, head, last.head).catch(() => undefined));
+  // After a reset or a rebase all is read anew.
+  if (gone?.length !== 0) return parseCommitLog(await raw(folder, ...LOG, head, "--"));
+  return [...(await last!.commits), ...(await between(folder, last!.head, head))];
+}
+
+/** Whether each commit in an agent's folder is its work, by that folder: whose a commit is doesn't change. */
+const owned = new Map<string, ReadonlyMap<string, boolean>>();
+
+/** Without the work of others that the branch took over. */
+async function ownAmong(
   workflows: Workflows,
   agent: AgentRecord,
-  range: string[],
-  beside: readonly Commit[] = [],
-): Promise<void> {
-  const { id, cwd, branch } = agent;
-  const commits = await commitsIn(cwd, range);
-  if (!commits) return;
-  const before = workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
-  const known = new Set(before.map(({ sha }) => sha));
-  const isNew = !commits.every(({ sha }) => known.has(sha));
-  const own =
-    branch && isNew
-      ? await ownCommits(agent, range).then(
-          (all) => new Set(all),
-          () => null,
-        )
-      : null;
-  for (const { sha, at, subject, made } of commits)
-    if (!own || own.has(sha)) workflows.commits.commit(id, sha, subject, at, { made });
-  workflows.commits.onBranch(id, commits, beside, branch && (await branchHead(cwd, branch)));
+  commits: readonly LoggedCommit[],
+  range: readonly string[],
+): Promise<readonly LoggedCommit[]> {
+  const attached = workflows.core.mine(agent.id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  const known = new Set(attached.map(({ sha }) => sha));
+  let isOwn = owned.get(agent.cwd) ?? new Map();
+  if (!commits.every(({ sha }) => known.has(sha) || isOwn.has(sha))) {
+    const own = await ownWork(agent, range).catch(() => undefined);
+    if (own) isOwn = new Map(commits.map(({ sha }) => [sha, own.has(sha)]));
+    owned.set(agent.cwd, isOwn);
+  }
+  return commits.filter(({ sha }) => isOwn.get(sha) !== false);
+}
+
+function attach(
+  workflows: Workflows,
+  agentId: string,
+  commits: readonly LoggedCommit[],
+  {
+    own = commits,
+    beside = [],
+    head,
+  }: { own?: readonly LoggedCommit[]; beside?: readonly Commit[]; head?: string } = {},
+): void {
+  for (const { sha, at, subject, made } of own) workflows.commits.commit(agentId, sha, subject, at, { made });
+  workflows.commits.onBranch(agentId, commits, beside, head);
   workflows.decisions.branchAt(
-    id,
+    agentId,
     commits.map(({ sha }) => sha),
   );
 }

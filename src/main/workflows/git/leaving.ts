@@ -5,6 +5,7 @@ import type { LandingKind } from "../../../shared/workflows/definition";
 import type { Commit } from "../../../shared/workflows/fold";
 import type { Run } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
+import { shared } from "../../base/once";
 import { git, lines } from "../../git/git";
 import { gitFolders } from "../../git/gitFiles";
 import { branchHead, revision, standingBase } from "../../git/repository";
@@ -146,11 +147,13 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
     /** What those moves bring into the bases of the agents that made it. */
     async merged(agent: AgentRecord, top: string, moves: readonly Move[], by: LandingKind): Promise<Leaving[]> {
       const runs = moves.length > 0 ? await left(agent, by) : [];
-      const baseOf = async (run: Run) => {
-        const { repoPath, base } = byId(run.agent) ?? {};
+      const baseOf = async (agentId: string) => {
+        const { repoPath, base } = byId(agentId) ?? {};
         return repoPath && base ? headRef(await standingBase(repoPath, base).catch(() => base)) : undefined;
       };
-      const bases = await Promise.all(runs.map(baseOf));
+      // An agent may have hundreds of tasks.
+      const known = shared<string | undefined>(Number.POSITIVE_INFINITY);
+      const bases = await Promise.all(runs.map((run) => known.get(run.agent, () => baseOf(run.agent))));
       const each = moves.map(async ({ ref, from, to }) => {
         const there = runs.filter((_, at) => bases[at] === ref);
         if (!to || there.length === 0) return [];

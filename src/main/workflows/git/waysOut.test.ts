@@ -291,17 +291,23 @@ test("a push of many tags is looked through in a few steps: git doesn't wait for
 test("work that the person merged early still lies on its branch, until the agent goes on", async () => {
   const workflow = flow([{ id: "pr", kind: "pr", start: "run" }]);
   const { engine, agent, project, type, attachCommits } = await agentWithGit({ workflow });
-  const run = engine.tasks.begin("fox", "Door");
   const standsAfter = async (command: string) => {
     expect(await type(command)).toBe("");
     await attachCommits(agent);
-    return [engine.core.byId(run)?.rounds[0]?.commits.length, engine.core.byId(run)?.stands];
+    return engine.core.mine("fox").map(({ rounds, stands = "there" }) => [rounds[0]?.commits.length, stands]);
   };
-  expect(await standsAfter("echo 2 > door.ts && git commit -qam door")).toEqual([1, undefined]);
+  const begin = async (title: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 1_000));
+    engine.tasks.begin("fox", title);
+  };
+  const there = [1, "there"];
+  await begin("Hinges");
+  expect(await standsAfter("echo 0 > door.ts && git commit -qam hinges")).toEqual([there]);
+  await begin("Door");
+  expect(await standsAfter("echo 2 > door.ts && git commit -qam door")).toEqual([there, there]);
   project.git("merge", "-q", "--no-ff", "qm/fox");
-  expect(await standsAfter("true")).toEqual([1, undefined]);
-  engine.tasks.endRun(run, "");
-  await new Promise((resolve) => setTimeout(resolve, 1_000));
-  engine.tasks.begin("fox", "Window");
-  expect(await standsAfter("echo 3 > door.ts && git commit -qam window")).toEqual([1, "away"]);
+  expect(await standsAfter("true")).toEqual([there, there]);
+  await begin("Window");
+  const away = [1, "away"];
+  expect(await standsAfter("echo 3 > door.ts && git commit -qam window")).toEqual([there, away, away]);
 });

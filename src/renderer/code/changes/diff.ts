@@ -1,7 +1,7 @@
 // The two sides of the file that the Changes view shows.
 import { useEffect, useRef, useState } from "react";
 import { errText } from "../../../bridge/errors";
-import type { DiffPair } from "../../../shared/code";
+import { type DiffPair, type SentPair, textOf } from "../../../shared/code";
 import { qm } from "../../ui/qm";
 import { toEditor } from "../files/text";
 import type { Follow } from "../useErrors";
@@ -17,10 +17,15 @@ interface DiffOf {
   commit?: string;
 }
 
-function read({ agentId, repo, mode, path, commit }: DiffOf & { path: string }): Promise<DiffPair> {
+function ask({ agentId, repo, mode, path, commit }: DiffOf & { path: string }): Promise<SentPair> {
   if (mode === "dirty") return qm.code.dirtyDiff(agentId, path, repo);
   if (mode === "history" && commit) return qm.code.commitDiff(agentId, commit, path, repo);
   return qm.code.diff(agentId, path);
+}
+
+async function read(of: DiffOf & { path: string }): Promise<DiffPair> {
+  const { original, current, ...rest } = await ask(of);
+  return { original: textOf(original), current: textOf(current), ...rest };
 }
 
 const LARGE = 1_000_000;

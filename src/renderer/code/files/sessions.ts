@@ -1,6 +1,7 @@
 // The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
+import { textOf } from "../../../shared/code";
 import { type InTurn, inTurn } from "../../../shared/inTurn";
 import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
@@ -89,11 +90,13 @@ function markDirty(agentId: string, path: string): void {
   change(agentId, { dirty: next });
 }
 
+const readText = async (agentId: string, path: string) => textOf(await qm.code.read(agentId, path));
+
 /** The text of a file, read from disk unless it is open, with the edits that were left in it unsaved. */
 export async function openDoc({ monaco, languageFor }: Widget, agentId: string, path: string): Promise<void> {
   if (docOf(agentId, path)) return;
   const [onDisk, unsaved] = await Promise.all([
-    qm.code.read(agentId, path),
+    readText(agentId, path),
     qm.code.unsaved(agentId, path).catch(() => null),
   ]);
   // Whoever changed the file since is asked about when the person saves.
@@ -154,7 +157,7 @@ async function write(agentId: string, path: string, doc: Doc, over: boolean): Pr
   const clean = doc.model.getValue();
   const text = toDisk(doc.saved, clean);
   if (!over) {
-    const now = await qm.code.read(agentId, path).then(
+    const now = await readText(agentId, path).then(
       (read): Moved => ({ text: read }),
       (): Moved => ({}),
     );
@@ -189,7 +192,7 @@ export async function followDisk(
   const isClean = () => docOf(agentId, path) === doc && !sessionOf(agentId).dirty.has(path);
   if (!doc || !isClean()) return false;
   return doc.next(async () => {
-    const text = isClean() ? await qm.code.read(agentId, path) : doc.saved;
+    const text = isClean() ? await readText(agentId, path) : doc.saved;
     // The person may have begun to type meanwhile.
     if (text === doc.saved || !isClean()) return false;
     change(() => takeFromDisk(agentId, path, text));

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { counted } from "../../../shared/words";
-import type { FinishStatus, HeldMerge } from "../../../shared/workflows/landing";
+import type { BranchCheck, HeldMerge } from "../../../shared/workflows/landing";
 import type { Here } from "../../chat/parts";
 import { useClock } from "../../chat/useClock";
 import { useAgent } from "../../state/agents";
@@ -25,26 +25,17 @@ import { MoveBranch, type MovedBranch } from "./MoveBranch";
 
 const LOOK_MS = 5000;
 
-const rest = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-/**
- * How the agent's branch stands. A look runs many git commands: there is one at a time, and then a rest as long as it
- * took; what was asked meanwhile follows.
- */
-function useFinishStatus(agentId: string, idle: boolean, held: boolean): [FinishStatus | undefined, () => void] {
-  const [status, setStatus] = useState<FinishStatus>();
+/** What the agent's task says to its branch. */
+function useBranchCheck(agentId: string, idle: boolean, held: boolean): [BranchCheck | undefined, () => void] {
+  const [status, setStatus] = useState<BranchCheck>();
   const look = useRef(() => {});
   // biome-ignore lint/correctness/useExhaustiveDependencies: a hold that comes or goes is looked at anew
   useEffect(() => {
     if (!idle) return setStatus(undefined);
     let current = true;
     const ask = oneAtATime(async () => {
-      if (!current) return;
-      const begun = performance.now();
-      const now = await qm.finishStatus(agentId, { readOnly: true }).catch(() => undefined);
-      if (!current) return;
-      setStatus(now);
-      await rest(performance.now() - begun);
+      const now = await qm.finishCheck(agentId).catch(() => undefined);
+      if (current) setStatus(now);
     });
     look.current = () => void ask();
     look.current();
@@ -67,7 +58,7 @@ export function BranchEnd(here: Here) {
 }
 
 function StepCard({ agentId, agentName, working, hold, hasBranch }: Here & { hold?: HeldMerge; hasBranch: boolean }) {
-  const [status, look] = useFinishStatus(agentId, !working, !!hold);
+  const [status, look] = useBranchCheck(agentId, !working, !!hold);
   const [moved, setMoved] = useState<MovedBranch>();
   const merge = status?.merge ?? undefined;
   const audit = merge?.audit;
