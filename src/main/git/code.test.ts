@@ -17,7 +17,8 @@ import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import type { Answer, Args, AskChannel, Handler } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
-import { textOf } from "../../shared/code";
+import { type SentText, textOf } from "../../shared/code";
+import { decode, encode } from "../../shared/wire";
 import { AWKWARD_NAMES, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { createGitRequests } from "./requests";
 import { worktreeFor } from "./worktrees";
@@ -513,6 +514,22 @@ describe("where a request works", () => {
     mkdirSync(join(folder, "deep"));
     await expect(ask("code:write", "saver", "deep", "new")).rejects.toThrow();
     expect(readdirSync(folder)).toEqual(["deep", "run.sh"]);
+  });
+
+  it("gives a text of any length to the page such that it goes back as it was", async () => {
+    const folder = tempFolder();
+    hire("reader", folder);
+    for (const times of [1, 100_000]) {
+      const before = Buffer.from(`\uFEFF\u0001bytes:0\r\n${"ü – 概要 🦊\r\nb\n".repeat(times)}`);
+      writeFileSync(join(folder, "text"), before);
+      const sent = decode(encode(await ask("code:read", "reader", "text"))) as SentText;
+      await ask("code:write", "reader", "text", textOf(sent));
+      expect(before.equals(readFileSync(join(folder, "text")))).toBe(true);
+      // The page locks what would be lost by saving it.
+      writeFileSync(join(folder, "text"), Buffer.from("Gr\xfc\xdfe\r\n".repeat(times * 2), "latin1"));
+      const damaged = decode(encode(await ask("code:read", "reader", "text"))) as SentText;
+      expect(textOf(damaged)).toBe(readFileSync(join(folder, "text"), "utf8"));
+    }
   });
 
   it("never leaves the agent's folder", async () => {

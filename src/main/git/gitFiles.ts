@@ -69,12 +69,19 @@ export async function branchIn({ common }: GitFolders, branch: string): Promise<
   return end < 0 ? null : /[0-9a-f]{40,64}$/.exec(packed.slice(Math.max(0, end - 64), end))?.[0];
 }
 
-/** Whether no branch of a remote is known there. */
-export async function isAlone({ common }: GitFolders): Promise<boolean> {
+/** Whether there may be names of that kind, such as the branches of "remotes". */
+async function mayHave({ common }: GitFolders, kind: string): Promise<boolean> {
   const list = join(common, "packed-refs");
-  if (existsSync(join(common, "refs/remotes"))) return false;
-  return !existsSync(list) || (await readPlainFile(list))?.includes(" refs/remotes/") === false;
+  if (existsSync(join(common, "refs", kind))) return true;
+  return existsSync(list) && (await readPlainFile(list))?.includes(` refs/${kind}/`) !== false;
 }
+
+/** Whether no branch of a remote is known there. */
+export const isAlone = async (folders: GitFolders): Promise<boolean> => !(await mayHave(folders, "remotes"));
+
+/** Whether commits may get another past there: the rest of it in a shallow repository, or what the person put in its place. */
+export const mayRewritePast = async (folders: GitFolders): Promise<boolean> =>
+  ["shallow", "info/grafts"].some((file) => isFile(join(folders.common, file))) || mayHave(folders, "replace");
 
 /** The branch that is checked out and the commit it points at. */
 export async function headIn(folders: GitFolders): Promise<{ branch: string; commit: string } | undefined> {

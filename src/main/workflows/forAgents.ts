@@ -11,7 +11,6 @@ import type { WorkSince } from "../agents/doing/workSince";
 import { isInside, realFolder } from "../base/folders";
 import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
-import { headCommit } from "../git/repository";
 import { itemBrief, workflowBrief } from "./brief";
 import { stepOf } from "./core";
 import type { FollowUp } from "./followUp";
@@ -63,17 +62,6 @@ export function createForAgents(deps: ForAgentsDeps) {
   }
 
   const looks = new Map<string, Promise<void>>();
-  /** The commit that was checked out when the agent last reported a step. */
-  const heads = new Map<string, string>();
-
-  /** Many agents report many steps, and few of them after a commit: git is asked only then. */
-  async function attachNew(agentId: string): Promise<void> {
-    const agent = byId(agentId);
-    const head = agent && (await headCommit(agent.cwd));
-    if (!head || heads.get(agentId) === head) return;
-    heads.set(agentId, head);
-    await attachCommits(agentId);
-  }
 
   return {
     begin(agentId: string, title: string, followUp = false, requested?: string): BegunTask {
@@ -139,7 +127,7 @@ export function createForAgents(deps: ForAgentsDeps) {
     ): StepDoneResult & { hint: string } {
       const done = workflows.reports.stepDone(agentId, step, o);
       // The person may decide at once, and has to know what about.
-      void attachNew(agentId);
+      void attachCommits(agentId);
       void (done.checking ? followUp.kickChecks(agentId) : followUp.autoAudit(agentId));
       return { ...done, hint: hint(agentId) };
     },

@@ -1,9 +1,13 @@
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import type { AgentRecord } from "../../../shared/agents";
 import type { Commit } from "../../../shared/workflows/fold";
-import { newRepo, removeTempFolders } from "../../git/fixture";
+import { newRepo, removeTempFolders, repoAt } from "../../git/fixture";
+import { useGit } from "../../git/git";
 import type { Workflows } from "../engine";
 import { syncOutgoing } from "./commitLog";
+import { agentWithGit } from "./fixture";
 
 afterEach(removeTempFolders);
 
@@ -33,4 +37,43 @@ test("a history that no remote has is read on as it grows, and anew where someth
   project.git("pack-refs", "--all");
   project.commit("last");
   expect(await told()).toEqual(["last"]);
+});
+
+test("git is started for an agent's branch only after that has moved, whatever else is checked out", async () => {
+  const { engine, agent, home, attachCommits } = await agentWithGit();
+  const run = engine.tasks.begin("fox", "Door");
+  const fox = repoAt(agent.cwd);
+  const subjects = () => engine.core.byId(run)!.rounds.flatMap(({ commits }) => commits.map(({ subject }) => subject));
+  fox.git("switch", "-q", "-c", "trial");
+  fox.commit("mine", { mine: "1\n" });
+  await attachCommits(agent);
+  expect(subjects()).toEqual([]);
+  fox.git("switch", "-q", "qm/fox");
+  fox.git("merge", "-q", "--ff-only", "trial");
+  await attachCommits(agent);
+  expect(subjects()).toEqual(["mine"]);
+
+  const [bin, started] = [join(home, "noticed"), join(home, "started")];
+  writeFileSync(bin, `#!/bin/sh\ntouch '${started}'\nexec git "$@"\n`, { mode: 0o755 });
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  await attachCommits(agent).finally(() => useGit(null));
+  expect(existsSync(started)).toBe(false);
+});
+
+test("a look that began before a commit, and ends after the next one, doesn't take that commit off the branch", async () => {
+  const { engine, agent, home, attachCommits } = await agentWithGit();
+  const fox = repoAt(agent.cwd);
+  fox.commit("before", { before: "1\n" });
+  await new Promise((resolve) => setTimeout(resolve, 1_100));
+  const run = engine.tasks.begin("fox", "Door");
+  const [bin, asked] = [join(home, "slow"), join(home, "asked")];
+  writeFileSync(bin, `#!/bin/sh\ntouch '${asked}'\nsleep 1\nexec git "$@"\n`, { mode: 0o755 });
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  const slow = attachCommits(agent);
+  await expect.poll(() => existsSync(asked)).toBe(true);
+  useGit(null);
+  fox.commit("mine", { mine: "1\n" });
+  await Promise.all([slow, attachCommits(agent)]);
+  const { rounds, stands } = engine.core.byId(run)!;
+  expect([rounds[0]!.commits, stands]).toMatchObject([[{ subject: "mine" }], undefined]);
 });

@@ -1,5 +1,6 @@
 // An agent's commits, as git tells them to the run log.
 import type { AgentRecord } from "../../../shared/agents";
+import { inTurnAt } from "../../../shared/inTurn";
 import type { Commit } from "../../../shared/workflows/fold";
 import { hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
@@ -25,13 +26,23 @@ export function parseCommitLog(output: string): LoggedCommit[] {
   });
 }
 
+/** Of two looks at an agent's commits the one that began first must not have the last word. */
+const looks = inTurnAt();
+
 /** Attaches what is new on the agent's branch to its tasks; what git can't tell stays for the next time. */
-export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): Promise<void> {
+export const syncRunCommits = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
+  looks(agent.id, () => attachOwn(workflows, agent));
+
+/** The same for an agent in the project's own folder, where only a push tells which commits are new. */
+export const syncOutgoing = (workflows: Workflows, agent: AgentRecord): Promise<void> =>
+  looks(agent.id, () => attachOutgoing(workflows, agent));
+
+async function attachOwn(workflows: Workflows, agent: AgentRecord): Promise<void> {
   const { id, cwd, branch, base, repoPath } = agent;
   const runs = workflows.core.mine(id);
   // In the project's own folder others commit, too: nothing is looked for there before a task could have made it.
   if (!branch && runs.some((run) => !run.auto && run.status !== "stopped" && !hasLanded(run))) {
-    return syncOutgoing(workflows, agent);
+    return attachOutgoing(workflows, agent);
   }
   if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
@@ -46,8 +57,7 @@ export async function syncRunCommits(workflows: Workflows, agent: AgentRecord): 
   attach(workflows, id, commits, { own, beside, head });
 }
 
-/** The same for an agent in the project's own folder, where only a push tells which commits are new. */
-export async function syncOutgoing(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
+async function attachOutgoing(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
   const commits = await unsent(cwd);
   if (commits) attach(workflows, id, commits);
 }
