@@ -77,3 +77,21 @@ test("a look that began before a commit, and ends after the next one, doesn't ta
   const { rounds, stands } = engine.core.byId(run)!;
   expect([rounds[0]!.commits, stands]).toMatchObject([[{ subject: "mine" }], undefined]);
 });
+
+test("work that an agent took to its base isn't thought taken back where git can't tell", async () => {
+  const { engine, agent, home, project, attachCommits } = await agentWithGit();
+  const run = engine.tasks.begin("fox", "Door");
+  repoAt(agent.cwd).commit("mine", { mine: "1\n" });
+  await attachCommits(agent);
+  engine.core.append({ k: "stands", t: Date.now(), run, at: "base" });
+  project.commit("other", { other: "1\n" });
+  project.git("cherry-pick", "qm/fox");
+  const bin = join(home, "failing");
+  const base = project.git("rev-parse", "main").trim();
+  writeFileSync(bin, `#!/bin/sh\ncase "$*" in *" ${base} --not "*) exit 1; esac\nexec git "$@"\n`, { mode: 0o755 });
+  useGit({ source: "system", bin, env: {}, pathDirs: [] });
+  await attachCommits(agent).finally(() => useGit(null));
+  expect(engine.core.byId(run)!.stands).toBe("base");
+  await attachCommits(agent);
+  expect(engine.core.byId(run)!.stands).toBe("base");
+});

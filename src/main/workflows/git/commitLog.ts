@@ -49,10 +49,12 @@ async function attachOwn(workflows: Workflows, agent: AgentRecord): Promise<void
     .then((name) => commitOf(cwd, name))
     .catch(() => null);
   const head = await branchHead(cwd, branch);
-  const commits = from && head && (await between(cwd, from, head).catch(() => null));
-  if (!commits) return;
+  if (!from || !head) return;
   // What an agent took to the base may lie there as a copy.
-  const beside = runs.some(({ stands }) => stands === "base") ? await between(cwd, head, from).catch(() => []) : [];
+  const isOnBase = runs.some(({ stands }) => stands === "base");
+  const found = [between(cwd, from, head), isOnBase ? between(cwd, head, from) : []];
+  const [commits, beside] = await Promise.all(found).catch(() => []);
+  if (!commits) return;
   const own = await ownAmong(workflows, agent, commits, [head, "--not", from]);
   attach(workflows, id, commits, { own, beside, head });
 }
