@@ -66,6 +66,10 @@ test("what the agent asks is answered by keys alone, and by none that was meant 
   }
   expect((await asked("chat:send")).length).toBe(3);
   expect(await decided()).toEqual([]);
+  await press("3", "Shift+D");
+  await soon(box).toBe("3D");
+  await press("Backspace", "Backspace", "Control+j");
+  await card.waitFor();
   await press("2", "1", "Enter");
   expect(await decided()).toEqual(["a allow"]);
 

@@ -261,11 +261,30 @@ test.each([
   ]);
 });
 
-test("who waits for a clone is led to it", async () => {
+test("who waits for a clone is led to it, also after a look at another program", async () => {
   page = await stage.open("window/three");
   await boxOf("ann").click();
+  const comes = await holdAnswer(page, "clone-agent");
   await clone();
+  await boxOf("ann").focus();
+  await page.keyboard.press("Alt");
+  await comes();
   await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
+});
+
+test("an agent that comes late closes no form but the one it was hired in", async () => {
+  page = await stage.open("window/three");
+  const comes = await holdAnswer(page, "add-agent");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Escape");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.keyboard.type("se");
+  await comes();
+  await page.getByText("dev").first().waitFor({ state: "attached" });
+  await page.waitForTimeout(300);
+  await page.keyboard.type("cond");
+  expect(await page.getByRole("textbox", { name: "Name" }).inputValue()).toBe("second");
 });
 
 test("a press in a terminal that closes a list of the page gives the keyboard to the terminal, not back to the page", async () => {

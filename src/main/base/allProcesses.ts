@@ -16,3 +16,9 @@ export async function allProcesses(...columns: string[]): Promise<string> {
     () => "",
   );
 }
+
+/** Reads the column "etime", "days-hours:minutes:seconds", where the first fields may be missing. */
+export function secondsIn(elapsed: string): number {
+  const [clock, days] = elapsed.split("-").reverse();
+  return clock!.split(":").reduce((sum, field) => sum * 60 + Number(field), 0) + Number(days ?? 0) * 86_400;
+}

@@ -220,7 +220,7 @@ test("a program whose own login is out is ready on a signed-in account", async (
     keep,
     binFor: () => "/bin/claude",
     signedIn: accounts.signedIn,
-    run: async () => "",
+    runAs: () => async () => "",
   });
   const look = async () => {
     looks++;

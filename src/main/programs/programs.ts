@@ -4,19 +4,14 @@ import type { Detection } from "../../shared/providers";
 import { resolveCommand } from "../base/command";
 import { shared } from "../base/once";
 import { run } from "../base/run";
-import type { AgentProvider, Environment, RunProgram } from "../providers/provider";
+import type { AgentProvider, RunProgram } from "../providers/provider";
 import { type Accounts, withAccounts } from "./accounts";
 
 const PROGRAMS_FRESH_MS = 900_000;
-const PLAIN_RUN_MS = 30_000;
+const RUN_MS = 30_000;
 
 /** Runs a program and gives what it printed; fails when the program fails. */
 type Runner = (file: string, args: string[]) => Promise<string>;
-
-/** Runs a program with a time limit; in this process's environment when none is given. */
-export async function plainRun(file: string, args: string[], env?: Environment): Promise<string> {
-  return (await run(file, args, { env, timeoutMs: PLAIN_RUN_MS })).stdout;
-}
 
 interface LoginRunnerDeps {
   keep: ProgramKeep;
@@ -32,7 +27,7 @@ export function createLoginRunner({ keep, binFor, accounts, cwd }: LoginRunnerDe
     const ask = keep.ask(async (bin, args) => {
       const { file, prefix } = resolveCommand(bin);
       const { env } = await accounts.reach(provider.id, accounts.dirOf(provider.id, account));
-      return (await run(file, [...prefix, ...args], { env, cwd, timeoutMs: PLAIN_RUN_MS })).stdout;
+      return (await run(file, [...prefix, ...args], { env, cwd, timeoutMs: RUN_MS })).stdout;
     }, account);
     return (args) => ask(binFor(provider), args);
   };
@@ -72,16 +67,15 @@ interface DetectorDeps {
   binFor(provider: AgentProvider): string;
   /** How many added accounts of the program are signed in. */
   signedIn(providerId: string): Promise<number>;
-  run?: Runner;
+  runAs(provider: AgentProvider, account: string): RunProgram;
 }
 
 /** Tells whether a program can be used; the look itself is shared, the accounts are counted each time. */
-export function createDetector({ keep, binFor, signedIn, run = plainRun }: DetectorDeps) {
-  const ask = keep.ask(run, "");
+export function createDetector({ keep, binFor, signedIn, runAs }: DetectorDeps) {
   return async (provider: AgentProvider): Promise<Detection> => {
     const file = binFor(provider);
-    const runProgram: RunProgram = (args) => ask(file, args);
-    const detection = await keep.detect([provider.id, file].join("\0"), () => provider.detect(file, runProgram));
+    const look = () => provider.detect(file, runAs(provider, ""));
+    const detection = await keep.detect([provider.id, file].join("\0"), look);
     if (detection.state !== "needs-sign-in") return detection;
     return withAccounts(detection, await signedIn(provider.id));
   };

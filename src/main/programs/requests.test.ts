@@ -9,7 +9,7 @@ import { claudeProgram } from "../providers/claude";
 import type { AgentProvider } from "../providers/provider";
 import { createTerminals } from "../terminals/terminals";
 import { createAccounts } from "./accounts";
-import { createDetector, programKeep } from "./programs";
+import { createDetector, createLoginRunner, programKeep } from "./programs";
 import { programsRequests } from "./requests";
 
 let home: string;
@@ -70,7 +70,8 @@ function requests() {
     push,
     taken: async () => {},
   });
-  const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn });
+  const runAs = createLoginRunner({ keep, binFor, accounts, cwd: home });
+  const detector = createDetector({ keep, binFor, signedIn: accounts.signedIn, runAs });
   const changed = () => {};
   const deps = {
     ...{ home, providers: [claude], detect: detector, keep, binFor, accounts, changed },

@@ -13,7 +13,7 @@ import { accountsRequests } from "./accountsRequests";
 import { createAsker } from "./ask";
 import { createEnvironment } from "./environment";
 import { loginPathReader } from "./loginPath";
-import { binFor, createDetector, createLoginRunner, plainRun, programKeep } from "./programs";
+import { binFor, createDetector, createLoginRunner, programKeep } from "./programs";
 import { programsRequests } from "./requests";
 import { toolRequests } from "./toolRequests";
 
@@ -41,12 +41,8 @@ export function startPrograms({ home, prefs, push, dispatch, environment, record
     binFor: programPath,
     environment: environment.whole,
   });
-  const detect = createDetector({
-    keep,
-    binFor: programPath,
-    signedIn: accounts.signedIn,
-    run: async (file, args) => plainRun(file, args, await environment.whole()),
-  });
+  const runAs = createLoginRunner({ keep, binFor: programPath, accounts, cwd: home });
+  const detect = createDetector({ keep, binFor: programPath, signedIn: accounts.signedIn, runAs });
   dispatch.handle(accountsRequests({ accounts, agents: records.all }));
   dispatch.handle(commandRequests(records.byId));
   dispatch.handle(
@@ -71,12 +67,6 @@ export function startPrograms({ home, prefs, push, dispatch, environment, record
     binFor: programPath,
     accounts,
     dial: () => prefs.get().workflows.dial,
-  });
-  const runAs = createLoginRunner({
-    keep,
-    binFor: programPath,
-    accounts,
-    cwd: home,
   });
   return { programPath, accounts, detect, asker, runAs, forgetAnswers: keep.refresh };
 }

@@ -150,7 +150,7 @@ async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): P
   const writes = keyboard.followWriting();
   const record = await coming;
   const isAtForm = form !== undefined && openNow(form) === opened;
-  if (form) close(form);
+  if (isAtForm) close(form);
   welcome(record);
   if (isAtForm || !writes()) select(record.id);
   return record;

@@ -192,12 +192,16 @@ function give({ name, isReady, place }: Shown, comes: boolean): void {
   if (typed?.here !== false) place.current.focus(comes);
 }
 
+/** Keys that write nothing by themselves: another one follows, or the person looks at another program. */
+const HELD = /^(?:Alt|AltGraph|CapsLock|Control|Meta|Shift)$/;
+
 /** Tells later whether the person has gone on to write: what they asked for before mustn't lead them away from that. */
 export function followWriting(): () => boolean {
-  let pressed = false;
+  const listeners = new AbortController();
+  const onPress = (event: Event) => !(event instanceof KeyboardEvent && HELD.test(event.key)) && listeners.abort();
   for (const press of ["keydown", "mousedown"])
-    addEventListener(press, () => (pressed = true), { capture: true, once: true });
-  return () => pressed && typingIn(focusedElement());
+    addEventListener(press, onPress, { capture: true, signal: listeners.signal });
+  return () => listeners.signal.aborted && typingIn(focusedElement());
 }
 
 /**
@@ -293,6 +297,7 @@ let digits = { text: "", until: 0 };
  */
 function beginMessage(event: KeyboardEvent): void {
   const { key, target, timeStamp } = event;
+  if (HELD.test(key)) return;
   const before = timeStamp < digits.until ? digits.text : "";
   digits = { text: "", until: 0 };
   const focused = focusedElement()!;

@@ -2,7 +2,7 @@
 import type { AgentProc } from "../../../shared/agents";
 import { baseName } from "../../../shared/paths";
 import { SHELLS } from "../../../shared/shellWord";
-import { allProcesses } from "../../base/allProcesses";
+import { allProcesses, secondsIn } from "../../base/allProcesses";
 import { shared } from "../../base/once";
 
 /** Younger processes are still starting, or are hooks. */
@@ -15,13 +15,7 @@ interface Row extends AgentProc {
 
 function parseRow(line: string): Row | undefined {
   const [, pid, parent, age, command] = /^\s*(\d+)\s+(\d+)\s+([\d:-]+)\s+(.*)$/.exec(line) ?? [];
-  return pid ? { pid: Number(pid), parent: Number(parent), age: seconds(age!), command: command!.trim() } : undefined;
-}
-
-/** Reads "days-hours:minutes:seconds", where the first fields may be missing. */
-function seconds(elapsed: string): number {
-  const [clock, days] = elapsed.split("-").reverse();
-  return clock!.split(":").reduce((sum, field) => sum * 60 + Number(field), 0) + Number(days ?? 0) * 86_400;
+  return pid ? { pid: Number(pid), parent: Number(parent), age: secondsIn(age!), command: command!.trim() } : undefined;
 }
 
 function isShell(command: string): boolean {

@@ -11,8 +11,8 @@ import { ownHome } from "./transcript/places";
 const STATUS_MS = 15_000;
 /** What a key is known by in the program's record. */
 const KEY_END = 20;
-/** The person's own commands that give or renew what a model's provider wants to see. */
-const HELPERS = ["apiKeyHelper", "awsAuthRefresh", "awsCredentialExport", "gcpAuthRefresh"];
+/** The person's own commands that give what a model's provider wants to see. Those that renew it may open a browser. */
+const HELPERS = ["apiKeyHelper", "awsCredentialExport"];
 const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
@@ -21,12 +21,15 @@ export const claudeAccounts: AccountSupport = {
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
   reach(environment, folder) {
     const settings = readConfig(join(folder ?? ownHome(), "settings.json"));
-    const key = environment.ANTHROPIC_API_KEY;
-    const env = { ...environment, ...(key && isTurnedDown(key, folder) && { ANTHROPIC_API_KEY: "" }) };
-    const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
     // The program itself may not be in the folders that they name.
     const { PATH: _theirs, ...named } = textsIn(settings.env);
-    return { env: { ...env, ...named }, settings: Object.fromEntries(helpers) };
+    const env: Environment = { ...environment, ...named };
+    const key = env.ANTHROPIC_API_KEY;
+    // A further login is made to be signed in to, unless its own settings name a key.
+    const isMeant = !folder || key === named.ANTHROPIC_API_KEY;
+    if (key && isTurnedDown(key, folder ?? ownHome(), isMeant)) env.ANTHROPIC_API_KEY = "";
+    const helpers = HELPERS.filter((name) => name in settings).map((name) => [name, settings[name]]);
+    return { env, settings: Object.fromEntries(helpers) };
   },
   signInArgs: ["auth", "login"],
   async status(path, env) {
@@ -61,19 +64,17 @@ export const claudeAccounts: AccountSupport = {
 };
 
 /** A program in a terminal asks once in each login whether it may use a key that it finds; any other one just does. */
-function isTurnedDown(key: string, folder: string | undefined): boolean {
-  const configs = configJsonPaths(folder ?? ownHome(), homedir()).map(readConfig);
+function isTurnedDown(key: string, folder: string, isMeant: boolean): boolean {
+  const configs = configJsonPaths(folder, homedir()).map(readConfig);
   const answers = configs.map(({ customApiKeyResponses }) => recordOf(customApiKeyResponses));
   const said = (answer: "approved" | "rejected") =>
     answers.some(({ [answer]: keys }) => Array.isArray(keys) && keys.includes(key.slice(-KEY_END)));
-  // A further login is made to be signed in to.
-  return folder ? !said("approved") : said("rejected");
+  return isMeant ? said("rejected") : !said("approved");
 }
 
+/** The program takes a plain 1 or true for its text. */
 const textsIn = (value: unknown): Environment =>
-  Object.fromEntries(
-    Object.entries(recordOf(value)).filter((entry): entry is [string, string] => typeof entry[1] === "string"),
-  );
+  Object.fromEntries(Object.entries(recordOf(value)).map(([name, text]) => [name, String(text)]));
 
 const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];
 

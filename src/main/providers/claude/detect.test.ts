@@ -103,21 +103,29 @@ test("a conversation is shared with another login, once", () => {
 
 test.each([
   ["the own login, never asked", undefined, {}, true],
+  ["the own login's settings, turned down", undefined, { rejected: ["00000000000000000001"] }, false, true],
   ["the own login, turned down", undefined, { rejected: ["00000000000000000001"] }, false],
   ["a further login, never asked", "work", {}, false],
+  ["a further login's own settings, never asked", "work", {}, true, true],
   ["a further login, let in", "work", { approved: ["00000000000000000001"] }, true],
-])("the app's own questions use an API key as the person said: %s", (_, folder, customApiKeyResponses, used) => {
-  write(`${folder ?? ""}/.claude.json`, { customApiKeyResponses });
-  const key = "sk-ant-00000000000000000001";
-  const { env } = claudeAccounts.reach({ ANTHROPIC_API_KEY: key }, folder && join(root, folder));
-  expect(env.ANTHROPIC_API_KEY).toBe(used ? key : "");
-});
+])(
+  "the app's own questions use an API key as the person said: %s",
+  (_, folder, customApiKeyResponses, used, isSet = false) => {
+    write(`${folder ?? ""}/.claude.json`, { customApiKeyResponses });
+    const key = "sk-ant-00000000000000000001";
+    const variables = { ANTHROPIC_API_KEY: key };
+    if (isSet) write(`${folder ?? ".claude"}/settings.json`, { env: variables });
+    const { env } = claudeAccounts.reach(isSet ? {} : variables, folder && join(root, folder));
+    expect(env.ANTHROPIC_API_KEY).toBe(used ? key : "");
+  },
+);
 
 test("the app's own questions take the way to the model that the person's settings name, and find the program as before", () => {
   const env = { ANTHROPIC_BASE_URL: "https://gateway.example", PATH: "/opt" };
-  write(".claude/settings.json", { env, apiKeyHelper: "my-key", hooks: {}, outputStyle: "Learning" });
+  const others = { awsAuthRefresh: "aws sso login", hooks: {}, outputStyle: "Learning" };
+  write(".claude/settings.json", { env: { ...env, CLAUDE_CODE_USE_BEDROCK: 1 }, apiKeyHelper: "my-key", ...others });
   expect(claudeAccounts.reach({ PATH: "/home/ann/bin" })).toEqual({
-    env: { ...env, PATH: "/home/ann/bin" },
+    env: { ...env, PATH: "/home/ann/bin", CLAUDE_CODE_USE_BEDROCK: "1" },
     settings: { apiKeyHelper: "my-key" },
   });
 });

@@ -121,19 +121,21 @@ describe("the history", () => {
     expect(listed.map(({ id, title }) => [id, title])).toEqual([["review", "Look for bugs."]]);
   });
 
-  test("tells which sessions are open, and which a program left behind that was killed", async () => {
+  test("tells which sessions are open, and not which a program left behind that was killed", async () => {
     const program = spawn("sleep", ["60"], { argv0: "claude" });
+    const later = spawn("sleep", ["60"], { argv0: "claude" });
     const work = join(root, "work");
     const notes = [
-      [join(root, "sessions"), program.pid, "open"],
-      [join(root, "sessions"), process.pid, "left"],
-      [join(work, "sessions"), 2 ** 30, "gone"],
+      [join(root, "sessions"), program.pid, "open", Date.now()],
+      [join(root, "sessions"), process.pid, "left", Date.now()],
+      [join(root, "sessions"), later.pid, "before that one", Date.now() - 3_600_000],
+      [join(work, "sessions"), 2 ** 30, "gone", Date.now()],
     ] as const;
-    for (const [folder, pid, sessionId] of notes) {
+    for (const [folder, pid, sessionId, startedAt] of notes) {
       mkdirSync(folder, { recursive: true });
-      writeFileSync(join(folder, `${pid}.json`), JSON.stringify({ pid, sessionId }));
+      writeFileSync(join(folder, `${pid}.json`), JSON.stringify({ pid, sessionId, startedAt }));
     }
-    const open = await transcript.openSessions([work]).finally(() => program.kill());
+    const open = await transcript.openSessions([work]).finally(() => [program, later].map((one) => one.kill()));
     expect([...open]).toEqual(["open"]);
   });
 
