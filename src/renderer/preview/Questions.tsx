@@ -71,9 +71,11 @@ function Site({ question, agentName, onAnswer }: { question: SiteQuestion; agent
 
 type Said = Of<"alert" | "confirm" | "prompt" | "leave">;
 
+const isAtPage = (element: Element) => element.closest(".web-place")?.contains(document.activeElement) === true;
+
 /** As a `ref`, of what the page opens: whoever was typing there goes on here, and whoever is elsewhere by then stays there. */
 const withKeyboardOfPage = (element: HTMLElement | null) =>
-  element?.closest(".web-place")?.contains(document.activeElement) ? withKeyboard(element) : undefined;
+  element && isAtPage(element) ? withKeyboard(element) : undefined;
 
 function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
   const { kind, text } = question;
@@ -174,7 +176,9 @@ function List({ question, onAnswer }: { question: Of<"list">; onAnswer: Answer }
   );
 }
 
+/** It takes all keys, which whoever writes elsewhere would lose: for them a click on the field opens it. */
 function openPicker(input: HTMLInputElement): void {
+  if (!isAtPage(input)) return;
   try {
     input.showPicker();
   } catch {

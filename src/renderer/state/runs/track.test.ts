@@ -84,6 +84,8 @@ describe("trackOf", () => {
     expect(track(work, trouble("build", "npm test", "tests"))?.trouble).toBe("Tests failed: tests");
     const held = { ...trouble("build", "git commit -m x", "hook"), error: "Quillmoor: commit is held. Not yet." };
     expect(track(work, held)?.trouble).toBe("Commit held");
+    // It may have been let out since.
+    expect(track(work, { ...held, command: "git push" })?.trouble).toBeUndefined();
     expect(track(work, push, step("build"))?.trouble).toBeUndefined();
     const over: Told[] = [push, { k: "done" }, { k: "round", round: 2 }];
     expect(track(work, ...over)?.trouble).toBeUndefined();

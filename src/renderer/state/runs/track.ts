@@ -100,6 +100,8 @@ function waitingFor(here: StepView, runDone: boolean, landing: LandingKind): str
 function troubleAt(run: Run, step: string): string | undefined {
   const last = run.troubles.at(-1);
   if (last?.step !== step || last.t < latestRound(run).startedAt) return undefined;
+  // What holds a push is told for as long as it does.
+  if (isHeld(last) && subjectOf(last) === "Push") return undefined;
   return isHeld(last) ? troubleWords(last) : `${troubleWords(last)}: ${last.label}`;
 }
 
