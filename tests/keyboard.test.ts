@@ -1,6 +1,7 @@
 // Where the keyboard is in the window, in a real browser, over a made-up main process.
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { PreviewState } from "../src/shared/preview";
 import { askedOf, holdAnswer, typedInto } from "./stage/browser";
 import type { Stage } from "./stage/stage";
 import { onStage } from "./support/stage";
@@ -323,4 +324,34 @@ test("what is typed after an element of the page was picked is said of it, unles
   await boxOf("ann").waitFor();
   await page.keyboard.type("ls");
   await expect.poll(() => typedInto(page, "term:3")).toBe("ls");
+});
+
+test.each([
+  ["opens its calendar for who works in the page", '[aria-label^="Page of"]', 1],
+  ["leaves the keys to who writes elsewhere", "input[aria-label=Address]", 0],
+])("a date field of the page %s", async (_, place, opened) => {
+  page = await stage.open("preview/page");
+  await page.locator(place).focus();
+  const pickers = await page.evaluate(async () => {
+    let pickers = 0;
+    HTMLInputElement.prototype.showPicker = () => void pickers++;
+    const { push, line } = (window as unknown as { stage: Stage }).stage;
+    const state = (await line.ask("preview:state", ["agent-0"])) as PreviewState;
+    const box = { x: 216, y: 250, width: 300, height: 32 };
+    const field = {
+      id: "1",
+      kind: "field",
+      box,
+      type: "date",
+      value: "2026-12-31",
+      min: "",
+      max: "",
+      step: "",
+    } as const;
+    push("preview-state", { ...state, questions: [field] });
+    while (!document.querySelector("input[type=date]")) await new Promise(requestAnimationFrame);
+    await new Promise((done) => setTimeout(done, 100));
+    return pickers;
+  });
+  expect(pickers).toBe(opened);
 });

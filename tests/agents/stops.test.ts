@@ -119,7 +119,8 @@ describe("what the person says", () => {
     expect([await office.screen(id), office.of("composer-prefill")]).toEqual([expect.stringContaining("half a"), []]);
   });
 
-  test("comes with what the office had said when the turn was stopped", async () => {
+  /** The turn that began with what the office said was stopped before the agent answered. */
+  async function stoppedAtNews() {
     office = await openOffice({ steer: true });
     const { id } = await hire();
     const program = await office.standins.run(1);
@@ -129,6 +130,11 @@ describe("what the person says", () => {
     const [told = ""] = program.prompts;
     await office.ask("chat:interrupt", id, told);
     await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    return { id, program, told };
+  }
+
+  test("comes with what the office had said when the turn was stopped", async () => {
+    const { id, program, told } = await stoppedAtNews();
     expect([program.prompts, office.of("composer-prefill")]).toEqual([[told], []]);
     // It is typed first, where the person had begun something.
     await office.ask("pty-write", id, "half a thought");
@@ -141,15 +147,7 @@ describe("what the person says", () => {
   });
 
   test("comes with that once, also when the program is started again before it takes it", async () => {
-    office = await openOffice({ steer: true });
-    const { id } = await hire();
-    const program = await office.standins.run(1);
-    await ready(id);
-    office.agents.mailbox.fromOffice(id, "Your plan was approved.");
-    await program.until(({ prompts }) => prompts.length === 1);
-    const [told = ""] = program.prompts;
-    await office.ask("chat:interrupt", id, told);
-    await office.until(async () => (await office.ask("list-agents"))[0]!.activity === "idle");
+    const { id, program, told } = await stoppedAtNews();
     program.screen("✢ Osmosing…");
     await office.until(async () => (await office.screen(id)).includes("Osmosing"));
     const sent = office.ask("chat:send", id, "make it blue");
