@@ -25,16 +25,16 @@ export const cardsIn = (chat: Element): HTMLElement[] => allCardsIn(chat).filter
 /** What the branch still needs stands in the conversation, which may be scrolled away from it. */
 const landingCardsIn = (chat: Element) => chat.querySelectorAll<HTMLElement>(".landing-card.asks");
 
-export function toCard(card: HTMLElement): void {
+/** Where the keyboard begins on a card. */
+export function startOf(card: HTMLElement): HTMLElement {
   const questions = card.querySelector<HTMLElement>(".questions");
-  focusOn(questions ? rowAt(questions) : card, { preventScroll: true });
+  return questions ? rowAt(questions) : card;
 }
 
-export function toMessage(chat: Element): void {
+export function messageField(chat: Element) {
   const field = chat.querySelector<HTMLElement>(".composer :is(.cm-content, .sleep-draft)");
   // By itself the browser would put the caret before a text that came meanwhile.
-  const editor = field && EditorView.findFromDOM(field);
-  focusOn(editor ?? field);
+  return (field && EditorView.findFromDOM(field)) ?? field;
 }
 
 /** The card to which the answer key led last, as long as it keeps the keyboard. */
@@ -57,10 +57,10 @@ export function throughCards(chat: Element, focused = focusedElement()): boolean
   }
   const next = cards[at + 1];
   if (next) {
-    toCard(next);
+    focusOn(startOf(next), { preventScroll: true });
     noteLed(next);
     next.scrollIntoView({ block: "nearest" });
-  } else toMessage(chat);
+  } else focusOn(messageField(chat));
   return cards.length > 0;
 }
 
@@ -90,7 +90,7 @@ export function digitsWait(focused: Element, box: Box): number {
 
 export function beginMessage(chat: Element, box: Box, digits: string): void {
   const { text, caret } = box.state.getState();
-  toMessage(chat);
+  focusOn(messageField(chat));
   if (digits)
     flushSync(() => box.typed(text.slice(0, caret) + digits + text.slice(caret), "type", caret + digits.length));
 }

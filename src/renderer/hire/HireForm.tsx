@@ -15,6 +15,7 @@ import { withKeyboard } from "../ui/keyboard";
 import { lookUp } from "../ui/lookUp";
 import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
+import { programColor } from "../ui/Swatch";
 import { toast } from "../ui/toasts";
 import { LeftoverNotice } from "./LeftoverNotice";
 import { PlaybookNote } from "./PlaybookNote";
@@ -162,7 +163,7 @@ export function HireForm(props: HireFormProps) {
               value={program?.id ?? ""}
               cards={providers.map(({ id, label, detection: { version } }) => ({
                 value: id,
-                label: <span style={{ color: `var(--${id}, inherit)` }}>{label}</span>,
+                label: <span style={{ color: programColor(id) }}>{label}</span>,
                 hint: version ? `ready · ${version}` : "ready",
               }))}
               onChange={(provider) => set({ provider, model: "", mode: "" })}

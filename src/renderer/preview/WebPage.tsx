@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { PreviewElement, PreviewInput, PreviewPoint, PreviewState } from "../../shared/preview";
-import { focusOn, holdKeys } from "../ui/keyboard";
+import { focusOn, holdKeys, withKeyboard } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { listen } from "../ui/together";
@@ -58,8 +58,9 @@ export function WebPage(props: WebPageProps) {
     element.popover = "manual";
     element.showPopover();
     // Esc leads out, and whatever else had the keyboard is covered.
-    focusOn(field.current);
+    const giveBack = withKeyboard(field.current);
     return () => {
+      giveBack?.();
       element.hidePopover();
       element.popover = null;
     };

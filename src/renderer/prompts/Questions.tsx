@@ -5,7 +5,7 @@ import { showUnseen } from "../../shared/unseen";
 import { Button, QuietButton } from "../ui/Controls";
 import { focusedElement } from "../ui/focus";
 import { OutlineIcon } from "../ui/Icons";
-import { focusOn, isFree } from "../ui/keyboard";
+import { focusOn, offerCard } from "../ui/keyboard";
 import { type AnswerDraft, answerOf, blank, ownWords, pick, ready, splitRecommended, wordsOf } from "./answerDrafts";
 import { NotAnswered, useBusy } from "./Cards";
 import { useHalfMade } from "./useHalfMade";
@@ -172,9 +172,8 @@ export function Questions(props: QuestionsProps) {
   useEffect(() => {
     const focused = focusedElement();
     const row = rowAt(box.current!);
-    const isMine = box.current!.contains(focused);
-    if (isMine ? focused === box.current || focused?.closest(".row") : isFree(row))
-      focusOn(row, { preventScroll: true });
+    if (!box.current!.contains(focused)) offerCard(row);
+    else if (focused === box.current || focused!.closest(".row")) focusOn(row, { preventScroll: true });
     row.scrollIntoView({ block: "nearest" });
   }, [page, cursor]);
 

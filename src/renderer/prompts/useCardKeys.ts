@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import { focusedElement } from "../ui/focus";
-import { focusOn, isFree } from "../ui/keyboard";
+import { focusOn, offerCard } from "../ui/keyboard";
 import { typingIn } from "../ui/shortcuts";
 import "./cards.css";
 
@@ -32,8 +32,8 @@ export function useCardKeys(shown: string, inSight = true) {
     // Questions have keys of their own.
     if (!card) return;
     const focused = focusedElement();
-    if (card.contains(focused) ? focused?.closest(".answers") : inSight && isFree(card))
-      focusOn(card, { preventScroll: true });
+    if (!card.contains(focused)) inSight && offerCard(card);
+    else if (focused!.closest(".answers")) focusOn(card, { preventScroll: true });
   }, [shown]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words may have other answers
   useEffect(() => {

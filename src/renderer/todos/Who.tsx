@@ -5,9 +5,9 @@ import { actorTag } from "./todoView";
 /** Names whoever made a task, with a dot for what they are. */
 export function Who({ by }: { by: Actor }) {
   const name = useNameNow(by.id, by.name);
-  const { tone, label, forMain } = actorTag({ ...by, name });
+  const { isMe, label, forMain } = actorTag({ ...by, name });
   return (
-    <span className={`unwrapped made-by ${tone}`}>
+    <span className={`unwrapped made-by ${isMe ? "me" : ""}`}>
       <i className="dot" />
       {label}
       {forMain && <small> for {forMain}</small>}

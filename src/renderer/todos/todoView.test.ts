@@ -7,10 +7,10 @@ import { actorTag, type BoardFilter, filterBoard, listGroups, makers, placeAmong
 test("who made a task is named with the program", () => {
   const tags = [agent("sable", { provider: "codex" }), agent("sable"), agent("io", { provider: "agy" }), PERSON];
   expect(tags.map(actorTag)).toEqual([
-    { tone: "cl", label: "sable · codex" },
-    { tone: "cl", label: "sable · Claude" },
-    { tone: "ag", label: "io · agy" },
-    { tone: "me", label: "you" },
+    { isMe: false, label: "sable · codex" },
+    { isMe: false, label: "sable · Claude" },
+    { isMe: false, label: "io · agy" },
+    { isMe: true, label: "you" },
   ]);
   expect(actorTag({ ...PERSON, forMain: "ann" }).forMain).toBeUndefined();
 });

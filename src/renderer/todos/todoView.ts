@@ -4,17 +4,17 @@ import type { Actor, Todo, TodoBoard } from "../../shared/todos/board";
 import { grouped } from "../state/grouped";
 
 interface ActorTag {
-  /** The person or the app, an agent that runs agy, any other agent. */
-  tone: "me" | "ag" | "cl";
+  /** The person or the app. */
+  isMe: boolean;
   label: string;
   /** For a subagent: the agent at the top that it works for. */
   forMain?: string;
 }
 
 export function actorTag({ kind, name, provider, forMain }: Actor): ActorTag {
-  if (kind === "human") return { tone: "me", label: name };
+  if (kind === "human") return { isMe: true, label: name };
   return {
-    tone: provider === "agy" ? "ag" : "cl",
+    isMe: false,
     label: `${name} · ${brandOf(provider)}`,
     ...(forMain && { forMain }),
   };

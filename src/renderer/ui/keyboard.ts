@@ -125,8 +125,26 @@ interface Focusable {
 }
 type Target = Focusable | null | undefined;
 
-/** A press leads there: to a field, a row, an editor. */
-export const focusOn = (to: Target, options?: FocusOptions): void => to?.focus(options);
+/** The latest press: it lasts until all has heard of it and drawn what follows. */
+let press: Event | undefined;
+const onPress = (event: Event) => {
+  press = event;
+};
+const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu submit input change cancel paste drop";
+// A unit test has no window.
+for (const name of PRESSES.split(" ")) globalThis.addEventListener?.(name, onPress, true);
+
+/** Whoever types elsewhere, or chooses in a menu, goes on there. */
+const leavesKeys = (to: Target) => {
+  const focused = focusedElement();
+  return !(typingIn(focused) && focused!.checkVisibility()) && !covered(to instanceof Element ? to : null);
+};
+
+/** A press leads there: to a field, a row, an editor. What comes later than that is only offered. */
+export function focusOn(to: Target, options?: FocusOptions): void {
+  const isPressed = press !== undefined && press.eventPhase !== Event.NONE;
+  if (isPressed || leavesKeys(to)) to?.focus(options);
+}
 
 /** The same for a field whose text the next letter replaces. */
 export const writeOver = (field: HTMLInputElement | null): void => field?.select();
@@ -145,8 +163,8 @@ export const covered = (view: Element | null = null) =>
 /** What is typed in: an agent's message box, a terminal. */
 export interface Place {
   view(): Element | null | undefined;
-  /** `comes`: the person came to it, not back from something that had the keyboard for a while. */
-  focus(comes: boolean): void;
+  /** What has the keyboard there. `comes`: the person came to it, not back from something that had it for a while. */
+  field(comes: boolean): Target;
   /** What was typed for it before it was there. */
   write(text: string): void;
   /** Begins a message with the digits before, if any, and the letter that is being pressed. */
@@ -189,7 +207,7 @@ function give({ name, isReady, place }: Shown, comes: boolean): void {
   const typed = takeKeys(name);
   if (typed?.text) place.current.write(typed.text);
   // Who has gone on to something else stays there.
-  if (typed?.here !== false) place.current.focus(comes);
+  if (typed?.here !== false) place.current.field(comes)?.focus({ preventScroll: true });
 }
 
 /** Keys that write nothing by themselves: another one follows, or the person looks at another program. */
@@ -226,12 +244,12 @@ export function turnTo(name?: string, comes = false): void {
   requestAnimationFrame(() => {
     const view = viewOf(one);
     if (all.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
-      one.place.current.focus(comes && !writes());
+      one.place.current.field(comes && !writes())?.focus({ preventScroll: true });
   });
 }
 
 /** Whether a card that came by itself may take the keyboard. */
-export function isFree(card: Element): boolean {
+function isFree(card: Element): boolean {
   const focused = focusedElement();
   const root = card.getRootNode();
   const around = root instanceof ShadowRoot ? root.host : card;
@@ -243,10 +261,16 @@ export function isFree(card: Element): boolean {
   return beside.place.current.givesWay!(focused);
 }
 
-/** Something came by itself, or late: whoever types elsewhere, or chooses in a menu, goes on there. */
+/** The same for a card, which may have an empty message box's. */
+export function offerCard(card: HTMLElement): void {
+  if (isFree(card)) card.focus({ preventScroll: true });
+}
+
+/** Something came by itself, or late. */
 export function offer(to: string | Focusable): void {
-  if (typingIn(focusedElement()) || covered()) return;
-  if (typeof to !== "string") to.focus();
+  const isPlace = typeof to === "string";
+  if (!leavesKeys(isPlace ? null : to)) return;
+  if (!isPlace) to.focus();
   else {
     const one = find(to);
     if (one) give(one, false);

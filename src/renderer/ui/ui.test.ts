@@ -1,4 +1,6 @@
+import { readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { PROVIDER_IDS } from "../../shared/providers";
 import { createBatcher } from "./batch";
 import { ICONS } from "./icons";
 import { pickList, pickRange } from "./picks";
@@ -107,3 +109,8 @@ test("a whole list is picked, and let go only once all of it is", () => {
 });
 
 test("every icon is there", () => expect(Object.keys(ICONS).length).toBe(65));
+
+test("each agent program has a colour", () => {
+  const tokens = readFileSync(new URL("tokens.css", import.meta.url), "utf8");
+  expect(PROVIDER_IDS.filter((id) => !tokens.includes(`  --${id}: `))).toEqual([]);
+});

@@ -5,6 +5,7 @@ import { useSetting } from "../state/preferences";
 import { useProviders } from "../state/providers";
 import { limitView, shareLeft } from "../ui/allowance";
 import { Lights } from "../ui/Lights";
+import { programColor } from "../ui/Swatch";
 import "./limits.css";
 
 /** "Claude Code (Opus)" counts for one model alone. */
@@ -47,8 +48,8 @@ export function LimitBoard() {
           <section key={key} className="limit-login">
             <h4 className="across">
               <i
-                className={`swatch ${provider}`}
-                style={several ? { background: accountColor(accounts, account) } : undefined}
+                className="swatch"
+                style={{ background: several ? accountColor(accounts, account) : programColor(provider) }}
               />
               <span>{providers.find(({ id }) => id === provider)?.label ?? provider}</span>
               <span className="faint cut"> · {accountName(accounts, account, provider, ownNames)}</span>

@@ -8,7 +8,7 @@ import { MainButton, SmallButton } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { keysOf } from "../../ui/shortcuts";
 import { Toolbar } from "../../ui/Toolbar";
-import { beginMessage, cardsIn, digitsWait, isBetween, toCard, toMessage } from "../askKeys";
+import { beginMessage, cardsIn, digitsWait, isBetween, messageField, startOf } from "../askKeys";
 import type { ChatViewProps } from "../props";
 import { noteKey, noteSent } from "../ticks";
 import { AttachedPicture, Attachments } from "./Attachments";
@@ -372,13 +372,12 @@ export function Composer(props: ComposerProps) {
     { picked: isPicked, isReady: true },
     {
       view,
-      focus(comes) {
+      field(comes) {
         // Who comes to an agent that asks comes to answer, whatever stands in the box. There digits lead to the answers, and
         // what is typed goes into the box all the same.
         const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
-        if (asked) asked.contains(focusedElement()) || toCard(asked);
-        else if (editor.current) toMessage(view()!);
-        else keyboard.focusOn(line.current);
+        if (asked) return asked.contains(focusedElement()) ? null : startOf(asked);
+        return editor.current ? messageField(view()!) : line.current;
       },
       write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
       begin: (digits) => beginMessage(view()!, box, digits),

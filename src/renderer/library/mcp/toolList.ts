@@ -10,7 +10,7 @@ import {
   parseMcpName,
   type ToolUsageReport,
 } from "../../../shared/mcp/tools";
-import type { ProviderId } from "../../../shared/providers";
+import { PROVIDER_IDS, type ProviderId } from "../../../shared/providers";
 import { ownOf } from "./serverList";
 
 export interface ToolRow {
@@ -44,6 +44,12 @@ export function foundTools({ servers, probes }: Pick<McpServers, "servers" | "pr
   return found;
 }
 
+/** What the agent programs bring along. */
+const OWN: Record<ProviderId, { title: string; tools: readonly OwnTool[] }> = {
+  claude: { title: "Claude Code", tools: CLAUDE_TOOLS },
+  agy: { title: "agy", tools: AGY_TOOLS },
+};
+
 const words = (tool: string) => tool.replaceAll("_", " ");
 
 export function toolGroups(
@@ -56,11 +62,10 @@ export function toolGroups(
     const told = ownOf(policy, tool.key);
     return { ...tool, n: ownOf(usage.tools, tool.key)?.n ?? 0, ...(told && { policy: told }) };
   };
-  const own = (owner: ProviderId, title: string, tools: readonly OwnTool[]): ToolPanel => ({
-    key: owner,
-    title,
-    path: "built in",
-    rows: tools.map(({ name, fact }) => row({ key: name, name, fact, group: title, owner })),
+  const own = PROVIDER_IDS.map((owner): ToolPanel => {
+    const { title, tools } = OWN[owner];
+    const rows = tools.map(({ name, fact }) => row({ key: name, name, fact, group: title, owner }));
+    return { key: owner, title, path: "built in", rows };
   });
 
   const servers = new Map<string, Map<string, ToolRow>>();
@@ -88,7 +93,7 @@ export function toolGroups(
     }));
 
   const text = find.trim().toLowerCase();
-  return [own("claude", "Claude Code", CLAUDE_TOOLS), own("agy", "agy", AGY_TOOLS), ...panels]
+  return [...own, ...panels]
     .map((panel) => ({
       ...panel,
       rows: panel.rows.filter(({ name, fact }) => `${name}\n${fact}`.toLowerCase().includes(text)),

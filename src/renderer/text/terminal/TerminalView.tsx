@@ -116,7 +116,7 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
     { picked, isReady: widget !== undefined },
     {
       view: () => host.current,
-      focus: () => focusOn(widget!.term),
+      field: () => widget!.term,
       write(text) {
         // In an agent's terminal a key could answer what nobody has read yet.
         if (isShell(ptyId)) widget!.term.input(text.replaceAll("\n", "\r"));
