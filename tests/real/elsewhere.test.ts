@@ -44,6 +44,17 @@ beforeAll(async () => {
 });
 afterAll(() => closeShop({ app, model, home }));
 
+test("a key in its own terminal doesn't take the conversation elsewhere", async () => {
+  await send("say before");
+  await soon(activity).toBe("idle");
+  // With an empty input box the program would go on with it in the background.
+  await app.ask(async (qm, id) => qm.ptyWrite(id, "\x1b[D"), id);
+  await app.page.waitForTimeout(2_000);
+  await send("say behind");
+  await soon(activity).toBe("idle");
+  expect(prompts()).toEqual(["say before", "say behind"]);
+});
+
 test("it isn't woken beside that terminal, and knows afterwards what was said there", async () => {
   await send("say first");
   await soon(activity).toBe("idle");
