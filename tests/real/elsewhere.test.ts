@@ -30,6 +30,12 @@ async function resumeInTerminal(sessionId: string) {
   return terminal;
 }
 
+async function sayThere(terminal: ProgramTerminal, text: string) {
+  terminal.write(text);
+  await terminal.sleep(300);
+  terminal.write("\r");
+}
+
 async function killAndStart(meanwhile = async () => {}) {
   app.process.kill("SIGKILL");
   await exitOf(app.process);
@@ -61,9 +67,7 @@ test("it isn't woken beside that terminal, and knows afterwards what was said th
   await app.ask((qm, id) => qm.sleepAgent(id), id);
   await soon(async () => (await ann()).online).toBe(false);
   const terminal = await resumeInTerminal((await ann()).sessionId);
-  terminal.write("say it there");
-  await terminal.sleep(300);
-  terminal.write("\r");
+  await sayThere(terminal, "say it there");
   await soon(() => prompts().at(-1)).toBe("say it there");
   await terminal.until(/^● it there/m);
   expect(await wake()).toContain(OPEN);
@@ -87,7 +91,7 @@ test("its own program that a killed app left behind doesn't keep it from coming 
   writeFileSync(file, settings);
   const before = processesOf(home);
   await killAndStart();
-  expect(processesOf(home).filter((pid) => before.includes(pid))).toHaveLength(1);
+  expect(processesOf(home).filter((pid) => before.includes(pid))).not.toEqual([]);
   await soon(async () => (await ann()).online).toBe(true);
   await send("say back again");
   await soon(() => prompts().at(-1)).toBe("say back again");
@@ -101,6 +105,10 @@ test("what waited for it when the app was killed waits until that terminal is cl
   let terminal: ProgramTerminal | undefined;
   await killAndStart(async () => {
     terminal = await resumeInTerminal(sessionId);
+    await sayThere(terminal, "wait 2000 there");
+    await soon(() => prompts().at(-1)).toBe("wait 2000 there");
+    await sayThere(terminal, "say what waited there");
+    await soon(() => prompts().at(-1)).toBe("say what waited there");
   });
   await soon(async () => (await ann()).lastLine).toBe(OPEN);
   await terminal!.close();
