@@ -1,6 +1,6 @@
 // The app is killed while a message comes back from the real agent program: the person has it afterwards, or the agent.
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { exitOf, type RunningApp, startApp, usable } from "../support/app";
+import { exitOf, processesOf, type RunningApp, startApp, usable } from "../support/app";
 import type { Model } from "../support/model";
 import { closeShop, openChat, openShop } from "./shop";
 
@@ -106,6 +106,14 @@ test("what waits behind a shell command isn't lost when the app is killed", asyn
   await killAndStart();
   await soon(() => prompts().at(-1)).toBe("say behind it");
   await soon(activity).toBe("idle");
+});
+
+test("a shell command comes back to the box when all programs break down while it runs", async () => {
+  await say("!sleep 15");
+  await page().waitForTimeout(1_000);
+  for (const pid of processesOf(home)) process.kill(pid, "SIGKILL");
+  await killAndStart();
+  await soon(draft).toBe("!sleep 15");
 });
 
 test.each([

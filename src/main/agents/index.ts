@@ -27,6 +27,7 @@ import { startSweep } from "./doing/sweep";
 import { createTurns } from "./doing/turns";
 import { allowedMode, createModes } from "./modes";
 import { createLauncher } from "./program/launch";
+import { createOpenElsewhere } from "./program/openElsewhere";
 import { fromAgentProgram, peerPids } from "./program/peers";
 import { createProcesses, type Processes } from "./program/processes";
 import { createRenew } from "./program/renew";
@@ -172,7 +173,8 @@ export function createAgents(given: AgentsDeps): Agents {
   const figures = createFigures({ ...deps, noteSession: turns.noteSession }, roster, attention);
   const host = createTerminalHost();
   const undelivered = createUndelivered(deps, roster);
-  const launcher = createLauncher(deps, roster, host, undelivered, {
+  const openElsewhere = createOpenElsewhere(deps);
+  const launcher = createLauncher({ ...deps, openElsewhere }, roster, host, undelivered, {
     onOutput(agent, text) {
       agent.output.add(text);
       // Whoever types waits for it. A view that shows later asks for what it missed.
@@ -211,7 +213,7 @@ export function createAgents(given: AgentsDeps): Agents {
     (repoPath, name) => nameTaken({ repoPath, name, rootDir: join(home, "worktrees") }),
     ({ id }) => remove(id, "keep-worktree"),
   );
-  const hiring = createHiring(deps, roster, launcher, names);
+  const hiring = createHiring(deps, roster, launcher, names, openElsewhere);
   const renew = createRenew(deps, roster, launcher, undelivered);
   const worktreesOf = (folder: string) => join(home, "worktrees", slug(folder));
   const stopSweep = startSweep(roster, menus, turns);
@@ -259,7 +261,7 @@ export function createAgents(given: AgentsDeps): Agents {
       fromAgentProgram(await peerPids(port), roster.byId(id)?.stint?.pid, process.pid),
   };
 
-  const lifecycle = createLifecycle({ ...deps, names, worktreesOf, blockerOf }, roster, launcher);
+  const lifecycle = createLifecycle({ ...deps, names, worktreesOf, blockerOf }, roster, launcher, openElsewhere);
   return {
     requests: agentRequests(
       {

@@ -125,6 +125,12 @@ export interface TranscriptFollower {
 /** With `replace` the items are the whole list, else they follow those given before. */
 export type OnItems = (items: ChatItem[], replace: boolean) => void;
 
+/** A conversation that a program has open, and the command line that started it. */
+export interface OpenSession {
+  sessionId: string;
+  command: string;
+}
+
 /** A moment of a conversation, with the length of its file then where that is known. */
 export interface ConversationPoint {
   at: number;
@@ -140,8 +146,8 @@ export interface TranscriptReader {
   subagentConversation(agent: AgentRecord, subagentId: string): Promise<ChatItem[]>;
   /** The project's newest 40 conversations, or all, of the program's own login and of those in `configDirs`. */
   history(folder: string, worktreeRoot: string, configDirs?: readonly string[], all?: boolean): Promise<PastSession[]>;
-  /** The conversations that some program has open, whoever started it; of the same logins. */
-  openSessions(configDirs?: readonly string[]): Promise<ReadonlySet<string>>;
+  /** The programs that have a conversation open, whoever started them, of the same logins; with `only` just those in that one. */
+  openSessions(configDirs?: readonly string[], only?: string): Promise<OpenSession[]>;
   /** Whether the login of that config folder has the conversation; without one, the program's own. */
   holds(sessionId: string, configDir?: string): boolean;
   /** The branch that the newest message was said on; undefined where the conversation names none. */

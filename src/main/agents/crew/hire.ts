@@ -26,6 +26,7 @@ import {
 import type { Agent } from "../agent";
 import type { AgentsParts } from "../deps";
 import type { Launcher } from "../program/launch";
+import type { OpenElsewhere } from "../program/openElsewhere";
 import { cleanName, type Names } from "./agentNames";
 import type { Roster } from "./roster";
 
@@ -65,7 +66,13 @@ export type Hiring = ReturnType<typeof createHiring>;
 
 type HiringDeps = Pick<AgentsParts, "home" | "providerOf" | "preferences" | "accounts" | "rememberProject">;
 
-export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launcher, names: Names) {
+export function createHiring(
+  deps: HiringDeps,
+  roster: Roster,
+  launcher: Launcher,
+  names: Names,
+  openElsewhere: OpenElsewhere,
+) {
   const rootDir = join(deps.home, "worktrees");
   const records = () => roster.all().map(({ record }) => record);
 
@@ -138,14 +145,6 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
     const has = ({ id, provider }: Account) =>
       provider === program && transcript.holds(sessionId, deps.accounts.dirOf(program, id));
     return deps.preferences().accounts.find(has)?.id ?? "";
-  }
-
-  /** Each of two programs in one conversation drops what the other one is told. */
-  async function assertClosed(sessionId: string) {
-    const { id: program, transcript } = deps.providerOf({});
-    const login = deps.accounts.dirOf(program, loginWith(sessionId));
-    if ((await transcript.openSessions(login ? [login] : [])).has(sessionId))
-      throw new Refusal("That conversation is still open in a terminal or an editor. Close it there first.");
   }
 
   /** The branch of the agent that had the conversation, where it holds what nobody has merged. */
@@ -239,7 +238,7 @@ export function createHiring(deps: HiringDeps, roster: Roster, launcher: Launche
       };
       free();
       return names.reserve(folder, undefined, async (name) => {
-        await assertClosed(sessionId);
+        await openElsewhere.assertClosed({ sessionId });
         const at = { repoPath: folder, name, rootDir };
         const worktree = await worktreeFor(at);
         const agent = await settled(at, worktree, () => {

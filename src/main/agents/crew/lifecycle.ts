@@ -9,6 +9,7 @@ import { type Agent, isAwake, isBusy, isCutOff } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
+import { loginFolders, type OpenElsewhere } from "../program/openElsewhere";
 import { checkName, type Names } from "./agentNames";
 import type { Roster } from "./roster";
 
@@ -23,7 +24,7 @@ type LifecycleDeps = Pick<AgentsParts, "push" | "providerOf" | "preferences" | "
   blockerOf(agent: Agent): Promise<string>;
 };
 
-export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher) {
+export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: Launcher, openElsewhere: OpenElsewhere) {
   const { push, providerOf, names } = deps;
 
   /** A new launch takes the conversation along, but not a turn under way. */
@@ -111,10 +112,9 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     async history(folder: string, all: boolean) {
       const { id, transcript } = providerOf({});
-      const logins = deps.preferences().accounts.flatMap((account) => deps.accounts.dirOf(id, account.id) ?? []);
       const [sessions, open] = await Promise.all([
-        transcript.history(folder, deps.worktreesOf(folder), logins, all),
-        transcript.openSessions(logins),
+        transcript.history(folder, deps.worktreesOf(folder), loginFolders(deps, id), all),
+        openElsewhere.sessions(),
       ]);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;

@@ -17,6 +17,7 @@ import { startMode } from "../modes";
 import type { LaunchPart } from "../services";
 import type { Undelivered } from "../talk/undelivered";
 import { inRepository } from "./inRepository";
+import type { OpenElsewhere } from "./openElsewhere";
 import { type Command, type Stint, type StintEvents, startStint } from "./stint";
 import type { TerminalHost } from "./terminalHost";
 
@@ -69,7 +70,7 @@ type LauncherDeps = Pick<
   | "identityFor"
   | "mailbox"
   | "noteRunning"
->;
+> & { openElsewhere: OpenElsewhere };
 
 export function createLauncher(
   deps: LauncherDeps,
@@ -97,6 +98,8 @@ export function createLauncher(
     events.onAwake(agent);
     let failure: Error | undefined;
     try {
+      // First of all: what follows writes into the conversation.
+      await deps.openElsewhere.assertClosed(agent.record, launchFolder(home, agent.record.id));
       await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {

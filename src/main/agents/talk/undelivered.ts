@@ -6,7 +6,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { type ChatItem, goesAlong } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
-import { isInProgram, undeliveredIn } from "../../../shared/said";
+import { isInProgram, shellCommands, undeliveredIn } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -134,6 +134,18 @@ export function createUndelivered(
     });
   }
 
+  /** The program may have ended in the middle of a shell command: only once that has run the conversation has it. */
+  async function giveBackCutOff({ record, journal }: Agent, queued: readonly string[]) {
+    const waits = new Set(queued.map(unspaced));
+    const last = shellCommands(journal.said).findLast(({ text }) => !waits.has(unspaced(text)));
+    if (!last?.enteredAt) return;
+    const { text, enteredAt } = last;
+    const ran = (await allItemsOf(record)).filter(({ kind }) => kind !== "queue");
+    if (conversationHas(ran, text, onTheClock(enteredAt)) || (await unsent.holds(record.id, text))) return;
+    journal.tell({ fate: "returned", texts: [text] });
+    backToPerson(record)([text], "refused");
+  }
+
   /**
    * The messages that began a turn just as the program was ended. The conversation has them, without an answer: they are
    * taken out there, and said again.
@@ -221,6 +233,7 @@ export function createUndelivered(
     if (!stint) await noteHeard(agent);
     const queued = await restoreWords(agent, await queuedIn(agent));
     const lost = stint ? await unrecorded(agent, stint, queued) : [];
+    await giveBackCutOff(agent, queued);
     const goOnLater = record.goesOnLater ? [GO_ON] : [];
     const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
     const begun = stint ? await cutOffTurn(agent, stint) : [];

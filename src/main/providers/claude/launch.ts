@@ -78,6 +78,9 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, ask
     // For screen readers the program draws no input box and no menus that could be read. A variable turns that on as
     // well.
     axScreenReader: false,
+    // An arrow key to the left in an empty input box opens that view, and leaves the conversation to a program in the
+    // background, which the app doesn't know.
+    disableAgentView: true,
     // Variables in the person's settings override those that the program inherits.
     env: { CLAUDE_AX_SCREEN_READER: "0", ...telemetry },
     // If the person's settings list the addresses that hooks may call, the app's must be among them. Without such a

@@ -11,7 +11,7 @@ const paste = '<pasted_content id="bd76">\nlong\ntext\n</pasted_content id="bd76
 const notice = "<task-notification>\n<task-id>b1</task-id>\n<status>completed</status>\n</task-notification>";
 
 // "+" queues, "-" takes the oldest, "x" takes one into the running turn, "^" takes all back, ">" begins a turn with one that
-// was queued, "=" with another, "!" is a stop.
+// was queued, "=" with another, "t" with one that was typed just then, "!" is a stop.
 test.each([
   ["what nobody took up", ["+a", `+${paste}`, "+/compact", `+${notice}`], ["a", "long\ntext", "/compact"]],
   ["not what became a turn", ["+a", "+b", "-", ">a"], ["b"]],
@@ -28,6 +28,12 @@ test.each([
   ["what was said once more, first without its words", ["+?", "+a", "-", ">a"], ["a"]],
   ["what the person said again at once, past the queue", ["+b", "+a", "=a"], ["b", "a"]],
   ["nothing from an earlier run", ["+old", "|", "+new"], ["new"]],
+  [
+    "also what waited before the person went on in a terminal",
+    ["+a", "+b", "tc", "+d", "-", ">d", "+e"],
+    ["a", "b", "e"],
+  ],
+  ["not what waited while hooks held up the first one", ["+b", "+?", "ta", "-", ">b", "xc", "+d"], ["d"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
   let since = 0;
@@ -39,6 +45,7 @@ test.each([
     if (kind === "!") return { type: "user", timestamp, uuid: String(n), message: { role: "user", content: stopped } };
     const message = { type: "user", timestamp, uuid: String(n), message: { role: "user", content } };
     if (kind === "=") return message;
+    if (kind === "t") return { ...message, promptSource: "typed" };
     if (kind === ">") return { ...message, sentAtMs: 1_000 };
     return kinds[kind] ? { type: "queue-operation", operation: kinds[kind], timestamp, content } : [];
   });

@@ -23,7 +23,16 @@ const NOTICE = "\0";
 /** A change of the queue, or something that went into the conversation: from the queue, or past it. */
 export type Change =
   | QueueItem
-  | { kind: "inConversation"; at: number; shell?: string; prompt?: string; compacts: boolean; wasQueued: boolean };
+  | {
+      kind: "inConversation";
+      at: number;
+      shell?: string;
+      prompt?: string;
+      compacts: boolean;
+      wasQueued: boolean;
+      /** The program took it up as soon as the person had typed it. */
+      atOnce?: boolean;
+    };
 
 export type FilePoint = ConversationPoint & { file: string };
 interface Commands extends Pick<AgentRecord, "shellTyped"> {
@@ -60,7 +69,8 @@ export async function changesSince({
           const compacts = items.some((item) => item.kind === "command" && isCompaction(item.name));
           // Only of what had to wait the program notes when it was sent.
           const wasQueued = record.sentAtMs !== undefined;
-          changes.push({ kind: "inConversation", at: when, shell, prompt, compacts, wasQueued });
+          const atOnce = !wasQueued && prompt !== undefined && record.promptSource === "typed";
+          changes.push({ kind: "inConversation", at: when, shell, prompt, compacts, wasQueued, atOnce });
         } else {
           const wordless = record.content === undefined ? "" : NOTICE;
           const text = messageIn((textOf(record.content) ?? "").trim());
@@ -84,24 +94,32 @@ export async function changesSince({
  */
 export function queueAfter(changes: readonly Change[]): { queue: string[]; leaving: string[] } {
   const queue: string[] = [];
+  /** What waited when an earlier program ended: the person may have gone on in a terminal of their own. */
+  const earlier: string[] = [];
   /** What has left the queue, until the conversation names it. */
   const left: string[] = [];
   let leaving: string[] = [];
   for (const change of changes) {
     if (change.kind === "queue") {
-      const out = changeQueue(queue, change);
+      const { op, text } = change;
+      const isNamedThere = op !== "dequeue" && earlier.includes(text) && !queue.includes(text);
+      const isEarlier = op !== "enqueue" && (!queue.length || isNamedThere);
+      const out = changeQueue(isEarlier ? earlier : queue, change);
       left.push(...out);
       leaving.push(...out);
       continue;
     }
     leaving = [];
+    // A program takes nothing up at once while something waits.
+    if (change.atOnce) earlier.push(...queue.splice(0));
     const words = unspaced(withoutSigns(change.shell ?? change.prompt ?? ""));
     if (!words || !change.wasQueued) continue;
     const isNamed = (text: string) => unspaced(withoutSigns(text)) === words;
     // The message may have been queued without its words.
-    if (!takeOut(left, isNamed) && !takeOut(left, (text) => !text)) takeOut(queue, isNamed);
+    if (!takeOut(left, isNamed) && !takeOut(left, (text) => !text) && !takeOut(queue, isNamed))
+      takeOut(earlier, isNamed);
   }
-  return { queue, leaving };
+  return { queue: [...earlier, ...queue], leaving };
 }
 
 /** Takes out the first such text; false when there is none. */

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import {
   appendFileSync,
   chmodSync,
@@ -124,10 +125,15 @@ describe("the history", () => {
   test("tells which sessions are open, and not which a program left behind that was killed", async () => {
     const program = spawn("sleep", ["60"], { argv0: "claude" });
     const later = spawn("sleep", ["60"], { argv0: "claude" });
+    symlinkSync("/bin/sleep", join(root, "claude"));
+    // Nobody asks how this one's program ended: its process stays in the list.
+    const parent = spawn("sh", ["-c", '"$0" 0 & echo $!; exec sleep 60', join(root, "claude")]);
+    const [ended] = await once(parent.stdout, "data");
     const work = join(root, "work");
     const notes = [
       [join(root, "sessions"), program.pid, "open", Date.now()],
       [join(root, "sessions"), process.pid, "left", Date.now()],
+      [join(root, "sessions"), Number(ended), "ended", Date.now()],
       [join(root, "sessions"), later.pid, "before that one", Date.now() - 3_600_000],
       [join(work, "sessions"), 2 ** 30, "gone", Date.now()],
     ] as const;
@@ -135,8 +141,12 @@ describe("the history", () => {
       mkdirSync(folder, { recursive: true });
       writeFileSync(join(folder, `${pid}.json`), JSON.stringify({ pid, sessionId, startedAt }));
     }
-    const open = await transcript.openSessions([work]).finally(() => [program, later].map((one) => one.kill()));
-    expect([...open]).toEqual(["open"]);
+    try {
+      await expect.poll(() => transcript.openSessions([work])).toEqual([{ sessionId: "open", command: "claude 60" }]);
+      expect(await transcript.openSessions([work], "gone")).toEqual([]);
+    } finally {
+      for (const one of [program, later, parent]) one.kill();
+    }
   });
 
   test("sessions that can't be read are not said to be none", async () => {
