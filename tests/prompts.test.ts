@@ -38,6 +38,27 @@ test("an Enter on its way to the message box answers no prompt that just came", 
   expect(await answered()).toEqual([["decide", "card-1", "allow"]]);
 });
 
+test("a prompt is read from its first picture on, also where the page stands still behind that", async () => {
+  for (const hidden of [false, true]) {
+    page = await stage.open("needs/menu");
+    await page.evaluate(async (hidden) => {
+      const picture = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+      const allow = () => document.querySelector<HTMLElement>("[aria-label='ALLOW?'] .btn");
+      document.body.hidden = hidden;
+      (window as unknown as { setNeed(name: string): void }).setNeed("permission");
+      while (!allow()) await new Promise((done) => setTimeout(done));
+      await picture();
+      await picture();
+      for (const end = performance.now() + 700; performance.now() < end; );
+      document.body.hidden = false;
+      for (let pictures = hidden ? 1 : 4; pictures > 0; pictures--) await picture();
+      allow()!.click();
+    }, hidden);
+    expect(await answered()).toEqual(hidden ? [] : [["decide", "card-1", "allow"]]);
+    await page.close();
+  }
+});
+
 test("what is allowed can be read whole before: emptiness hides nothing, and what doesn't fit says so", async () => {
   page = await stage.open("needs/hidden");
   expect(await page.locator(".detail").innerText()).toBe("echo hi\n24 empty lines\nrm -r important");

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { TestRepo } from "../../src/main/git/fixture";
 import type { RunningApp } from "../support/app";
 import type { Model } from "../support/model";
+import { read } from "../support/window";
 import { closeShop, openShop } from "./shop";
 
 let home: string;
@@ -55,7 +56,7 @@ test("a workflow is made in the window", async () => {
   /** A prompt takes no answer before it can have been read. */
   const answer = async (role: "button" | "radio", name: string | RegExp) => {
     await chat.getByRole(role, { name }).waitFor(SOON);
-    await page.waitForTimeout(1_000);
+    await read(page);
     await chat.getByRole(role, { name }).click();
   };
   await answer("button", "Trust folder");

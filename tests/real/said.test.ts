@@ -258,6 +258,8 @@ test("a shell command from the program's own terminal that still waits when that
   await soon(screen).toContain("Queued");
   await app.ask((qm, id) => qm.restartAgent(id), id);
   await soon(() => existsSync(join(cwd, "by-hand.txt"))).toBe(true);
+  // The program tells the model what came of it, which may be a while later.
+  await soon(() => prompts().at(-1)).toMatch(/^<bash-input>touch by-hand/);
   await atRest();
   expect(prompts().filter((text) => text.startsWith("touch by-hand"))).toEqual([]);
 });

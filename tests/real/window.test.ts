@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { freshHome, type RunningApp, removeHome, startApp, wholeBrowser } from "../support/app";
 import { type Model, startModel } from "../support/model";
+import { read } from "../support/window";
 import { claudeHome, installClaude } from "./program";
 
 let home: string;
@@ -58,9 +59,8 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   const prompt = async (name: string | RegExp) => {
     const panel = page.getByRole("region", { name, exact: true });
     await panel.waitFor(LONG);
-    // It takes no answer before it can have been read, which is told by its coming in.
-    await panel.evaluate((shown) => Promise.all(shown.getAnimations().map((one) => one.finished)));
-    await page.waitForTimeout(200);
+    // It takes no answer before that.
+    await read(page);
     return panel;
   };
 

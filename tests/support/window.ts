@@ -54,10 +54,13 @@ const windowNumber = (page: Page) => Number(new URL(page.url()).searchParams.get
  * clock, which is late where its pictures are.
  */
 export const read = (page: Page): Promise<void> =>
-  page.evaluate(
-    () =>
-      new Promise<void>((done) => requestAnimationFrame(() => requestAnimationFrame(() => void setTimeout(done, 550)))),
-  );
+  page.evaluate(async () => {
+    const wait = (ms?: number) => new Promise((done) => void setTimeout(done, ms));
+    await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+    // Behind the page's own look at the clock, which a busy computer comes to late.
+    await wait();
+    await wait(550);
+  });
 
 /** Holds the page's own clock, by which it tells what can have been read; gives what lets it go on. */
 export async function holdClock(page: Page): Promise<() => Promise<void>> {

@@ -111,9 +111,12 @@ export const isBusy = (agent: Agent): boolean => !isAtRest(agent) || delegates(a
 export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
   relaunch || (stint ? !stint.stopping : starting?.stopped === false);
 
-/** Its program starts, or starts again: what is typed now would be lost. */
+/**
+ * Its program starts, or starts again: what is typed now would be lost, or be answered by an agent without the office's
+ * tools.
+ */
 export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch || (stint ? !stint.ready : starting?.stopped === false);
+  relaunch || (stint ? !(stint.ready && stint.knowsOffice) : starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

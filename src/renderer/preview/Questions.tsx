@@ -32,13 +32,13 @@ interface CardProps extends Pick<ComponentProps<"form">, "ref" | "tabIndex" | "o
 }
 
 /** By itself it never takes the keyboard: the person may be typing elsewhere. */
-function Card({ label, children, yes, no, danger, onYes, onNo, ...rest }: CardProps) {
+function Card({ label, children, yes, no, danger, onYes, onNo, ref, ...rest }: CardProps) {
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onYes();
   };
   return (
-    <form className="web-card" aria-label={label} onSubmit={submit} {...useReadFirst(label)} {...rest}>
+    <form className="web-card" aria-label={label} onSubmit={submit} {...useReadFirst(label, ref)} {...rest}>
       <strong>{label}</strong>
       {children}
       <div className="choices answers">

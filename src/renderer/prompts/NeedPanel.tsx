@@ -35,8 +35,8 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
   const [failed, setFailed] = useState<{ words: string; error: string }>();
   // What went wrong with one prompt says nothing of the next.
   const error = failed?.words === words ? failed.error : undefined;
-  const readFirst = useReadFirst(words);
   const cardKeys = useCardKeys(words);
+  const readFirst = useReadFirst(words, need.kind === "question" ? undefined : cardKeys.ref);
 
   /** Never fails: a view's busy state always ends. What was written on `sheet` goes along. */
   const attempt = async (call: Promise<void>, sheet?: object) => {

@@ -1,12 +1,6 @@
-import {
-  type AnimationEvent,
-  type KeyboardEvent,
-  type MouseEvent,
-  type SyntheticEvent,
-  useLayoutEffect,
-  useRef,
-} from "react";
+import { type KeyboardEvent, type MouseEvent, type Ref, type SyntheticEvent, useCallback, useRef } from "react";
 import { typingIn, WRITES } from "../ui/shortcuts";
+import { onResize, together } from "../ui/together";
 
 /** The keys that choose or confirm. */
 const ANSWERS = /^(?:Enter| |\d)$/;
@@ -27,36 +21,57 @@ function answerOnce(): void {
   setTimeout(() => watch.abort(), READ_MS);
 }
 
+/** Gives an element to a `ref` of either kind; gives what takes it back. */
+function giveTo(ref: Ref<Element> | undefined, element: Element): () => void {
+  if (typeof ref === "function") {
+    const end = ref(element);
+    return () => (end ? end() : ref(null));
+  }
+  if (ref) ref.current = element;
+  return () => {
+    if (ref) ref.current = null;
+  };
+}
+
 /**
  * Keeps away the presses that were on their way to something else when a prompt came into sight: an Enter for the
- * message box, the second half of a double click. Goes on the element around the answers, which has to run an
- * animation, for that starts anew whenever the element is shown. `shown` changes with what the prompt says.
+ * message box, the second half of a double click. Goes on the element around the answers: a `ref` that it has already is
+ * given here. `shown` changes with what the prompt says.
  */
-export function useReadFirst(shown: string) {
-  const seen = useRef({ at: Number.POSITIVE_INFINITY });
-  const begin = () => {
-    const now = { at: Number.POSITIVE_INFINITY };
-    seen.current = now;
-    // On a busy computer it is painted long after it was made.
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        now.at = performance.now();
-      }),
-    );
-  };
+export function useReadFirst(shown: string, given?: Ref<Element>) {
+  const sight = useRef({ since: Number.POSITIVE_INFINITY });
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words have to be read again
-  useLayoutEffect(begin, [shown]);
+  const ref = useCallback(
+    (element: Element | null) => {
+      if (!element) return;
+      let isShown = false;
+      const turn = (now: boolean) => {
+        const latest = { since: Number.POSITIVE_INFINITY };
+        sight.current = latest;
+        isShown = now;
+        // On a busy computer it is painted long after it was made.
+        if (isShown)
+          setTimeout(() => {
+            latest.since = performance.now();
+          });
+      };
+      turn(false);
+      // What is hidden has no size.
+      const onSize = ({ contentRect: { width } }: ResizeObserverEntry) => isShown !== width > 0 && turn(width > 0);
+      return together(onResize(onSize, element), giveTo(given, element));
+    },
+    [shown, given],
+  );
 
   /** Also a press is heard late there. */
-  const isRead = (event: SyntheticEvent) => Math.min(performance.now(), event.timeStamp) - seen.current.at >= READ_MS;
+  const isRead = (event: SyntheticEvent) =>
+    Math.min(performance.now(), event.timeStamp) - sight.current.since >= READ_MS;
   const keepAway = (event: SyntheticEvent) => {
     event.preventDefault();
     event.stopPropagation();
   };
   return {
-    onAnimationStart: (event: AnimationEvent) => {
-      if (event.target === event.currentTarget) begin();
-    },
+    ref,
     onClickCapture: (event: MouseEvent) => {
       if (!isRead(event)) keepAway(event);
       else if ((event.target as Element).closest(".answers, .send")) answerOnce();

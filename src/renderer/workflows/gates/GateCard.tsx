@@ -78,8 +78,8 @@ interface GateCardProps extends Pick<GateProps, "id" | "about"> {
 /** The frame of the cards that ask about a step. The text scrolls, the answers stay in sight. */
 export function GateCard(props: GateCardProps) {
   const { id, about, label, tag, warning, title, gist, answers, children, note, commentable } = props;
-  const readFirst = useReadFirst(props.late ?? "");
   const cardKeys = useCardKeys(`${about} ${props.late}`);
+  const readFirst = useReadFirst(props.late ?? "", cardKeys.ref);
   const [folded, fold] = useFold(id);
   const [{ comment, commenting }, change] = useDraft(commentOn(id), about);
   const words = comment.trim();

@@ -20,9 +20,9 @@ interface LandingCardProps {
 
 /** The frame of what an agent's branch still needs, at the end of its conversation. */
 export function LandingCard({ label, tag, tone, title, shown, quiet, busy, answers, children }: LandingCardProps) {
-  const guard = useReadFirst(shown);
   const cardKeys = useCardKeys(shown, false);
   const asks = tone === "ask";
+  const guard = useReadFirst(shown, asks ? cardKeys.ref : undefined);
   return (
     <section
       className={`landing-card ${quiet ? "quiet" : ""} ${asks ? "asks" : ""}`}

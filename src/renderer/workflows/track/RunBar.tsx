@@ -119,7 +119,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
   const [line, text] = wordsOf(agentName, listed(open.map((title) => `"${title}"`)))[turn];
   const along = alongWith(run, step.kind, useRunsOf(run.agent), ctxFor);
   // It asks something else as soon as the task goes on.
-  const readFirst = useReadFirst([ending, step.id, turn, along.read, ...left].join("\n"));
+  const readFirst = useReadFirst([ending, step.id, turn, along.read, ...left].join("\n"), card);
 
   const button = (words: string, look: string, request: () => Promise<unknown>): ReactNode => (
     <button
@@ -140,7 +140,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
 
   if (ending)
     return (
-      <div ref={card} className="run-card" role="alertdialog" aria-label="End this run" {...readFirst}>
+      <div className="run-card" role="alertdialog" aria-label="End this run" {...readFirst}>
         <strong>{step.name}</strong>
         <p>End this run? What is left ({left.join(", ")}) is set aside. This cannot be undone.</p>
         <div className="answers">
@@ -153,7 +153,7 @@ function StepWays({ run, step, view, left, agentName, onClose }: StepWaysProps) 
       </div>
     );
   return (
-    <div ref={card} className="run-card" role="group" aria-label={`${step.name}: what you can do`} {...readFirst}>
+    <div className="run-card" role="group" aria-label={`${step.name}: what you can do`} {...readFirst}>
       <header>
         <strong>{step.name}</strong>
         <small>{line}</small>
