@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
 import { useGit } from "../../git/git";
 import { flow, standing } from "../fixture";
+import { syncOutgoing } from "../git/commitLog";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
@@ -18,13 +19,13 @@ const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, {
 /** Git tells whole seconds: a push in that of its task's beginning seems to be from before. */
 const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
 
-async function setUp(workflow = MERGE, enabled = () => true) {
-  const at = await agentWithGit({ workflow, enabled });
-  const { engine, agent, landed, byId, home } = at;
+async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
+  const at = await agentWithGit({ workflow, enabled, inPlace });
+  const { engine, agent, landed, held, byId, home } = at;
   const removed: string[][] = [];
   const bin = join(home, "bin");
   mkdirSync(bin);
-  const shared = { workflows: engine, landed, byId, attachCommits: async () => {}, canAsk: async () => false };
+  const shared = { workflows: engine, landed, held, byId, attachCommits: async () => {}, canAsk: async () => false };
   const land = createLand({
     ...shared,
     remove: async (...gone) => {
@@ -190,6 +191,39 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
 });
 
+test("what the person pushes from the project's own folder is no longer asked about", async () => {
+  const { engine, agent, noticePushes, held, type, head, project } = await setUp(PUSH, undefined, true);
+  const run = engine.tasks.begin("fox", "Door");
+  const told = () => [engine.core.byId(run)?.status, engine.core.byId(run)?.landed?.head, held.list().length];
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  await syncOutgoing(engine, agent);
+  // The person pushes there for themselves: the agent still builds.
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(told()).toEqual(["open", undefined, 0]);
+
+  expect(await type("echo 3 > door.ts && git commit -qam more")).toBe("");
+  const more = head();
+  expect(await type("git push -q origin main")).toContain("'Pull request' has not been approved.");
+  // A remote that leads back here took nothing out.
+  project.git("remote", "add", "here", project.dir);
+  project.git("fetch", "-q", "here");
+  await noticePushes();
+  expect(told()).toEqual(["open", undefined, 1]);
+  project.commit("Mine", { mine: "1\n" });
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(told()).toEqual(["done", more, 0]);
+
+  const next = engine.tasks.begin("fox", "Window");
+  expect(await type("echo 4 > door.ts && git commit -qam window")).toBe("");
+  await syncOutgoing(engine, agent);
+  engine.reports.stepDone("fox", "build");
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head: head() } });
+});
+
 test("where nothing has moved, no program is started for each branch that waits", async () => {
   const { engine, noticePushes, work, home } = await setUp(PUSH);
   engine.tasks.begin("fox", "Door");
@@ -206,7 +240,7 @@ test("where nothing has moved, no program is started for each branch that waits"
 });
 
 test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {
-  const { engine, workflows, agent, work, landed, startedAnew, attachCommits } = await setUp(PUSH);
+  const { engine, workflows, agent, work, landed, held, startedAnew, attachCommits } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   const head = work();
   engine.commits.commit("fox", head, "door");
@@ -217,6 +251,7 @@ test("a push that the person let out counts as such, also when the app was kille
   gitIn(agent.cwd, "push", "-q", "origin", "HEAD:feature");
   const atNextStart = {
     workflows,
+    held,
     landed: startedAnew(),
     agents: () => [agent],
     askForPr: async () => {},

@@ -1,6 +1,8 @@
 // Finds the branches that were pushed or merged past the office's hooks: from a terminal of the person's, or by another
 // program.
 import type { AgentRecord } from "../../../shared/agents";
+import { isUnsent } from "../../../shared/workflows/along";
+import { heldBy } from "../../../shared/workflows/landing";
 import { latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
@@ -11,16 +13,16 @@ import { beyond } from "../../git/merge";
 import { branchHead, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
-import { pushedAt } from "../git/moves";
+import { isWithin, pushedAt, sentHeads } from "../git/moves";
 import type { Parts } from "../parts";
 
-interface NoticePushesDeps extends Pick<Parts, "attachCommits" | "askForPr"> {
+interface NoticePushesDeps extends Pick<Parts, "held" | "attachCommits" | "askForPr"> {
   workflows: Pick<Workflows, "core" | "landing">;
   agents(): readonly AgentRecord[];
   landed: Landed;
 }
 
-export function createNoticePushes({ workflows, agents, landed, attachCommits, askForPr }: NoticePushesDeps) {
+export function createNoticePushes({ workflows, agents, landed, held, attachCommits, askForPr }: NoticePushesDeps) {
   async function look(agent: AgentRecord & { branch: string }, remotes: Shared<RemoteBranch[]>): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
@@ -50,19 +52,41 @@ export function createNoticePushes({ workflows, agents, landed, attachCommits, a
     }
   }
 
+  /**
+   * In the project's own folder the person pushes what lies there at any time, with theirs on top. A task that waits for its
+   * push is over once a remote has all of it; one that the agent is still at goes on.
+   */
+  async function lookInPlace(agent: AgentRecord, sent: Shared<string[]>): Promise<void> {
+    const { id, cwd, repoPath } = agent;
+    const { core, landing } = workflows;
+    for (const { id: runId } of core.mine(id)) {
+      const run = core.byId(runId)!;
+      const head = run.rounds.flatMap(({ commits }) => commits).at(-1)?.sha;
+      if (!head || !isUnsent(run) || endsBy(run) !== "pr" || core.ownerOf(id, head)?.id !== runId) continue;
+      const entry = held.of(id);
+      const isHeld = entry && heldBy(entry) === "pr" && core.ownerOf(id, entry.head)?.id === runId;
+      if (!isHeld && !landing.atLanding(id, head)) continue;
+      const heads = await sent.get(repoPath, () => sentHeads(repoPath));
+      // A commit that was taken back may be gone.
+      if (await isWithin(cwd, head, ...heads).catch(() => false)) await landed.record(agent, head, "pr");
+    }
+  }
+
   /** Of all agents, when none is named. */
   return async (only?: string): Promise<void> => {
     const { core, landing } = workflows;
     // Each repository is asked once, for all agents that work there.
     const remotes = shared<RemoteBranch[]>(Number.POSITIVE_INFINITY);
+    const sent = shared<string[]>(Number.POSITIVE_INFINITY);
     for (const agent of agents()) {
       if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
       // Switched off, workflows still let open tasks come to their end.
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
       const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
-      if (!isOnBranch(agent) || !lands) continue;
-      await look(agent, remotes).catch((error) => console.error("looking for pushes:", error));
+      if (!lands) continue;
+      const looked = isOnBranch(agent) ? look(agent, remotes) : lookInPlace(agent, sent);
+      await looked.catch((error) => console.error("looking for pushes:", error));
     }
   };
 }
