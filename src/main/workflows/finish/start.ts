@@ -66,5 +66,8 @@ export function startFinish(app: Needs) {
   quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", () => noticePushes()));
   // Whose work the person has merged already needn't be asked about it once its agent is done.
   services.on("turnEnded", ({ id }) => void noticePushes(id));
-  return { merged: land.merged, committed: (agent: AgentRecord) => noteOwnCommit(workflows, agent) };
+  return {
+    merged: land.merged,
+    committed: (agent: AgentRecord, made: string) => noteOwnCommit(workflows, agent, made),
+  };
 }
