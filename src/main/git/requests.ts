@@ -114,9 +114,9 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
     "code:merge": async (_, id, head) => {
       const found = await worktreeOf(id);
       const { repoPath, cwd, branch, base } = found;
-      await assertSeen(cwd, branch, head);
+      const seen = await assertSeen(cwd, branch, head);
       try {
-        await merged(found, await mergeInto(repoPath, branch, base, { head, env: await identityFor(repoPath) }));
+        await merged(found, await mergeInto(repoPath, branch, base, { head: seen, env: await identityFor(repoPath) }));
       } catch (error) {
         if (!(error instanceof NothingToMerge)) throw error;
         throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));

@@ -23,6 +23,8 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
   const at = await agentWithGit({ workflow, enabled, inPlace });
   const { engine, agent, landed, held, byId, home } = at;
   const removed: string[][] = [];
+  /** What happens while a push or a merge begins. */
+  const meanwhile: (() => unknown)[] = [];
   const bin = join(home, "bin");
   mkdirSync(bin);
   const shared = { workflows: engine, landed, held, byId, attachCommits: async () => {}, canAsk: async () => false };
@@ -33,7 +35,10 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
       return { ok: true };
     },
     environment: async () => ({ ...process.env, PATH: `${bin}:/usr/bin:/bin` }),
-    identityFor: async () => ({ GH_TOKEN: "fox's" }),
+    identityFor: async () => {
+      meanwhile.pop()?.();
+      return { GH_TOKEN: "fox's" };
+    },
   });
   const noticePushes = createNoticePushes({ ...shared, agents: () => [agent], askForPr: async () => {} });
   /** Work of the agent's, committed past the office's hooks. */
@@ -42,7 +47,7 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
     writeFileSync(join(bin, "gh"), `#!/bin/sh\n${script}\n`);
     chmodSync(join(bin, "gh"), 0o755);
   };
-  return { ...at, ...shared, land, removed, noticePushes, work, gh };
+  return { ...at, ...shared, land, removed, meanwhile, noticePushes, work, gh };
 }
 
 test("a landing is refused first, then merged, then recorded", async () => {
@@ -143,16 +148,19 @@ test("what is built after a merge waits for another one, also for one from the p
 });
 
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {
-  const { engine, land, agent, project, work, gh, home, origin } = await setUp(PUSH);
+  const { engine, land, agent, project, work, meanwhile, gh, home, origin } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   const before = gitIn(agent.cwd, "rev-parse", "HEAD").trim();
   const head = work();
   await expect(land.openPr("fox", before)).rejects.toThrow("The agent has committed more since.");
+  // Nobody has seen what comes this late.
+  meanwhile.push(() => work("3\n"));
   await expect(land.openPr("fox", head)).rejects.toThrow(
     "qm/fox is pushed to origin, but no pull request was opened: gh, GitHub's program, is not installed.",
   );
   expect(gitIn(origin, "rev-parse", "qm/fox").trim()).toBe(head);
   expect(engine.core.byId(run)?.landed).toMatchObject({ head, held: ['"Pull request" has not been approved.'] });
+  expect(gitIn(agent.cwd, "rev-parse", "--abbrev-ref", "@{upstream}").trim()).toBe("origin/qm/fox");
 
   gh('echo "already exists" >&2; exit 1');
   await expect(land.openPr("fox")).rejects.toThrow("but no pull request was opened: already exists");
