@@ -4,7 +4,7 @@ import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
 import { useGit } from "../../git/git";
 import { flow, standing } from "../fixture";
-import { syncOutgoing } from "../git/commitLog";
+import { syncOutgoing, syncRunCommits } from "../git/commitLog";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
@@ -230,6 +230,40 @@ test("what the person pushes from the project's own folder is no longer asked ab
   project.git("push", "-q", "origin", "main");
   await noticePushes();
   expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head: head() } });
+});
+
+test("a merge that git held is no longer asked about once the person merged that themselves", async () => {
+  const { engine, noticePushes, held, type, head, project } = await setUp(MERGE);
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toContain("'Your look' has not been approved.");
+  project.git("reset", "-q", "--hard");
+  expect(held.list()).toHaveLength(1);
+  project.git("merge", "-q", "qm/fox");
+  await noticePushes();
+  expect([held.list(), engine.core.byId(run)?.status]).toEqual([[], "open"]);
+
+  // Nor about a push that was to take others' work along, once they pushed that.
+  held.hold("fox", head(), ["It goes along."], "pr", [head()]);
+  await noticePushes();
+  expect(held.list()).toHaveLength(1);
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(held.list()).toEqual([]);
+});
+
+test("what an agent merged by itself is out once the person pushes its base", async () => {
+  const { engine, noticePushes, type, project, head, agent } = await setUp(PUSH);
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  await syncRunCommits(engine, agent);
+  engine.reports.stepDone("fox", "build");
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await noticePushes();
+  expect([engine.core.byId(run)?.stands, engine.core.byId(run)?.status]).toEqual(["base", "open"]);
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head: head() } });
 });
 
 test("where nothing has moved, no program is started for each branch that waits", async () => {

@@ -2,7 +2,7 @@
 // program.
 import type { AgentRecord } from "../../../shared/agents";
 import { isUnsent } from "../../../shared/workflows/along";
-import { heldBy } from "../../../shared/workflows/landing";
+import { type HeldMerge, heldBy } from "../../../shared/workflows/landing";
 import { latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
@@ -23,7 +23,11 @@ interface NoticePushesDeps extends Pick<Parts, "held" | "attachCommits" | "askFo
 }
 
 export function createNoticePushes({ workflows, agents, landed, held, attachCommits, askForPr }: NoticePushesDeps) {
-  async function look(agent: AgentRecord & { branch: string }, remotes: Shared<RemoteBranch[]>): Promise<void> {
+  async function look(
+    agent: AgentRecord & { branch: string },
+    remotes: Shared<RemoteBranch[]>,
+    sent: Shared<string[]>,
+  ): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // It may have another name by now.
@@ -41,6 +45,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;
+    if (run?.stands === "base") await lookOut(agent, sent);
     await askForPr(id);
     if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
@@ -53,10 +58,10 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
   }
 
   /**
-   * In the project's own folder the person pushes what lies there at any time, with theirs on top. A task that waits for its
-   * push is over once a remote has all of it; one that the agent is still at goes on.
+   * What lies on a branch of the person's they push at any time, with theirs on top. A task that waits for its push is over
+   * once a remote has all of it; one that the agent is still at goes on.
    */
-  async function lookInPlace(agent: AgentRecord, sent: Shared<string[]>): Promise<void> {
+  async function lookOut(agent: AgentRecord, sent: Shared<string[]>): Promise<void> {
     const { id, cwd, repoPath } = agent;
     const { core, landing } = workflows;
     for (const { id: runId } of core.mine(id)) {
@@ -72,6 +77,18 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     }
   }
 
+  /** What git held is there by now, whoever took it: nobody has to be asked about it any more. */
+  async function settle({ id, cwd, repoPath, base }: AgentRecord, entry: HeldMerge, sent: Shared<string[]>) {
+    const { head, merges, also = [] } = entry;
+    // What is pushed of the agent's own, its task tells.
+    if (!merges && !also.includes(head)) return;
+    const there = merges
+      ? [await assertBranch(cwd, await standingBase(repoPath, base))]
+      : await sent.get(repoPath, () => sentHeads(repoPath));
+    const isThere = await Promise.all([head, ...also].map((commit) => isWithin(cwd, commit, ...there)));
+    if (isThere.every(Boolean)) landed.settled(id, heldBy(entry));
+  }
+
   /** Of all agents, when none is named. */
   return async (only?: string): Promise<void> => {
     const { core, landing } = workflows;
@@ -84,9 +101,10 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
       // Switched off, workflows still let open tasks come to their end.
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
       const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
-      if (!lands) continue;
-      const looked = isOnBranch(agent) ? look(agent, remotes) : lookInPlace(agent, sent);
-      await looked.catch((error) => console.error("looking for pushes:", error));
+      const failed = (error: unknown) => console.error("looking for pushes:", error);
+      if (lands) await (isOnBranch(agent) ? look(agent, remotes, sent) : lookOut(agent, sent)).catch(failed);
+      const entry = held.of(agent.id);
+      if (entry) await settle(agent, entry, sent).catch(failed);
     }
   };
 }
