@@ -400,6 +400,28 @@ test("a half-typed commit message waits while the person is elsewhere", async ()
   await look();
 });
 
+test("a half-typed commit message outlives its window, and the app, until it is committed", async () => {
+  page = await stage.open("code/pending");
+  const message = page.getByRole("textbox", { name: "Commit message" });
+  const kept = async () => (await asked("code:keep-unsaved")).at(-1);
+  await message.fill("Round on");
+  await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+
+  page = await stage.open("code/pending");
+  await inPage(({ stage }) => {
+    const { ask } = stage.line;
+    stage.line.ask = async (channel, args) =>
+      channel === "code:unsaved" ? { text: "Round on", saved: "" } : ask(channel, args);
+  });
+  await page.getByRole("tab", { name: "Files", exact: true }).click();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  const again = page.getByRole("textbox", { name: "Commit message" });
+  await expect.poll(() => again.inputValue()).toBe("Round on");
+  await again.press("Enter");
+  await page.getByText("Committed", { exact: true }).waitFor();
+  expect([await asked("code:commit-staged"), await kept()]).toEqual([[["Round on"]], [".git/COMMIT_EDITMSG", null]]);
+});
+
 test("who comes back before a commit has ended finds it under way, and then an empty message", async () => {
   page = await stage.open("code/pending");
   const message = page.getByRole("textbox", { name: "Commit message" });

@@ -200,3 +200,17 @@ test("the answers in a task's chart take a click", async () => {
   // Their yes is to what the agent committed: what they did themselves they know.
   expect((await asked("workflows:approve-step")).map((args) => args.at(-1))).toEqual(["a1"]);
 });
+
+test("a card of a task's chart lies under no other, however high its field is dragged", async () => {
+  page = await stage.open("workflow-tab/asks");
+  await button("Send back").waitFor();
+  await read(page);
+  await button("Send back").click();
+  const field = page.getByRole("textbox", { name: "What should change in Plan?" });
+  await field.fill("Mind the rest.");
+  await field.evaluate((element) => {
+    element.style.height = "100px";
+  });
+  await button("Send back").click({ timeout: 10_000 });
+  expect((await asked("workflows:decide")).map(([, state]) => state)).toEqual(["changes"]);
+});

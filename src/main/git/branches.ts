@@ -21,9 +21,11 @@ export async function placeOf(cwd: string, own?: string | null): Promise<AgentPl
   return { git: true, branch, ...(head && { head }) };
 }
 
-/** The agent may commit while its person is still asked about the branch. */
-export async function assertSeen(cwd: string, branch: string, head?: string): Promise<void> {
-  if (head && (await branchHead(cwd, branch)) !== head) throw new Refusal(COMMITTED_SINCE);
+/** The branch's head, if that is what the person saw: the agent may commit while they are still asked about it. */
+export async function assertSeen(cwd: string, branch: string, seen?: string): Promise<string> {
+  const head = await assertBranch(cwd, branch);
+  if (seen && head !== seen) throw new Refusal(COMMITTED_SINCE);
+  return head;
 }
 
 /** The bases to pick from, without agents' branches. */

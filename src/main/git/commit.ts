@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
+import type { RunResult } from "../base/run";
 import { conflicts, endsWithAll, isMerging, refuseOpen, refuseTorn } from "./conflicts";
 import { GitError, gitNames, gitRun, pieces, raw } from "./git";
 import { writeNames } from "./names";
@@ -9,11 +10,17 @@ import { withNewFiles } from "./newFiles";
 import { notWork } from "./notWork";
 import { emptyTree, folderPrefix, headCommit, shortStatus, topOf } from "./repository";
 
+/** The commit's id, by which git tells it from the others here. */
+type Made = string | undefined;
+
+/** Git says so itself: by now another commit may be checked out. */
+const madeBy = ({ stdout }: RunResult): Made => /^\[.*? ([0-9a-f]{4,})\] /m.exec(stdout)?.[1];
+
 /**
  * Commits everything but the plan file; `env` says who commits, where that isn't git's own setting. Git stages it for
  * this commit alone: what a hook refuses is mended in the files, and staged it would be tried again as it was.
  */
-export async function commitAll(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
+export async function commitAll(cwd: string, message: string, env?: Record<string, string>): Promise<Made> {
   const text = messageText(message);
   const open = await conflicts(cwd);
   refuseTorn(open);
@@ -28,11 +35,12 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   // Else it would pass over what lies where a sparse checkout has no folder.
   const commit = ["-c", "core.sparseCheckout=false", "commit"];
   const how = [isApart ? "--only" : "--include", "--pathspec-from-file=-", "--pathspec-file-nul"];
-  await withNewFiles(cwd, everything, async () => {
+  const made = await withNewFiles(cwd, everything, async () => {
     const paths = isApart ? await changedIn(cwd, everything, all) : everything;
     if (paths.length === 0) throw nothing;
     const input = writeNames(paths.join("\0"));
-    await gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, input, outlives: true }).catch(async (error) => {
+    const done = gitRun(cwd, [...commit, ...asWritten(text), ...how], { env, input, outlives: true });
+    return done.then(madeBy, async (error) => {
       if (!(error instanceof GitError && error.code === 1)) throw error;
       // All that was staged may have been taken back in the files since. It stays staged: nothing else may hold it.
       const tried = gitRun(cwd, [...commit, "--dry-run", ...how], { input });
@@ -41,6 +49,7 @@ export async function commitAll(cwd: string, message: string, env?: Record<strin
   });
   // What a hook has formatted git keeps staged as it was before.
   if (isApart) await gitRun(cwd, ["reset", "-q", "--", ...everything]).catch(() => {});
+  return made;
 }
 
 /**
@@ -79,7 +88,7 @@ async function staged(cwd: string): Promise<{ all: string[]; here: string[] }> {
 }
 
 /** Commits what is staged and nothing else. */
-export async function commitStaged(cwd: string, message: string, env?: Record<string, string>): Promise<void> {
+export async function commitStaged(cwd: string, message: string, env?: Record<string, string>): Promise<Made> {
   const text = messageText(message);
   const open = await conflicts(cwd);
   refuseTorn(open);
@@ -89,7 +98,7 @@ export async function commitStaged(cwd: string, message: string, env?: Record<st
     throw new Refusal("Nothing is staged. Stage some files first, or use Commit all.");
   }
   if (all.length > here.length && !(await endsWithAll(cwd))) throw await outside(cwd, all);
-  await gitRun(cwd, ["commit", ...asWritten(text)], { env, outlives: true });
+  return madeBy(await gitRun(cwd, ["commit", ...asWritten(text)], { env, outlives: true }));
 }
 
 /** The person's settings may have lines go that begin with "#", as for a message that is written in an editor. */

@@ -31,20 +31,20 @@ const NOTE = "quillmoor-new-files.json";
 const commits = inTurnAt();
 
 /** Commits while git knows the new files among those. */
-export async function withNewFiles(
+export async function withNewFiles<Made>(
   cwd: string,
   among: readonly string[],
-  commit: () => Promise<unknown>,
-): Promise<void> {
+  commit: () => Promise<Made>,
+): Promise<Made> {
   const [top, own] = await Promise.all([topOf(cwd), gitDirOf(cwd)]);
-  await commits(own, async () => {
+  return commits(own, async () => {
     const [files, before] = [await newFiles(cwd, among), noted(own)];
     const both = (list: keyof NewFiles) => [...before[list], ...files[list]];
     const all: NewFiles = { names: both("names"), gone: both("gone"), onlyNamed: both("onlyNamed") };
     if (files.names.length > 0) writeJson(join(own, NOTE), all);
     try {
       await nameToGit(top, files.names);
-      await commit();
+      return await commit();
     } finally {
       // Nobody waits here until another git is through.
       if (!(await forget({ top, own }).catch(() => true))) forgetNewFiles({ top, own }).catch(() => {});

@@ -4,16 +4,23 @@ import { RunFailure, run } from "../base/run";
 import { because, GitError, git, gitRun, lines } from "./git";
 import { branchHead } from "./repository";
 
-/** Pushes the branch under its own name, and gives the commit that origin has now. */
-export async function pushBranch(cwd: string, branch: string, env: Record<string, string>): Promise<string> {
+/** Pushes the branch under its own name up to that commit: the agent may have gone on since. */
+export async function pushBranch(
+  cwd: string,
+  branch: string,
+  head: string,
+  env: Record<string, string>,
+): Promise<void> {
   const ref = `refs/heads/${branch}`;
-  const before = await git(cwd, "rev-parse", "--verify", ref);
   // Nobody sits at the terminal that the app was started from.
-  const push = ["push", "-u", "origin", `${ref}:${ref}`];
+  const push = ["push", "origin", `${head}:${ref}`];
   await gitRun(cwd, push, { env: { ...env, GIT_TERMINAL_PROMPT: "0" }, outlives: true }).catch((error) => {
     throw (error instanceof GitError && refusedBy(branch, error.stderr)) || error;
   });
-  return git(cwd, "rev-parse", "--verify", "--quiet", `refs/remotes/origin/${branch}`).catch(() => before);
+  // It follows that one from now on. Git's own "-u" does so only for a whole branch.
+  for (const [key, value] of Object.entries({ remote: "origin", merge: ref })) {
+    await git(cwd, "config", "--replace-all", `branch.${branch}.${key}`, value);
+  }
 }
 
 /** What `origin` has against a push, where it was asked at all. */

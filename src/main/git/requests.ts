@@ -24,8 +24,8 @@ export interface GitRequestsDeps {
   setBase: (id: string, base: string) => void;
   /** That commit of the agent's branch was merged. */
   merged: (agent: AgentRecord, head: string) => Promise<void>;
-  /** The person committed what lay in the agent's folder. */
-  committed: (agent: AgentRecord) => Promise<void>;
+  /** The person made that commit of what lay in the agent's folder. */
+  committed: (agent: AgentRecord, made: string) => Promise<void>;
   /** Under whom commits are made in that folder of a project. */
   identityFor: (folder: string) => Promise<Record<string, string>>;
   /** The files of a folder that isn't a repository. */
@@ -42,8 +42,8 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
   const commit = async (make: typeof commitAll, id: string, message: string, repo?: string | null) => {
     const found = await folderOf(id, repo);
     const { repoPath, cwd } = found;
-    await make(cwd, message, await identityFor(isInside(repoPath, cwd) ? cwd : repoPath));
-    if (typeof repo !== "string") await committed(found);
+    const made = await make(cwd, message, await identityFor(isInside(repoPath, cwd) ? cwd : repoPath));
+    if (made && typeof repo !== "string") await committed(found, made);
   };
 
   return inSentences({
@@ -114,9 +114,9 @@ export function createGitRequests(deps: GitRequestsDeps): Handlers {
     "code:merge": async (_, id, head) => {
       const found = await worktreeOf(id);
       const { repoPath, cwd, branch, base } = found;
-      await assertSeen(cwd, branch, head);
+      const seen = await assertSeen(cwd, branch, head);
       try {
-        await merged(found, await mergeInto(repoPath, branch, base, { head, env: await identityFor(repoPath) }));
+        await merged(found, await mergeInto(repoPath, branch, base, { head: seen, env: await identityFor(repoPath) }));
       } catch (error) {
         if (!(error instanceof NothingToMerge)) throw error;
         throw new Refusal([error.message, await leftIn(cwd, branch)].filter(Boolean).join(" "));

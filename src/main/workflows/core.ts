@@ -13,6 +13,7 @@ import {
   type NextStep,
   type StepCtx,
   type StepView,
+  saidNo,
   shape,
   stepStates,
   stepsLeft,
@@ -50,7 +51,7 @@ export interface WorkflowsDeps {
   who(agentId: string): RunOwner | undefined;
   /** What the person let land of each agent's although something held it. */
   letLand: Kept<LetLand>;
-  /** The log has grown. */
+  /** The log has grown, or the person let something land. */
   changed(): void;
 }
 
@@ -61,6 +62,8 @@ export interface Core extends RunLog {
   newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
+  /** The ids of the runs whose push the person lets go although something holds it. */
+  letOut(): string[];
   states(run: Run, head?: string): readonly StepView[];
   lanes(run: Run): Lane[];
   /** What is to be done first for work that was added to the run. */
@@ -82,13 +85,20 @@ export type CommandResult = Pick<CheckRecord, "exit" | "timedOut" | "tail" | "ms
 const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 
 export function createCore(file: string, deps: WorkflowsDeps): Core {
-  const ctx: Core["ctx"] = ({ workflow }, head) => ({
-    auditOn: deps.dial() !== "economy",
-    approved: !workflow || deps.approved(workflow),
-    ...(head && { head }),
-  });
-  const states: Core["states"] = (run, head) => (head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run)));
   const log = createRunLog(file);
+  /** Their last word holds. */
+  const isLet = (run: Run, { heads, by, at }: LetLand) =>
+    by !== "merge" && log.runWith(heads[0]!) === run.id && !saidNo(run, "pr", at);
+  const ctx: Core["ctx"] = (run, head) => {
+    const word = deps.letLand.get(run.agent);
+    return {
+      auditOn: deps.dial() !== "economy",
+      approved: !run.workflow || deps.approved(run.workflow),
+      ...(head && { head }),
+      letOut: word !== undefined && isLet(run, word),
+    };
+  };
+  const states: Core["states"] = (run, head) => (head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run)));
   /** Whoever looks through all tasks of an agent finds them worked out: years of them would take their time. */
   async function begin() {
     await log.ready;
@@ -114,6 +124,11 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       return id;
     },
     ctx,
+    letOut: () =>
+      [...deps.letLand.values()].flatMap((word) => {
+        const run = log.byId(log.runWith(word.heads[0]!) ?? "");
+        return run && isLet(run, word) ? run.id : [];
+      }),
     states,
     lanes: (run) => lanesOf(run, ctx(run)),
     left: (run) => stepsLeft(states(run)).length,

@@ -1,9 +1,12 @@
 import { expect, test, vi } from "vitest";
 import type { WorkflowStep } from "../../shared/workflows/definition";
+import type { WorkflowSummary } from "../../shared/workflows/summary";
 import { taskWaits } from "../../shared/workflows/waits";
+import { createSpending } from "../usage/spending";
 import { flow, PLAN, standing, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { landingRequests } from "./landingRequests";
+import { createSummary } from "./summary";
 import { createTaskWaits } from "./taskWaits";
 
 const MIN = 60_000;
@@ -335,6 +338,33 @@ test("a push that the person let out waits again once they refused it, skipped i
   expect(afterAll(() => decisions.declineStep(run, "pr"))).toEqual([null, ['"Pull request" was refused.']]);
   expect(afterAll(() => decisions.skipRefused(run, "pr"))).toEqual([null, ['"Pull request" has not been approved.']]);
   expect(afterAll(() => tasks.endRun(run, "Enough"))).toEqual([null, ['"Pull request" has not been approved.']]);
+});
+
+test("who lets a held push go is asked no more for the Run of its step, until the agent commits again", async () => {
+  const { engine, run } = begun([
+    { id: "build", kind: "work" },
+    { id: "pr", kind: "pr", name: "Pull request", start: "run" },
+  ]);
+  const { core, commits, decisions, landing, reports } = engine;
+  const held = createHeldMerges();
+  const waits = () => taskWaits(core.mine("fox"), core.ctx).map(({ kind }) => kind);
+  const summary = createSummary({ core, spending: async () => createSpending() });
+  const told = async () => ((await summary()) as WorkflowSummary).letOut;
+  commits.commit("fox", "a1", "Door");
+  // The agent pushes before it reports its work.
+  held.hold("fox", "a1", landing.landingHold("fox", "a1", { by: "pr" })!);
+  testAnswers(engine, { held }).landing("fox", true);
+  reports.stepDone("fox", "build");
+  expect([waits(), core.nextLeft(core.byId(run)!)?.start, await told()]).toEqual([[], false, [run]]);
+
+  decisions.branchAt("fox", ["a1"]);
+  commits.commit("fox", "a2", "Hinges");
+  decisions.branchAt("fox", ["a1", "a2"]);
+  expect([waits(), await told()]).toEqual([["approve"], []]);
+  landing.allowLanding("fox", "a2", "pr");
+  landing.landing("fox", "a2", { by: "pr", anyway: true });
+  // They let it go; the step's own question they never answered.
+  expect(core.byId(run)?.landed).toMatchObject({ how: "anyway", held: ['"Pull request" has not been approved.'] });
 });
 
 test("what the person commits on top of a push that they let out goes along, what the agent does doesn't", () => {

@@ -296,8 +296,11 @@ export function createLanding(
       if (beside) held.add(besideHeld(beside));
       return held.size > 0 ? [...held] : null;
     },
-    allowLanding: (agentId, head, by, also = []) =>
-      letLand.set(agentId, { heads: [head, ...also], at: deps.now(), ...(by && { by }) }),
+    allowLanding(agentId, head, by, also = []) {
+      letLand.set(agentId, { heads: [head, ...also], at: deps.now(), ...(by && { by }) });
+      // It answers what the task's own step asks, too.
+      deps.changed();
+    },
     assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
 
     landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {

@@ -45,9 +45,10 @@ export function createSummary({ core, spending }: SummaryDeps) {
   return async (since?: string, onlyChanges = false): Promise<WorkflowSummary | WorkflowChanges | null> => {
     const [spent] = await Promise.all([spending(), core.ready]);
     const open = core.open();
-    const waiting = unapproved();
+    const [waiting, letOut] = [unapproved(), core.letOut()];
     const all = core.version();
-    const versionAt = (event: number) => [event, open.size > 0 ? spent.entries() : 0, waiting.join(",")].join("|");
+    const versionAt = (event: number) =>
+      [event, open.size > 0 ? spent.entries() : 0, waiting.join(","), letOut.join(",")].join("|");
     if (since === versionAt(all)) return null;
     const summary = (until: number, runs: readonly Run[], counted: readonly Run[]): WorkflowSummary => ({
       version: versionAt(until),
@@ -55,6 +56,7 @@ export function createSummary({ core, spending }: SummaryDeps) {
       open: open.size,
       spend: Object.fromEntries(counted.map((run) => [run.id, runSpend(run, spent, deps.now())])),
       unapproved: waiting,
+      letOut,
     });
     if (!onlyChanges) return summary(all, core.runs(), core.runs());
 

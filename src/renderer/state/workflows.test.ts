@@ -7,7 +7,14 @@ import { followWorkflows, useWorkflows } from "./workflows";
 
 const standard = toRunWorkflow(STANDARD);
 const run = (id: string, more: object = {}) => ({ ...runOf(standard, []), id, ...more });
-const whole: WorkflowSummary = { version: "1", runs: [run("a"), run("b")], open: 2, spend: {}, unapproved: [] };
+const whole: WorkflowSummary = {
+  version: "1",
+  runs: [run("a"), run("b")],
+  open: 2,
+  spend: {},
+  unapproved: [],
+  letOut: [],
+};
 
 let asked: unknown[];
 let answer: () => unknown;

@@ -17,7 +17,15 @@ interface Known extends WorkflowSummary {
   byAgent: ReadonlyMap<string, readonly Run[]>;
 }
 
-const nothing = (): Known => ({ version: "", runs: [], open: 0, spend: {}, unapproved: [], byAgent: new Map() });
+const nothing = (): Known => ({
+  version: "",
+  runs: [],
+  open: 0,
+  spend: {},
+  unapproved: [],
+  letOut: [],
+  byAgent: new Map(),
+});
 
 /** The summary as it is now. A run that changed is another object; all others stay the same. */
 export const useWorkflows = create<Known>(nothing);
@@ -37,17 +45,25 @@ export function useSpend(): Known["spend"] {
   return useWorkflows.getState().spend;
 }
 
-type Judged = Pick<WorkflowSummary, "unapproved"> & { economy: boolean };
+type Judged = Pick<WorkflowSummary, "unapproved" | "letOut"> & { economy: boolean };
 
 const ctxIn =
-  ({ unapproved, economy }: Judged) =>
-  ({ id }: Pick<Run, "id">): StepCtx => ({ auditOn: !economy, approved: !unapproved.includes(id) });
+  ({ unapproved, letOut, economy }: Judged) =>
+  ({ id }: Pick<Run, "id">): StepCtx => ({
+    auditOn: !economy,
+    approved: !unapproved.includes(id),
+    letOut: letOut.includes(id),
+  });
 
 /** What a run's steps are judged by. */
 export function useCtxFor(): (run: Pick<Run, "id">) => StepCtx {
   const unapproved = useWorkflows((known) => known.unapproved).join("\n");
+  const letOut = useWorkflows((known) => known.letOut).join("\n");
   const economy = useSetting("workflows").dial === "economy";
-  return useMemo(() => ctxIn({ unapproved: unapproved.split("\n"), economy }), [unapproved, economy]);
+  return useMemo(
+    () => ctxIn({ unapproved: unapproved.split("\n"), letOut: letOut.split("\n"), economy }),
+    [unapproved, letOut, economy],
+  );
 }
 
 /** What git holds of an agent's, unless a card of its task asks for the same word. */

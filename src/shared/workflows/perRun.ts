@@ -6,7 +6,8 @@ export function perRun<T>(work: (run: Run, ctx: StepCtx) => T): (run: Run, ctx: 
   const known = new WeakMap<Run, { ctx: StepCtx; is: T }>();
   return (run, ctx) => {
     const before = known.get(run);
-    if (before?.ctx.auditOn === ctx.auditOn && before.ctx.approved === ctx.approved) return before.is;
+    const isSame = (name: "auditOn" | "approved" | "letOut") => before?.ctx[name] === ctx[name];
+    if (before && isSame("auditOn") && isSame("approved") && isSame("letOut")) return before.is;
     const is = work(run, ctx);
     known.set(run, { ctx, is });
     return is;

@@ -12,6 +12,8 @@ export interface StepCtx {
   approved: boolean;
   /** A check's pass counts for this commit only. */
   head?: string;
+  /** The person lets its push go although something holds it. */
+  letOut?: boolean;
 }
 
 export interface StepView {
@@ -25,7 +27,7 @@ export interface StepView {
   toRun?: true;
   /** It waits for the person's approval. */
   awaiting?: true;
-  /** A landing that the person approved as the branch is now. */
+  /** A landing that the person approved as the branch is now, or lets go without that. */
   approved?: true;
   /** A landing that still needs the person's approval, reached or not. */
   gated?: true;
@@ -257,7 +259,8 @@ export function stepStates(run: Run, ctx: StepCtx, roundN?: number): StepView[] 
   let held = false;
   return run.workflow.steps.map((step) => {
     const mine = own(step, round, run, ctx);
-    const view = viewOf(step, mine, { held, isAdding }, round, run);
+    const isLet = step.kind === "pr" && !!ctx.letOut;
+    const view = viewOf(step, mine, { held, isAdding, isLet }, round, run);
     held ||= view.state !== "passed" && view.state !== "skipped";
     return view;
   });
@@ -279,6 +282,8 @@ interface Before {
   held: boolean;
   /** Added work isn't done. */
   isAdding: boolean;
+  /** The person's word on what git held has answered it. */
+  isLet: boolean;
 }
 
 function viewOf(step: RunStep, { is, tries, asks }: Own, before: Before, round: Round, run: Run): StepView {
@@ -305,7 +310,7 @@ function viewOf(step: RunStep, { is, tries, asks }: Own, before: Before, round: 
     state,
     ...(tries && { tries }),
     ...(waits && (is === "torun" || auditToRun) && { toRun: true }),
-    ...(asking && (settled ? { approved: true } : { awaiting: true })),
+    ...(asking && (settled || before.isLet ? { approved: true } : { awaiting: true })),
     ...(landing && needsApproval(step) && state !== "passed" && !settled && { gated: true }),
     ...(early && { early }),
   };
@@ -316,7 +321,7 @@ export const asksForWord = ({ state, toRun, awaiting, kind }: StepView): boolean
   state === "waiting" && !toRun && (!!awaiting || kind === "approve" || kind === "work");
 
 /** Nothing of it may begin before the person's word: a Run, or their yes to the push. */
-export const waitsToBegin = ({ toRun, gated }: StepView): boolean => !!toRun || !!gated;
+export const waitsToBegin = ({ toRun, gated, approved }: StepView): boolean => !!toRun || (!!gated && !approved);
 
 const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
 

@@ -9,6 +9,8 @@ export interface WorkflowSummary {
   spend: Record<string, RunSpend>;
   /** The runs whose check commands the person hasn't approved. */
   unapproved: string[];
+  /** The runs whose push the person lets go although something holds it. */
+  letOut: string[];
   /** This is what a part of the log tells: the rest comes to who asks with this version. */
   more?: true;
 }

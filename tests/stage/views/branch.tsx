@@ -59,7 +59,7 @@ function end(merge: Partial<MergeCheck> | null, holds: HeldMerge[] = [], more: P
   return {
     answers: {
       ...chat.answers,
-      "workflows:summary": () => ({ version: "1", runs: [], open: 0, spend: {}, unapproved: [] }),
+      "workflows:summary": () => ({ version: "1", runs: [], open: 0, spend: {}, unapproved: [], letOut: [] }),
       "landing:holds": () => holds,
       "finish:check": () => status,
     },

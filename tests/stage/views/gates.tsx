@@ -74,6 +74,7 @@ const scene = (runs: Run[], more?: Answers, play?: () => void, talk = TALK): Sce
     open: runs.length,
     spend: {},
     unapproved: runs.flatMap(({ id, workflow }) => (workflow?.scope === "project" ? id : [])),
+    letOut: [],
   };
   return {
     answers: { ...chat.answers, "workflows:summary": () => summary, "landing:holds": () => [], ...more },
@@ -146,7 +147,7 @@ const live = (): Scene => {
   };
   return {
     ...scene([], {
-      "workflows:summary": () => ({ version: now, runs: STATES[now], open: 1, spend: {}, unapproved: [] }),
+      "workflows:summary": () => ({ version: now, runs: STATES[now], open: 1, spend: {}, unapproved: [], letOut: [] }),
       "workflows:decide": answer,
       "workflows:approve-step": answer,
       "workflows:skip-answer": answer,
@@ -241,6 +242,7 @@ export const scenes: Record<string, Scene> = {
         open: 2,
         spend: {},
         unapproved: [],
+        letOut: [],
       }),
     },
     memory: { "qm.selected": "agent-0" },

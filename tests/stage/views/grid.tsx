@@ -135,7 +135,7 @@ const gates = (): Scene => {
   const runs = agents(6).map((agent, i) =>
     runOf(waiting[i % 3], i % 3 === 1 ? [submitted(plan)] : [], { run: agent, agent, project: FOLDER }),
   );
-  const summary = { version: "1", runs, open: 6, spend: {}, unapproved: ["agent-2", "agent-5"] };
+  const summary = { version: "1", runs, open: 6, spend: {}, unapproved: ["agent-2", "agent-5"], letOut: [] };
   const kinds = ["run", "plan", "check"] as const;
   const waits = runs.map(({ agent, id }, i): Wait => ({ agentId: agent, kind: kinds[i % 3]!, run: id }));
   const asked = {

@@ -64,7 +64,7 @@ const asks = (state: Partial<ChatModState> = {}): Scene => {
     ...{ by: "person", gate: "approve", confirm: "It works", reject: "Something is off" },
   });
   const run = runOf(tryOut, [step("try")], { agent: "agent-0", name: "ann", project: FOLDER, title: "Gift cards" });
-  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [] };
+  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [], letOut: [] };
   const approve = { "workflows:approve-step": () => {} };
   return { answers: { ...answers, ...approve, "workflows:summary": () => summary }, ...rest };
 };

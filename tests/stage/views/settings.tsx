@@ -84,7 +84,7 @@ export const scenes: Record<string, Scene> = {
         const prefs = await crew()["prefs:get"]!();
         return { ...prefs, workflows: { ...prefs.workflows, enabled: true } };
       },
-      "workflows:summary": () => ({ version: "1", runs, open: 3, spend: {}, unapproved: [] }),
+      "workflows:summary": () => ({ version: "1", runs, open: 3, spend: {}, unapproved: [], letOut: [] }),
     },
     () => press(".setting .switch"),
   ),

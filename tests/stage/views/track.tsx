@@ -46,7 +46,7 @@ async function press(...words: string[]): Promise<void> {
 
 function bar(run: Run, clicks: string[] = [], holds: HeldMerge[] = [], more: Answers = {}): Scene {
   const chat = chatScene(TALK.items);
-  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [] };
+  const summary = { version: "1", runs: [run], open: 1, spend: {}, unapproved: [], letOut: [] };
   return {
     answers: {
       ...chat.answers,

@@ -120,7 +120,7 @@ export const scenes: Record<string, Scene> = {
   tabs: app({
     answers: {
       ...crew({ count: 6 }),
-      "workflows:summary": () => ({ version: "1", runs: [TASK], open: 1, spend: {}, unapproved: [] }),
+      "workflows:summary": () => ({ version: "1", runs: [TASK], open: 1, spend: {}, unapproved: [], letOut: [] }),
       "library:uses": (agentId) => ({ from: 0, uses: [{ t: 1, agentId, how: "fetched", id: "money" }] as never }),
     },
     memory: { "qm.selected": "agent-1" },

@@ -94,7 +94,7 @@ const scene = (view: DraftView | null, ...presses: string[]): Scene => {
         const prefs = await shop["prefs:get"]!();
         return { ...prefs, workflows: { ...prefs.workflows, enabled: true } };
       },
-      "workflows:summary": () => ({ version: "1", runs: [], open: 1, spend: {}, unapproved: [] }),
+      "workflows:summary": () => ({ version: "1", runs: [], open: 1, spend: {}, unapproved: [], letOut: [] }),
       "workflows:definitions": () => ENTRIES,
       "workflows:others": () => [{ project: "/home/kim/notes", name: "notes", workflows: [ENTRIES[1]!] }],
       "workflows:history": () => [{ at: 1, how: "project", by: "you", summary: "added Security review" }],

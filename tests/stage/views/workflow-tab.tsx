@@ -36,7 +36,7 @@ const task = (run: string, title: string, events: Told[]): Run => {
 
 const scene = (runs: Run[], press?: string): Scene => ({
   answers: {
-    "workflows:summary": () => ({ version: "1", runs, open: 1, spend: {}, unapproved: [] }),
+    "workflows:summary": () => ({ version: "1", runs, open: 1, spend: {}, unapproved: [], letOut: [] }),
     "landing:holds": () => [],
     "workflows:stale": () => [],
     "agents:waits": () => waitsIn(runs),

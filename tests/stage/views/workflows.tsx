@@ -128,6 +128,7 @@ const scene = (runs: Run[], data: { run?: string } = {}, play?: () => void): Sce
         ]),
       ),
       unapproved: [],
+      letOut: [],
     }),
   },
   memory: { "qm.officeHidden": "1" },

@@ -4,6 +4,7 @@ import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
 import { useGit } from "../../git/git";
 import { flow, standing } from "../fixture";
+import { syncOutgoing, syncRunCommits } from "../git/commitLog";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
 import { createNoticePushes } from "./noticePushes";
@@ -18,13 +19,15 @@ const MERGE = flow([build, { id: "look", kind: "approve", name: "Your look" }, {
 /** Git tells whole seconds: a push in that of its task's beginning seems to be from before. */
 const nextSecond = () => new Promise((resolve) => setTimeout(resolve, 1_100));
 
-async function setUp(workflow = MERGE, enabled = () => true) {
-  const at = await agentWithGit({ workflow, enabled });
-  const { engine, agent, landed, byId, home } = at;
+async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
+  const at = await agentWithGit({ workflow, enabled, inPlace });
+  const { engine, agent, landed, held, byId, home } = at;
   const removed: string[][] = [];
+  /** What happens while a push or a merge begins. */
+  const meanwhile: (() => unknown)[] = [];
   const bin = join(home, "bin");
   mkdirSync(bin);
-  const shared = { workflows: engine, landed, byId, attachCommits: async () => {}, canAsk: async () => false };
+  const shared = { workflows: engine, landed, held, byId, attachCommits: async () => {}, canAsk: async () => false };
   const land = createLand({
     ...shared,
     remove: async (...gone) => {
@@ -32,7 +35,10 @@ async function setUp(workflow = MERGE, enabled = () => true) {
       return { ok: true };
     },
     environment: async () => ({ ...process.env, PATH: `${bin}:/usr/bin:/bin` }),
-    identityFor: async () => ({ GH_TOKEN: "fox's" }),
+    identityFor: async () => {
+      meanwhile.pop()?.();
+      return { GH_TOKEN: "fox's" };
+    },
   });
   const noticePushes = createNoticePushes({ ...shared, agents: () => [agent], askForPr: async () => {} });
   /** Work of the agent's, committed past the office's hooks. */
@@ -41,7 +47,7 @@ async function setUp(workflow = MERGE, enabled = () => true) {
     writeFileSync(join(bin, "gh"), `#!/bin/sh\n${script}\n`);
     chmodSync(join(bin, "gh"), 0o755);
   };
-  return { ...at, ...shared, land, removed, noticePushes, work, gh };
+  return { ...at, ...shared, land, removed, meanwhile, noticePushes, work, gh };
 }
 
 test("a landing is refused first, then merged, then recorded", async () => {
@@ -142,16 +148,19 @@ test("what is built after a merge waits for another one, also for one from the p
 });
 
 test("the person's own push is recorded as one, also where gh can't open a pull request", async () => {
-  const { engine, land, agent, project, work, gh, home, origin } = await setUp(PUSH);
+  const { engine, land, agent, project, work, meanwhile, gh, home, origin } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   const before = gitIn(agent.cwd, "rev-parse", "HEAD").trim();
   const head = work();
   await expect(land.openPr("fox", before)).rejects.toThrow("The agent has committed more since.");
+  // Nobody has seen what comes this late.
+  meanwhile.push(() => work("3\n"));
   await expect(land.openPr("fox", head)).rejects.toThrow(
     "qm/fox is pushed to origin, but no pull request was opened: gh, GitHub's program, is not installed.",
   );
   expect(gitIn(origin, "rev-parse", "qm/fox").trim()).toBe(head);
   expect(engine.core.byId(run)?.landed).toMatchObject({ head, held: ['"Pull request" has not been approved.'] });
+  expect(gitIn(agent.cwd, "rev-parse", "--abbrev-ref", "@{upstream}").trim()).toBe("origin/qm/fox");
 
   gh('echo "already exists" >&2; exit 1');
   await expect(land.openPr("fox")).rejects.toThrow("but no pull request was opened: already exists");
@@ -190,6 +199,73 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
 });
 
+test("what the person pushes from the project's own folder is no longer asked about", async () => {
+  const { engine, agent, noticePushes, held, type, head, project } = await setUp(PUSH, undefined, true);
+  const run = engine.tasks.begin("fox", "Door");
+  const told = () => [engine.core.byId(run)?.status, engine.core.byId(run)?.landed?.head, held.list().length];
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  await syncOutgoing(engine, agent);
+  // The person pushes there for themselves: the agent still builds.
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(told()).toEqual(["open", undefined, 0]);
+
+  expect(await type("echo 3 > door.ts && git commit -qam more")).toBe("");
+  const more = head();
+  expect(await type("git push -q origin main")).toContain("'Pull request' has not been approved.");
+  // A remote that leads back here took nothing out.
+  project.git("remote", "add", "here", project.dir);
+  project.git("fetch", "-q", "here");
+  await noticePushes();
+  expect(told()).toEqual(["open", undefined, 1]);
+  project.commit("Mine", { mine: "1\n" });
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(told()).toEqual(["done", more, 0]);
+
+  const next = engine.tasks.begin("fox", "Window");
+  expect(await type("echo 4 > door.ts && git commit -qam window")).toBe("");
+  await syncOutgoing(engine, agent);
+  engine.reports.stepDone("fox", "build");
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head: head() } });
+});
+
+test("a merge that git held is no longer asked about once the person merged that themselves", async () => {
+  const { engine, noticePushes, held, type, head, project } = await setUp(MERGE);
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toContain("'Your look' has not been approved.");
+  project.git("reset", "-q", "--hard");
+  expect(held.list()).toHaveLength(1);
+  project.git("merge", "-q", "qm/fox");
+  await noticePushes();
+  expect([held.list(), engine.core.byId(run)?.status]).toEqual([[], "open"]);
+
+  // Nor about a push that was to take others' work along, once they pushed that.
+  held.hold("fox", head(), ["It goes along."], "pr", [head()]);
+  await noticePushes();
+  expect(held.list()).toHaveLength(1);
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(held.list()).toEqual([]);
+});
+
+test("what an agent merged by itself is out once the person pushes its base", async () => {
+  const { engine, noticePushes, type, project, head, agent } = await setUp(PUSH);
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  await syncRunCommits(engine, agent);
+  engine.reports.stepDone("fox", "build");
+  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
+  await noticePushes();
+  expect([engine.core.byId(run)?.stands, engine.core.byId(run)?.status]).toEqual(["base", "open"]);
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head: head() } });
+});
+
 test("where nothing has moved, no program is started for each branch that waits", async () => {
   const { engine, noticePushes, work, home } = await setUp(PUSH);
   engine.tasks.begin("fox", "Door");
@@ -206,7 +282,7 @@ test("where nothing has moved, no program is started for each branch that waits"
 });
 
 test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {
-  const { engine, workflows, agent, work, landed, startedAnew, attachCommits } = await setUp(PUSH);
+  const { engine, workflows, agent, work, landed, held, startedAnew, attachCommits } = await setUp(PUSH);
   const run = engine.tasks.begin("fox", "Door");
   const head = work();
   engine.commits.commit("fox", head, "door");
@@ -217,6 +293,7 @@ test("a push that the person let out counts as such, also when the app was kille
   gitIn(agent.cwd, "push", "-q", "origin", "HEAD:feature");
   const atNextStart = {
     workflows,
+    held,
     landed: startedAnew(),
     agents: () => [agent],
     askForPr: async () => {},

@@ -65,9 +65,9 @@ export function createLand(deps: LandDeps) {
     async openPr(agentId: string, seen?: string): Promise<string> {
       const agent = await worktreeOf(agentId);
       const { cwd, branch, base, repoPath } = agent;
-      await assertSeen(cwd, branch, seen);
+      const head = await assertSeen(cwd, branch, seen);
       const identity = await deps.identityFor(repoPath);
-      const head = await pushBranch(cwd, branch, identity);
+      await pushBranch(cwd, branch, head, identity);
       landed.mayPush(agentId, head);
       await landed.record(agent, head, "pr");
       return createPr(cwd, branch, base, { ...(await deps.environment()), ...identity });

@@ -23,7 +23,7 @@ export function startFinish(app: Needs) {
   const { agents, records, services, environment, identity, workflows, followUp, agentsGit, push, dispatch, quit } =
     app;
   const { byId } = records;
-  const { attachCommits, landed } = agentsGit;
+  const { attachCommits, held, landed } = agentsGit;
   const { askForPr } = app.goAhead;
   const { canAsk } = workflows.core.deps;
 
@@ -62,9 +62,12 @@ export function startFinish(app: Needs) {
     followUp.resume(id).catch((error) => console.error("a check that was cut short:", error));
   }
   quit.onEnd(movesOver);
-  const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, attachCommits, askForPr });
+  const noticePushes = createNoticePushes({ workflows, agents: records.all, landed, held, attachCommits, askForPr });
   quit.onEnd(every(LOOK_FOR_PUSHES_MS, "pushes", () => noticePushes()));
   // Whose work the person has merged already needn't be asked about it once its agent is done.
   services.on("turnEnded", ({ id }) => void noticePushes(id));
-  return { merged: land.merged, committed: (agent: AgentRecord) => noteOwnCommit(workflows, agent) };
+  return {
+    merged: land.merged,
+    committed: (agent: AgentRecord, made: string) => noteOwnCommit(workflows, agent, made),
+  };
 }

@@ -1,7 +1,10 @@
 // For which work the person's word on a push is good.
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { alongWith } from "../../../shared/workflows/along";
 import { gitIn } from "../../git/fixture";
+import { createGitRequests } from "../../git/requests";
 import { flow } from "../fixture";
 import { noteOwnCommit } from "./commitLog";
 import { agentWithGit } from "./fixture";
@@ -73,17 +76,42 @@ test("in the project's own folder one Run is enough, for later tasks as well", a
   }
 });
 
+/** The person commits in the Code tab. */
+async function personCommits({ agent, engine }: Awaited<ReturnType<typeof agentWithGit>>, message: string) {
+  const handlers = createGitRequests({
+    agent: () => agent,
+    setBase() {},
+    merged: async () => {},
+    committed: (found, made) => noteOwnCommit(engine, found, made),
+    identityFor: async () => ({}),
+    listFolderFiles: async () => [],
+  });
+  writeFileSync(join(agent.cwd, message), "1\n");
+  await handlers["code:commit"]!({ id: "window" }, agent.id, message);
+}
+
 test.each([
   ["a worktree", false],
   ["the project's own folder", true],
 ])("what the person committed themselves, in %s, goes out on their Run", async (_, inPlace) => {
-  const { engine, agent, type, run, built, head } = await pushing(inPlace);
+  const made = await pushing(inPlace);
+  const { type, run, built, head } = made;
   const task = await built("door");
-  // "Commit all"; the page may not have heard of it yet.
-  gitIn(agent.cwd, "commit", "-q", "--allow-empty", "-m", "Theirs");
-  await noteOwnCommit(engine, agent);
+  // The page may not have heard of it yet.
+  await personCommits(made, "Theirs");
   expect(await run(task)).toContain(head().slice(0, 7));
-  gitIn(agent.cwd, "commit", "-q", "--allow-empty", "-m", "Theirs again");
-  await noteOwnCommit(engine, agent);
+  await personCommits(made, "Theirs again");
   expect(await type("git push -q origin HEAD")).toBe("");
+});
+
+test("what the agent makes of the person's commit right away isn't taken for theirs", async () => {
+  const made = await pushing();
+  const { type, run, built, project, agent } = made;
+  await run(await built("door"));
+  const hook = join(project.dir, ".git/hooks/post-commit");
+  const amends = "echo 3 > door.ts; git commit -q --amend --no-edit door.ts";
+  writeFileSync(hook, `#!/bin/sh\nrm "$0"\nunset GIT_INDEX_FILE\n${amends}\n`, { mode: 0o755 });
+  await personCommits(made, "Theirs");
+  expect(gitIn(agent.cwd, "show", "--format=%s", "--name-only").trim()).toBe("Theirs\n\nTheirs\ndoor.ts");
+  expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
 });

@@ -75,10 +75,10 @@ export const createCommitLog =
     await syncRunCommits(workflows, { ...agent, branch: now });
   };
 
-/** The person committed what lies in the agent's folder: they know of it. */
-export async function noteOwnCommit(workflows: Workflows, { id, cwd }: AgentRecord): Promise<void> {
+/** The person made that commit in the agent's folder: they know of it. */
+export async function noteOwnCommit(workflows: Workflows, { id, cwd }: AgentRecord, made: string): Promise<void> {
   if (workflows.core.mine(id).length === 0) return;
-  const [commit] = (await commitsIn(cwd, ["-1", "HEAD"])) ?? [];
+  const [commit] = (await commitsIn(cwd, ["-1", made])) ?? [];
   if (commit)
     workflows.commits.commit(id, commit.sha, commit.subject, commit.at, { made: commit.made, byPerson: true });
 }

@@ -19,6 +19,7 @@ import {
   headRef,
   holdsWork,
   isPartOf,
+  isWithin,
   type Move,
   movesIn,
   newWork,
@@ -330,8 +331,7 @@ async function takesOut({ base }: AgentRecord, top: string, tips: readonly strin
   if (tips.includes(head)) return true;
   const known = [...(await sent(top)), ...(base ? [await revision(top, base)] : [])];
   if (!(await git(top, "rev-list", "-1", head, "--not", ...known).catch(() => ""))) return false;
-  // One question for all of them: there may be thousands of tags.
-  return (await git(top, "rev-list", "-1", head, "--not", ...tips).catch(() => head)) === "";
+  return isWithin(top, head, ...tips).catch(() => false);
 }
 
 /** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */

@@ -41,5 +41,5 @@ export function joinGit(deps: GitGlueDeps) {
   // Its last turn may have been cut off, and what the person committed there belongs to no turn.
   services.answer({ noteWork: attachCommits });
   services.on("removed", (id) => held.clear(id));
-  return { hook: createHookAnswers({ ...deps, landed }), attachCommits, landed };
+  return { hook: createHookAnswers({ ...deps, landed }), attachCommits, held, landed };
 }

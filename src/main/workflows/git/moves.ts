@@ -3,8 +3,9 @@ import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { realFolder } from "../../base/folders";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
-import { gitFolders } from "../../git/gitFiles";
+import { gitFolders, isAlone } from "../../git/gitFiles";
 import { tryMerge } from "../../git/incoming";
+import { ofCommits } from "../../git/ofCommits";
 
 /** `from` is absent for a new branch, `to` for one that is deleted. */
 export interface Move {
@@ -111,6 +112,18 @@ export async function sent(folder: string): Promise<string[]> {
   });
   return [...(await Promise.all(back)).flat(), "--remotes"];
 }
+
+/** The commits at which the branches of those remotes stand. */
+export async function sentHeads(folder: string): Promise<string[]> {
+  const folders = await gitFolders(folder);
+  if (folders && (await isAlone(folders))) return [];
+  return lines(await git(folder, "rev-parse", ...(await sent(folder))));
+}
+
+/** Whether one of those commits has that one below it. There may be thousands: they are one question. */
+export const isWithin = ofCommits(
+  async (folder, commit, ...tips) => (await git(folder, "rev-list", "-1", commit, "--not", ...tips, "--")) === "",
+);
 
 /** The files of the commit that is about to be made; `index` is the name of the one that git takes them from. */
 export async function stagedFiles(folder: string, gitDir: string, index: string): Promise<string[]> {

@@ -1,6 +1,8 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
+import { messageFile } from "../../../shared/code";
 import { TextField } from "../../ui/Controls";
-import { drop, keep, recall } from "../../ui/memory";
+import { qm } from "../../ui/qm";
+import { dropKept, keepSoon } from "../unsaved";
 import type { Act } from "./act";
 
 interface CommitBoxProps {
@@ -16,22 +18,32 @@ interface CommitBoxProps {
 
 /** Commits that haven't ended yet: a hook may take minutes, and the person turns to another view and back. */
 const underWay = new Map<string, Promise<unknown>>();
+/** What was typed in this page and isn't committed. */
+const typed = new Map<string, string>();
 
 /** A message and the button that commits with it. What is half written there waits until the person comes back. */
 export const CommitBox = (props: CommitBoxProps) => <Box key={`${props.agentId} ${props.repo ?? ""}`} {...props} />;
 
-function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }: CommitBoxProps) {
-  const kept = `qm.commit.${agentId} ${repo}`.trimEnd();
-  const [message, setMessage] = useState(() => recall(kept) ?? "");
-  const [busy, setBusy] = useState(() => underWay.has(kept));
+function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: CommitBoxProps) {
+  const file = messageFile(repo);
+  const key = `${agentId} ${file}`;
+  const [message, setMessage] = useState(() => typed.get(key) ?? "");
+  const [busy, setBusy] = useState(() => underWay.has(key));
   const off = disabled || busy || !message.trim();
   useEffect(() => {
     const ended = () => {
-      setMessage(recall(kept) ?? "");
+      setMessage(typed.get(key) ?? "");
       setBusy(false);
     };
-    underWay.get(kept)?.then(ended, ended);
-  }, [kept]);
+    underWay.get(key)?.then(ended, ended);
+    if (typed.has(key)) return;
+    // What another window or an earlier start of the app left; whoever writes already is quicker.
+    const fill = (text = "") => setMessage((now) => (typed.has(key) ? now : text));
+    qm.code.unsaved(agentId, file).then(
+      (left) => fill(left?.text),
+      () => {},
+    );
+  }, [key, agentId, file]);
 
   const submit = async () => {
     if (off) return;
@@ -40,10 +52,12 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
       const done = commit(message).then(() => {
         // What was typed meanwhile is the next message.
         setMessage((now) => (now === message ? "" : now));
-        if (recall(kept) === message) drop(kept);
+        if ((typed.get(key) ?? message) !== message) return;
+        typed.delete(key);
+        dropKept(agentId, file);
       });
-      underWay.set(kept, done);
-      return done.finally(() => underWay.delete(kept));
+      underWay.set(key, done);
+      return done.finally(() => underWay.delete(key));
     };
     await act("Committed", request, true);
     setBusy(false);
@@ -70,8 +84,9 @@ function Box({ agentId, repo = "", label, primary, disabled, hint, act, commit }
         value={message}
         onChange={(text) => {
           setMessage(text);
-          if (text) keep(kept, text);
-          else drop(kept);
+          typed.set(key, text);
+          if (text) keepSoon(agentId, file, () => ({ text: typed.get(key) ?? "", saved: "" }));
+          else dropKept(agentId, file);
         }}
         onKeyDown={onKeyDown}
       />

@@ -1,11 +1,12 @@
 // The files that the person has open, by agent. They outlive the views, so that nobody loses an edit by looking elsewhere.
 import type { editor, IDisposable } from "monaco-editor/editor/editor.api";
 import { create } from "zustand";
-import { textOf } from "../../../shared/code";
+import { textOf, type UnsavedEdit } from "../../../shared/code";
 import { type InTurn, inTurn } from "../../../shared/inTurn";
 import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
 import { qm } from "../../ui/qm";
+import { dropKept, keepSoon } from "../unsaved";
 import type { Widget } from "../useWidget";
 import { differingLines, isDamaged, toDisk, toEditor } from "./text";
 
@@ -50,30 +51,9 @@ export function setTabs(agentId: string, tabs: TabState): void {
   change(agentId, { tabs });
 }
 
-/** So little of what was typed may be lost with the window. */
-const KEEP_MS = 1000;
-
-const keeping = new Map<string, ReturnType<typeof setTimeout>>();
-
-/** Keeps an unsaved text elsewhere than in this page: the first edit at once, since whoever removes the agent is told. */
-function keepSoon(agentId: string, path: string): void {
-  const key = keyOf(agentId, path);
-  if (keeping.has(key)) return;
-  const keep = () => {
-    keeping.delete(key);
-    const doc = docOf(agentId, path);
-    if (doc) qm.code.keepUnsaved(agentId, path, { text: doc.model.getValue(), saved: doc.saved });
-  };
-  if (!sessionOf(agentId).dirty.has(path)) keep();
-  keeping.set(key, setTimeout(keep, KEEP_MS));
-}
-
-/** It was saved or given up. Kept on, it would come back in a window that is opened later, as an edit of then. */
-function dropKept(agentId: string, path: string): void {
-  const key = keyOf(agentId, path);
-  clearTimeout(keeping.get(key));
-  keeping.delete(key);
-  qm.code.keepUnsaved(agentId, path, null);
+function editOf(agentId: string, path: string): UnsavedEdit | undefined {
+  const doc = docOf(agentId, path);
+  return doc && { text: doc.model.getValue(), saved: doc.saved };
 }
 
 function markDirty(agentId: string, path: string): void {
@@ -81,7 +61,7 @@ function markDirty(agentId: string, path: string): void {
   const doc = docOf(agentId, path);
   const is =
     doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
-  if (is) keepSoon(agentId, path);
+  if (is) keepSoon(agentId, path, () => editOf(agentId, path), !dirty.has(path));
   else if (dirty.has(path)) dropKept(agentId, path);
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);

@@ -11,7 +11,6 @@ import {
   Position,
   ReactFlow,
   type ReactFlowInstance,
-  useNodesState,
 } from "@xyflow/react";
 import "@xyflow/react/dist/style.css";
 import { type FocusEvent, type KeyboardEvent, useCallback, useEffect, useMemo, useRef } from "react";
@@ -23,6 +22,7 @@ import { AddStepMenu, InsertEdge } from "./AddStepMenu";
 import { DoerIcon } from "./DoerIcon";
 import { whoOf } from "./stepEdit";
 import { ACTOR_WORD, chainEdges, chipsOf, type Insert, KIND_LABEL, loopEdges, SKILL_WORDS } from "./stepWords";
+import { useCards } from "./useCards";
 import "./flow.css";
 
 export interface FlowEdits {
@@ -127,17 +127,7 @@ export function FlowCanvas(props: FlowCanvasProps) {
     [steps, selected, skillStates, marks],
   );
   // A dragged card follows the pointer here until it is dropped.
-  const [cards, setCards, onNodesChange] = useNodesState(made);
-  /** A card that isn't measured loses its arrows for a moment, and with them a menu that is open there. */
-  const settle = useCallback(
-    () =>
-      setCards((now) => {
-        const sizes = new Map(now.map(({ id, measured }) => [id, measured]));
-        return made.map((card) => ({ ...card, measured: sizes.get(card.id) }));
-      }),
-    [made, setCards],
-  );
-  useEffect(settle, [settle]);
+  const { cards, settle, onNodesChange } = useCards(made);
   const onInsert = edits?.onInsert;
   const edges = useMemo<Edge[]>(
     () => [

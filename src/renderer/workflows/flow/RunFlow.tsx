@@ -35,9 +35,21 @@ import { qm } from "../../ui/qm";
 import { gistOf } from "../gates/GateCard";
 import { isTooLong, TooLong } from "../gates/NoteField";
 import { DoerIcon } from "./DoerIcon";
-import { actionOf, frameOf, layoutRun, leftOf, type RunAction, skipOf, topOf, wordOf, zoomFor } from "./runCard";
+import {
+  actionOf,
+  frameOf,
+  layoutRun,
+  leftOf,
+  type RunAction,
+  skipOf,
+  topOf,
+  withRoom,
+  wordOf,
+  zoomFor,
+} from "./runCard";
 import { whoOf } from "./stepEdit";
 import { chainEdges, chipsOf, loopEdges } from "./stepWords";
+import { useCards } from "./useCards";
 import "./flow.css";
 
 const LANE = "#6ad0e0";
@@ -232,7 +244,7 @@ function chartOf(
   run: Run,
   ctx: StepCtx,
   alongOf: (kind: StepKind) => CardData["along"],
-): { nodes: Card[]; edges: Edge[]; rows: number } {
+): { nodes: Card[]; edges: Edge[] } {
   const steps = run.workflow?.steps ?? [];
   const lanes = lanesOf(run, ctx);
   const layout = layoutRun(statesOf(run, ctx), lanes);
@@ -285,7 +297,7 @@ function chartOf(
       style: { stroke: LANE, strokeWidth: 2, strokeDasharray: "6 4" },
     }),
   );
-  return { nodes, edges: [...chainEdges(steps.map(({ id }) => id)), ...loopEdges(steps), ...edges], rows: layout.rows };
+  return { nodes, edges: [...chainEdges(steps.map(({ id }) => id)), ...loopEdges(steps), ...edges] };
 }
 
 const NODES = { run: RunNode };
@@ -297,7 +309,7 @@ async function show(chart: ReactFlowInstance<Card>, pane: HTMLElement): Promise<
   do {
     await new Promise(requestAnimationFrame);
     cards = chart.getNodes();
-  } while (pane.clientWidth > 0 && cards.some(({ id }) => !chart.getInternalNode(id)?.measured.width));
+  } while (pane.clientWidth > 0 && cards.some(({ measured }) => !measured?.width));
   // It may have gone meanwhile.
   if (!cards[0]) return;
   const whole = chart.getNodesBounds(cards);
@@ -349,15 +361,18 @@ export function RunFlow({ run, ctx }: { run: Run; ctx: StepCtx }) {
     [run, ctx, runs, ctxFor],
   );
   const chart = useMemo(() => JSON.parse(said) as ReturnType<typeof chartOf>, [said]);
+  const { cards, onNodesChange } = useCards(chart.nodes);
+  const nodes = useMemo(() => withRoom(cards), [cards]);
   const pane = useRef<HTMLDivElement>(null);
   const shown = useShown(pane, run.id);
   if (!run.workflow) return null;
   return (
-    <div ref={pane} className="run-flow" style={frameOf(chart)}>
+    <div ref={pane} className="run-flow" style={frameOf(cards)}>
       <ReactFlow
         key={run.id}
         aria-label="Steps of the run, as a flow"
-        nodes={chart.nodes}
+        nodes={nodes}
+        onNodesChange={onNodesChange}
         edges={chart.edges}
         nodeTypes={NODES}
         forceColorMode="dark"

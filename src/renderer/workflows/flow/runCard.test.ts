@@ -21,8 +21,7 @@ function layout(...events: Told[]) {
 
 describe("layoutRun", () => {
   it("makes room for added work before the steps that all share", () => {
-    const { nodes, edges, rows } = layout(step("work"), added);
-    expect(rows).toBe(6);
+    const { nodes, edges } = layout(step("work"), added);
     expect(nodes.map(({ id, x, y }) => [id, x, y / 168])).toEqual([
       ["plan", 0, 0],
       ["work", 0, 1],
@@ -35,8 +34,8 @@ describe("layoutRun", () => {
   });
 
   it("starts at the top what was added before anything had begun", () => {
-    const { edges, rows } = layout(added);
-    expect([rows, edges.length]).toEqual([4, 2]);
+    const { nodes, edges } = layout(added);
+    expect([Math.max(...nodes.map(({ y }) => y / 168)), edges.length]).toEqual([3, 2]);
   });
 });
 

@@ -46,13 +46,18 @@ export function wordOf({ state, kind, tries, toRun, awaiting }: StepView): strin
 interface RunLayout {
   nodes: { id: string; step: string; x: number; y: number; item?: number; view: StepView }[];
   edges: { id: string; source: string; target: string }[];
-  /** How many rows of cards it needs. */
-  rows: number;
+}
+
+interface Placed {
+  position: { x: number; y: number };
+  measured?: { height?: number };
 }
 
 const ROW = 168;
 const COLUMN = 320;
 const CARD = 250;
+/** Between two rows at least. */
+const GAP = 32;
 
 /** Below it the words on the cards can't be read. */
 const READABLE = 0.8;
@@ -75,14 +80,39 @@ export function leftOf(pane: number, width: number, zoom: number, x: number): nu
   return EDGE - Math.min(x, Math.ceil(hidden / COLUMN) * COLUMN) * zoom;
 }
 
-/** The chart's frame: as high as its rows, within bounds, but no higher than the chart is once it fits the width. */
-export function frameOf({ nodes, rows }: { nodes: readonly { position: { x: number } }[]; rows: number }) {
-  const width = CARD + Math.max(0, ...nodes.map(({ position }) => position.x));
-  const height = rows * ROW;
+/** What each row takes beyond its own height: as much may be said or written on one of its cards. */
+function extraOf(cards: readonly Placed[]): [row: number, extra: number][] {
+  const extra = new Map<number, number>();
+  for (const { position, measured } of cards) {
+    extra.set(position.y, Math.max(extra.get(position.y) ?? 0, (measured?.height ?? 0) + GAP - ROW));
+  }
+  return [...extra];
+}
+
+const sumOf = (rows: readonly [row: number, extra: number][]): number =>
+  rows.reduce((sum, [, extra]) => sum + extra, 0);
+
+/** The same cards, none over another. */
+export function withRoom<Card extends Placed>(cards: readonly Card[]): Card[] {
+  const rows = extraOf(cards);
+  return cards.map((card) => {
+    const { x, y } = card.position;
+    return { ...card, position: { x, y: y + sumOf(rows.filter(([row]) => row < y)) } };
+  });
+}
+
+/**
+ * The chart's frame: as high as its rows, within bounds, but no higher than the chart is once it fits the width. What a card
+ * takes beyond its row the frame grows by, so that its answers stay in sight.
+ */
+export function frameOf(cards: readonly Placed[]) {
+  const width = CARD + Math.max(0, ...cards.map(({ position }) => position.x));
+  const height = ROW + Math.max(0, ...cards.map(({ position }) => position.y));
+  const extra = sumOf(extraOf(cards));
   return {
-    aspectRatio: `${width} / ${height}`,
-    minHeight: Math.min(820, Math.max(320, height * READABLE)),
-    maxHeight: Math.min(820, Math.max(320, height + 40)),
+    aspectRatio: `${width} / ${height + extra}`,
+    minHeight: Math.min(820, Math.max(320, height * READABLE)) + extra,
+    maxHeight: Math.min(820, Math.max(320, height + 40)) + extra,
   };
 }
 
@@ -101,7 +131,6 @@ export function layoutRun(states: readonly StepView[], lanes: readonly Lane[]): 
       view,
     })),
     edges: [],
-    rows: states.length + (from < states.length ? extra : 0),
   };
   for (const [k, { item, fork, join, steps }] of lanes.entries()) {
     const first = placeOf(fork) + 1;
@@ -109,7 +138,6 @@ export function layoutRun(states: readonly StepView[], lanes: readonly Lane[]): 
     for (const [j, view] of steps.entries()) {
       layout.nodes.push({ id: ids[j]!, step: view.id, x: COLUMN * (k + 1), y: (first + j) * ROW, item, view });
     }
-    layout.rows = Math.max(layout.rows, first + steps.length);
     if (ids.length === 0) continue;
     const way = [...(first > 0 ? [fork!] : []), ...ids, ...(placeOf(join) >= 0 ? [join!] : [])];
     for (const [at, target] of way.slice(1).entries()) {
