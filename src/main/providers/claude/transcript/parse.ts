@@ -4,7 +4,7 @@ import { claudeCalls } from "../calls";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
 import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
-import { parseHandback, userText } from "./userText";
+import { parseHandback, typedText, userText } from "./userText";
 
 export interface ParseOptions {
   /** The line is from a subagent's own file, all of whose lines are marked as a side chain. */
@@ -75,8 +75,15 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
 
 /** `about` is the record that the content stands in. */
 function userContent(id: string, at: number, content: unknown, about: Json = {}): ChatItem[] {
-  if (typeof content === "string") return userText(id, at, content);
+  if (typeof content === "string") return saidText(id, at, content, about);
   return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block, about));
+}
+
+/** The program tells which texts the person typed: markup that they quote makes none of them its own. */
+function saidText(id: string, at: number, raw: string, { origin }: Json): ChatItem[] {
+  const items = userText(id, at, raw);
+  const isProgram = recordOf(origin).kind !== "human" || items.some(({ kind }) => kind !== "note");
+  return isProgram ? items : typedText(id, at, raw);
 }
 
 function queueItems(at: number, { operation, content }: Json): ChatItem[] {
@@ -122,7 +129,7 @@ export function compactNote(base: string, metadata: Json): string {
 }
 
 function userBlock(id: string, at: number, block: Json, about: Json): ChatItem[] {
-  if (block.type === "text") return userText(id, at, textOf(block.text) ?? "");
+  if (block.type === "text") return saidText(id, at, textOf(block.text) ?? "", about);
   if (block.type === "image") {
     const mediaType = textOf(recordOf(block.source).media_type) || "image/png";
     return [{ kind: "image", id, at, mediaType, src: pictureOf(block) }];

@@ -61,8 +61,13 @@ function taskNote(id: string, at: number, { taskId, status, summary, event }: Ta
   return items;
 }
 
+export function typedText(id: string, at: number, raw: string): ChatItem[] {
+  const text = unwrapPasted(raw).trim();
+  return text ? [{ kind: "user", id, at, text }] : [];
+}
+
 /**
- * The items that one user text stands for. The program's markup counts only where a text begins with it: a person
+ * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a text begins with it: a person
  * who writes about it is still heard.
  */
 export function userText(id: string, at: number, raw: string): ChatItem[] {
@@ -97,5 +102,5 @@ export function userText(id: string, at: number, raw: string): ChatItem[] {
   const task = parseTaskNotification(text);
   if (task) return taskNote(id, at, task);
   if (/^<(?:local-command-caveat|system-reminder|command-message)\b/.test(text)) return [];
-  return [{ ...base, kind: "user", text }];
+  return typedText(id, at, raw);
 }
