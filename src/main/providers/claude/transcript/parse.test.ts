@@ -188,8 +188,18 @@ describe("a line", () => {
     ],
     [
       "a notice of the program itself in the queue",
-      { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
-      { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
+      { type: "queue-operation", operation: "enqueue", content: "<task-notification>x</task-notification>" },
+      { id: `queue-${AT}-enqueue-<task-notification>x</ta`, kind: "queue", op: "enqueue", text: "" },
+    ],
+    [
+      "a message in the queue that quotes the program",
+      { type: "queue-operation", operation: "enqueue", content: "<system-reminder>x</system-reminder> why?" },
+      {
+        id: `queue-${AT}-enqueue-<system-reminder>x</syst`,
+        kind: "queue",
+        op: "enqueue",
+        text: "<system-reminder>x</system-reminder> why?",
+      },
     ],
     [
       "a long message in the queue, which the program marks as pasted",

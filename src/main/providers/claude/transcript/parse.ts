@@ -1,10 +1,11 @@
 // One line of a transcript, as the chat shows it.
 import type { ChatItem, QueueItem } from "../../../../shared/chat";
+import { unwrapPasted } from "../../../../shared/pasted";
 import { claudeCalls } from "../calls";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
 import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
-import { parseHandback, typedText, userText } from "./userText";
+import { isTaskNotification, parseHandback, typedText, userText } from "./userText";
 
 export interface ParseOptions {
   /** The line is from a subagent's own file, all of whose lines are marked as a side chain. */
@@ -67,7 +68,7 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
   if (attachment.type !== "queued_command") return [];
   // A queued message or the news of a task that went into the running turn.
   const { kind } = recordOf(attachment.origin);
-  const items = userContent(id, at, attachment.prompt);
+  const items = userContent(id, at, attachment.prompt, attachment);
   if (kind === "human" || kind === "task-notification") return items;
   // A shell command that the person stopped reaches the agent this way, too, without an origin.
   return items.filter((item) => item.kind === "shell");
@@ -91,8 +92,7 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   const op = operation as QueueItem["op"];
   const raw = textOf(content) ?? "";
   // The program's own notices wait in the queue, too: they keep their place, but are nobody's message.
-  const message = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
-  const text = message?.text ?? "";
+  const text = parseHandback(raw) || isTaskNotification(raw) ? "" : unwrapPasted(raw).trim();
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 

@@ -17,6 +17,10 @@ interface TaskNotification {
   event: string;
 }
 
+/** What the program says of a task is a whole element; a person may begin with the start of one. */
+export const isTaskNotification = (text: string): boolean =>
+  text.trimStart().startsWith("<task-notification>") && element(text, "task-notification") !== undefined;
+
 function parseTaskNotification(text: string): TaskNotification | null {
   if (!text.trimStart().startsWith("<task-notification>")) return null;
   const field = (name: string) => element(text, name)?.trim() ?? "";
