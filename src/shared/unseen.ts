@@ -22,5 +22,8 @@ export function showUnseen(text: string): string {
 
 export const withoutDirections = (text: string): string => text.replace(DIRECTIONS, "");
 
-/** For comparing with what a program kept of a text. */
-export const withoutUnseen = (text: string): string => text.replace(NO_WIDTH, "");
+/**
+ * For comparing with what a program kept of a text: it drops what nobody sees, and joins an accent that follows its letter
+ * with that, as file names of a Mac have them.
+ */
+export const comparable = (text: string): string => text.normalize("NFC").replace(NO_WIDTH, "");

@@ -1,6 +1,6 @@
 // How texts are put together and cut for the person who reads them.
 
-import { withoutUnseen } from "./unseen";
+import { comparable } from "./unseen";
 
 /** "1 file", "3 files". */
 export const counted = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? "" : "s"}`;
@@ -11,8 +11,8 @@ export const oneLine = (text: string): string => text.replace(/\s+/g, " ").trim(
 export const clipped = (text: string, most: number): string =>
   text.length > most ? `${text.slice(0, most - 1).trimEnd()}…` : text;
 
-/** For comparing with what a program shows: it may break lines anywhere, and drops what nobody sees. */
-export const unspaced = (text: string): string => withoutUnseen(text).replace(/\s+/g, "");
+/** For comparing with what a program shows: it may break lines anywhere. */
+export const unspaced = (text: string): string => comparable(text).replace(/\s+/g, "");
 
 /** "a", "a and b", "a, b and c". */
 export const listed = (names: readonly string[]): string =>

@@ -75,6 +75,7 @@ test("what the box takes in its own way is said all the same", async () => {
   await send("\u202asay into C:\\temp\\");
   await expect.poll(prompts, { timeout: 20_000 }).toHaveLength(2);
   await atRest();
+  for (const half of ["!", "/"]) await expect(send(half)).rejects.toThrow("Write the");
   await send("!touch shell.txt");
   await expect.poll(() => existsSync(join(cwd, "shell.txt")), { timeout: 20_000 }).toBe(true);
   await atRest();

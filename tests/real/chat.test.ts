@@ -80,6 +80,21 @@ test("it reads, edits and asks to run a command; the diff stands in the chat", a
   expect(await page().locator(".chat-log").innerText()).toContain("a + b");
 });
 
+test("letters that its program keeps otherwise are said once, and stand in the chat once", async () => {
+  // As a Mac names its files, a text that was cut inside an emoji, and what a terminal would take for a command.
+  for (const text of ["say Gru\u0308\u00dfe \u212b", "say cut \ud83d", "say odd \u009b\uffff\u200b sign"]) {
+    const before = model.requests.length;
+    await say(text);
+    await soon(async () => model.requests.length).toBe(before + 1);
+    await atRest();
+    await soon(() => page().locator(".msg.pending").count()).toBe(0);
+  }
+  await say("say last");
+  await page().locator(".msg.assistant", { hasText: "last" }).waitFor();
+  const said = model.requests.map(({ prompt }) => prompt).filter((prompt) => /^say (?:Gr|cut|odd|last)/.test(prompt));
+  expect(said.map((words) => words.slice(0, 6))).toEqual(["say Gr", "say cu", "say od", "say la"]);
+});
+
 test("words of a reply are quoted with a question, and a picture goes along", async () => {
   await page().locator(".msg.assistant p", { hasText: "It took from the first" }).click({ clickCount: 3 });
   await page().getByRole("button", { name: "Ask ann" }).click();

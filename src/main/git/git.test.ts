@@ -2,7 +2,7 @@ import { chmodSync, existsSync, renameSync, rmSync, utimesSync, writeFileSync } 
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
-import { newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
+import { gitIn, newRepo, removeTempFolders, repoAt, tempFolder } from "./fixture";
 import { GitError, git, gitInfo, gitSaid, useGit } from "./git";
 import { dropOldLocks } from "./oldLocks";
 import { elsewhere, parseGitVersion, resolveGit, withGitOnPath } from "./program";
@@ -80,6 +80,9 @@ describe("running git", () => {
     repo.git("worktree", "add", "-q", worktree);
     renameSync(repo.dir, `${repo.dir} moved`);
     await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
+    gitIn(tempFolder(), "init", "-q", repo.dir);
+    const isOther = `The repository that this branch began in is not in ${repo.dir} any more. Put it back`;
+    await expect(git(worktree, "status")).rejects.toThrow(isOther);
   });
 
   it("passes on all that the hook of a push says", async () => {

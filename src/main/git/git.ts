@@ -95,12 +95,8 @@ async function attempt<R>(
     } catch (error) {
       if (!(error instanceof RunFailure)) throw error;
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
-      const project = movedFrom(error.stderr);
-      if (project) {
-        throw new Refusal(
-          `The folder ${project} is not there any more. Put it back, and the branches in it work again.`,
-        );
-      }
+      const lost = lostRepository(error.stderr);
+      if (lost) throw new Refusal(`${lost} Put it back, and the branches in it work again.`);
       const lock = lockIn(error.stderr);
       if (!lock) throw new GitError(args, error);
       await undo?.(new GitError(args, error));
@@ -120,10 +116,12 @@ async function attempt<R>(
   }
 }
 
-/** Where the repository of a worktree was, when that is gone. */
-function movedFrom(stderr: string): string | undefined {
+/** That the repository of a worktree is gone from where it was, or that another one took its place. */
+function lostRepository(stderr: string): string | undefined {
   const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\]/m.exec(stderr)?.[1];
-  return project && !existsSync(project) ? project : undefined;
+  if (!project) return undefined;
+  if (!existsSync(project)) return `The folder ${project} is not there any more.`;
+  return `The repository that this branch began in is not in ${project} any more.`;
 }
 
 /** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */

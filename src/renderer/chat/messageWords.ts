@@ -1,12 +1,12 @@
 // What a message says, as the chat compares and shortens it.
 
-import { withoutUnseen } from "../../shared/unseen";
+import { typeable } from "../../shared/typed";
+import { comparable } from "../../shared/unseen";
 
-// Control characters are typed as blanks.
-const oneLine = (text: string) => text.replace(/[\s\x00-\x1f\x7f]+/g, " ").trim();
+const oneLine = (text: string) => typeable(text).replace(/\s+/g, " ").trim();
 
 /** A message's words for telling that two texts are the same message. */
-export const norm = (text: string): string => oneLine(withoutUnseen(text.replace(/@"[^"]+"/g, " ")));
+export const norm = (text: string): string => oneLine(comparable(text.replace(/@"[^"]+"/g, " ")));
 
 /** The same for a message that may hold nothing but files. */
 export const wordsOf = (text: string): string => norm(text) || text.trim();

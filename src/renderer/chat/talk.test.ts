@@ -115,6 +115,17 @@ describe("a message", () => {
     await sending;
   });
 
+  // A Mac's file names have an accent behind its letter; a cut text may end in the middle of an emoji.
+  test.each([
+    ["Gru\u0308\u00dfe", "Gr\u00fc\u00dfe"],
+    ["cut \ud83d", "cut \ufffd"],
+    ["a\u009bb", "a b"],
+  ])("%j shows once, as its program keeps it", async (sent, kept) => {
+    await talk.send(sent, false);
+    talk.onItems("s", [user("2", kept)]);
+    expect(said()).toEqual(["hello", kept]);
+  });
+
   test("shows once also after the clock was set back", async () => {
     await talk.send("one", false);
     const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 3_600_000);

@@ -42,7 +42,11 @@ const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
 const NOT_FREE = "Its program takes no message right now. The Terminal tab shows what it is at.";
-const NO_COMMAND = "Write the shell command behind the “!”.";
+/** What opens something in the program by itself: a box for shell commands, or the first of its own commands. */
+const UNFINISHED = new Map([
+  ["!", "Write the shell command behind the “!”."],
+  ["/", "Write the command behind the “/”."],
+]);
 
 export interface Chat {
   /**
@@ -204,8 +208,8 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        // A "!" alone would only turn the input box into one for shell commands.
-        if (text === "!") throw new Refusal(NO_COMMAND);
+        const unfinished = UNFINISHED.get(text);
+        if (unfinished) throw new Refusal(unfinished);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
         // The old side question is being closed: that must not happen to the new one.

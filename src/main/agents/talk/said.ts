@@ -12,7 +12,7 @@ import {
   shellCommands,
   undeliveredIn,
 } from "../../../shared/said";
-import { withoutUnseen } from "../../../shared/unseen";
+import { comparable } from "../../../shared/unseen";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
 
@@ -213,14 +213,14 @@ export function splitMessages(said: readonly Said[], whole: string): string[] {
   const inBox = inMessageBox(said).toReversed();
   const partsOf = (text: string): string[] => {
     for (const message of inBox) {
-      const words = withoutUnseen(message.text);
+      const words = comparable(message.text);
       if (text === words) return [message.text];
       const before = text.endsWith(`\n${words}`) ? partsOf(text.slice(0, -words.length - 1)) : [];
       if (before.length) return [...before, message.text];
     }
     return [];
   };
-  const parts = partsOf(withoutUnseen(whole));
+  const parts = partsOf(comparable(whole));
   const commands = parts.filter(isCommand);
   const messages = parts.filter((text) => !isCommand(text));
   if (!commands.length) return [whole];

@@ -69,6 +69,7 @@ export function SearchBar(props: SearchBarProps) {
         value={query}
         onChange={onQuery}
         onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return;
           if (event.key === "Escape") {
             event.preventDefault();
             event.stopPropagation();

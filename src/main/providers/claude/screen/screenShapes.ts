@@ -1,5 +1,6 @@
 // The shapes of Claude Code's screen. One rule runs through all its readers: only the last thing drawn counts, because
 // the same words may stand in the conversation above.
+import { comparable } from "../../../../shared/unseen";
 import { unspaced } from "../../../../shared/words";
 import { BLANK, type Screen } from "../../screen";
 
@@ -165,7 +166,10 @@ export function footer(lines: readonly string[], count = 6): string[] {
  * What of a text surely looks the same on the screen: the program breaks its lines anywhere, and the terminal lacks
  * some signs.
  */
-export const letters = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, "").toLowerCase() || unspaced(text);
+export const letters = (text: string): string =>
+  comparable(text)
+    .replace(/[^\p{L}\p{N}]+/gu, "")
+    .toLowerCase() || unspaced(text);
 
 /** Puts a text together that was broken over lines of that width: at a blank, or inside a word that was too long. */
 export function unwrap(rows: readonly string[], width: number): string {

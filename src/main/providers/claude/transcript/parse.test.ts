@@ -100,6 +100,15 @@ describe("a line", () => {
     expect(parse(record, true)).toEqual([{ kind: "assistant", id: "u1:0", at: AT, text: " hi" }]);
   });
 
+  test.each(["<system-reminder>be kind</system-reminder>", "<task-notification>done", "[Request interrupted by user]"])(
+    "is the person's where its program says so, though it begins with %s",
+    (text) => {
+      const line = { type: "user", message: { content: text } };
+      expect(parse({ ...line, origin: { kind: "human" } })).toEqual([{ kind: "user", id: "u1", at: AT, text }]);
+      expect(parse(line).filter(({ kind }) => kind === "user")).toEqual([]);
+    },
+  );
+
   test("gives an item for each block, named by its place", () => {
     const source = { type: "base64", media_type: "image/webp", data: "AAAA" };
     const big = { type: "base64", data: "A".repeat(6 * 1024 * 1024 + 1) };
@@ -179,8 +188,18 @@ describe("a line", () => {
     ],
     [
       "a notice of the program itself in the queue",
-      { type: "queue-operation", operation: "enqueue", content: "<task-notification>x" },
-      { id: `queue-${AT}-enqueue-<task-notification>x`, kind: "queue", op: "enqueue", text: "" },
+      { type: "queue-operation", operation: "enqueue", content: "<task-notification>x</task-notification>" },
+      { id: `queue-${AT}-enqueue-<task-notification>x</ta`, kind: "queue", op: "enqueue", text: "" },
+    ],
+    [
+      "a message in the queue that quotes the program",
+      { type: "queue-operation", operation: "enqueue", content: "<system-reminder>x</system-reminder> why?" },
+      {
+        id: `queue-${AT}-enqueue-<system-reminder>x</syst`,
+        kind: "queue",
+        op: "enqueue",
+        text: "<system-reminder>x</system-reminder> why?",
+      },
     ],
     [
       "a long message in the queue, which the program marks as pasted",

@@ -1,10 +1,11 @@
 // One line of a transcript, as the chat shows it.
 import type { ChatItem, QueueItem } from "../../../../shared/chat";
+import { unwrapPasted } from "../../../../shared/pasted";
 import { claudeCalls } from "../calls";
 import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
 import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
-import { parseHandback, userText } from "./userText";
+import { isTaskNotification, parseHandback, typedText, userText } from "./userText";
 
 export interface ParseOptions {
   /** The line is from a subagent's own file, all of whose lines are marked as a side chain. */
@@ -67,7 +68,7 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
   if (attachment.type !== "queued_command") return [];
   // A queued message or the news of a task that went into the running turn.
   const { kind } = recordOf(attachment.origin);
-  const items = userContent(id, at, attachment.prompt);
+  const items = userContent(id, at, attachment.prompt, attachment);
   if (kind === "human" || kind === "task-notification") return items;
   // A shell command that the person stopped reaches the agent this way, too, without an origin.
   return items.filter((item) => item.kind === "shell");
@@ -75,8 +76,15 @@ function attachmentItems(id: string, at: number, attachment: Json): ChatItem[] {
 
 /** `about` is the record that the content stands in. */
 function userContent(id: string, at: number, content: unknown, about: Json = {}): ChatItem[] {
-  if (typeof content === "string") return userText(id, at, content);
+  if (typeof content === "string") return saidText(id, at, content, about);
   return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block, about));
+}
+
+/** The program tells which texts the person typed: markup that they quote makes none of them its own. */
+function saidText(id: string, at: number, raw: string, { origin }: Json): ChatItem[] {
+  const items = userText(id, at, raw);
+  const isProgram = recordOf(origin).kind !== "human" || items.some(({ kind }) => kind !== "note");
+  return isProgram ? items : typedText(id, at, raw);
 }
 
 function queueItems(at: number, { operation, content }: Json): ChatItem[] {
@@ -84,8 +92,7 @@ function queueItems(at: number, { operation, content }: Json): ChatItem[] {
   const op = operation as QueueItem["op"];
   const raw = textOf(content) ?? "";
   // The program's own notices wait in the queue, too: they keep their place, but are nobody's message.
-  const message = parseHandback(raw) ? undefined : userText("", at, raw).find((item) => item.kind === "user");
-  const text = message?.text ?? "";
+  const text = parseHandback(raw) || isTaskNotification(raw) ? "" : unwrapPasted(raw).trim();
   return [{ kind: "queue", id: `queue-${at}-${op}-${raw.slice(0, QUEUE_ID_LENGTH)}`, at, op, text }];
 }
 
@@ -122,7 +129,7 @@ export function compactNote(base: string, metadata: Json): string {
 }
 
 function userBlock(id: string, at: number, block: Json, about: Json): ChatItem[] {
-  if (block.type === "text") return userText(id, at, textOf(block.text) ?? "");
+  if (block.type === "text") return saidText(id, at, textOf(block.text) ?? "", about);
   if (block.type === "image") {
     const mediaType = textOf(recordOf(block.source).media_type) || "image/png";
     return [{ kind: "image", id, at, mediaType, src: pictureOf(block) }];

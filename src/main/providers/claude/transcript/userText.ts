@@ -17,6 +17,10 @@ interface TaskNotification {
   event: string;
 }
 
+/** What the program says of a task is a whole element; a person may begin with the start of one. */
+export const isTaskNotification = (text: string): boolean =>
+  text.trimStart().startsWith("<task-notification>") && element(text, "task-notification") !== undefined;
+
 function parseTaskNotification(text: string): TaskNotification | null {
   if (!text.trimStart().startsWith("<task-notification>")) return null;
   const field = (name: string) => element(text, name)?.trim() ?? "";
@@ -61,8 +65,13 @@ function taskNote(id: string, at: number, { taskId, status, summary, event }: Ta
   return items;
 }
 
+export function typedText(id: string, at: number, raw: string): ChatItem[] {
+  const text = unwrapPasted(raw).trim();
+  return text ? [{ kind: "user", id, at, text }] : [];
+}
+
 /**
- * The items that one user text stands for. The program's markup counts only where a text begins with it: a person
+ * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a text begins with it: a person
  * who writes about it is still heard.
  */
 export function userText(id: string, at: number, raw: string): ChatItem[] {
@@ -97,5 +106,5 @@ export function userText(id: string, at: number, raw: string): ChatItem[] {
   const task = parseTaskNotification(text);
   if (task) return taskNote(id, at, task);
   if (/^<(?:local-command-caveat|system-reminder|command-message)\b/.test(text)) return [];
-  return [{ ...base, kind: "user", text }];
+  return typedText(id, at, raw);
 }
