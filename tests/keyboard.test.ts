@@ -355,3 +355,26 @@ test.each([
   });
   expect(pickers).toBe(opened);
 });
+
+test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {
+  page = await stage.open("kit/opening");
+  const { keyboard } = page;
+  const elsewhere = page.getByRole("textbox", { name: "Elsewhere" });
+  const opened = page.getByRole("textbox", { name: "Opened" });
+  const later = page.getByRole("button", { name: "Later" });
+  await elsewhere.click();
+  await keyboard.press("Enter");
+  await keyboard.type("new");
+  expect(await opened.inputValue()).toBe("new");
+  await keyboard.press("Escape");
+
+  await later.click();
+  await opened.and(page.locator(":focus")).waitFor();
+  await keyboard.press("Escape");
+
+  await later.click();
+  await elsewhere.click();
+  await opened.waitFor();
+  await keyboard.type("goes on");
+  expect(await elsewhere.inputValue()).toBe("goes on");
+});

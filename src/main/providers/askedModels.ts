@@ -1,5 +1,5 @@
 // Who answers the app's own questions to a model. The care dial says how much that may cost.
-import { PROVIDER_IDS } from "../../shared/providers";
+import { PROVIDER_IDS, type ProviderId } from "../../shared/providers";
 import type { ModelCost } from "../../shared/workflows/events";
 import type { CareDial } from "../../shared/workflows/prefs";
 
@@ -14,20 +14,21 @@ export const costOf = ({ cost, tokens, model }: ModelCost): ModelCost => ({
   ...(model && { model }),
 });
 
-const auditModel = (dial: CareDial): "haiku" | "sonnet" | undefined =>
-  (({ economy: undefined, balanced: "haiku", max: "sonnet" }) as const)[dial];
+const MODELS: Record<ProviderId, Record<Exclude<CareDial, "economy">, string>> = {
+  claude: { balanced: "haiku", max: "sonnet" },
+  agy: { balanced: "gemini-3.8-flash-low", max: "gemini-3.8-flash-high" },
+};
 
-/** The model to ask, or undefined when nothing is asked at that dial. `agyModels` are those that agy offers. */
+/** The model to ask, or undefined when nothing is asked at that dial. Claude Code knows more models than it `offers`. */
 export function askModel(
-  program: string,
+  program: ProviderId,
   dial: CareDial,
   requested: string | undefined,
-  agyModels: readonly string[],
+  offers: readonly string[],
 ): string | undefined {
   if (dial === "economy") return undefined;
-  if (program === "claude") return requested || auditModel(dial);
-  if (requested && agyModels.includes(requested)) return requested;
-  return dial === "max" ? "gemini-3.8-flash-high" : "gemini-3.8-flash-low";
+  if (requested && (program === "claude" || offers.includes(requested))) return requested;
+  return MODELS[program][dial];
 }
 
 /** The program that answers for an agent: its own if that is ready. */

@@ -108,7 +108,7 @@ export function withKeyboard(element: HTMLElement | null) {
   const begin = () => {
     const isOne = element.matches("[tabindex], button, input, select, textarea");
     const start = isOne ? element : STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean);
-    start?.focus({ preventScroll: true });
+    focusOn(start, { preventScroll: true });
     start?.scrollIntoView({ block: "nearest" });
   };
   const giveBack = remember(element);
@@ -127,8 +127,10 @@ type Target = Focusable | null | undefined;
 
 /** The latest press: it lasts until all has heard of it and drawn what follows. */
 let press: Event | undefined;
+const isPressed = () => press !== undefined && press.eventPhase !== Event.NONE;
 const onPress = (event: Event) => {
-  press = event;
+  // What it leads to, as another click, is over before it is.
+  if (!isPressed()) press = event;
 };
 const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu submit input change cancel paste drop";
 // A unit test has no window.
@@ -142,8 +144,7 @@ const leavesKeys = (to: Target) => {
 
 /** A press leads there: to a field, a row, an editor. What comes later than that is only offered. */
 export function focusOn(to: Target, options?: FocusOptions): void {
-  const isPressed = press !== undefined && press.eventPhase !== Event.NONE;
-  if (isPressed || leavesKeys(to)) to?.focus(options);
+  if (isPressed() || leavesKeys(to)) to?.focus(options);
 }
 
 /** The same for a field whose text the next letter replaces. */
@@ -151,7 +152,7 @@ export const writeOver = (field: HTMLInputElement | null): void => field?.select
 
 /** What had the keyboard has gone, and this takes over; whoever has gone on to something else stays there. */
 export function takeOver(to: Target, options?: FocusOptions): void {
-  if (document.activeElement?.matches("body, dialog, :disabled")) focusOn(to, options);
+  if (document.activeElement?.matches("body, dialog, :disabled")) to?.focus(options);
 }
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */

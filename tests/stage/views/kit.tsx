@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { BasePicker } from "../../../src/renderer/ui/BasePicker";
-import { Check, Keys, Labelled, Segments, Spinner } from "../../../src/renderer/ui/Controls";
+import { Button, Check, Keys, Labelled, Segments, Spinner } from "../../../src/renderer/ui/Controls";
 import { IconButton, OutlineIcon } from "../../../src/renderer/ui/Icons";
 import { Identicon } from "../../../src/renderer/ui/Identicon";
 import { ICONS, type IconName } from "../../../src/renderer/ui/icons";
+import { withKeyboard } from "../../../src/renderer/ui/keyboard";
 import { DialogHead, Modal, useConfirm } from "../../../src/renderer/ui/Modal";
 import { MenuButton } from "../../../src/renderer/ui/Popup";
 import { Toasts } from "../../../src/renderer/ui/Toasts";
@@ -166,7 +167,21 @@ function Closable() {
   );
 }
 
+/** Its field opens by a press, or a while after one. */
+function Opening() {
+  const [open, setOpen] = useState(false);
+  const show = () => setOpen(true);
+  return (
+    <div className="across" style={{ padding: 24 }} onKeyDown={({ key }) => key === "Escape" && setOpen(false)}>
+      <input className="field" aria-label="Elsewhere" onKeyDown={({ key }) => key === "Enter" && show()} />
+      <Button onClick={() => setTimeout(show, 200)}>Later</Button>
+      {open && <input ref={withKeyboard} className="field" aria-label="Opened" />}
+    </div>
+  );
+}
+
 export const scenes: Record<string, Scene> = {
+  opening: { view: () => <Opening /> },
   all: {
     view: () => <Kit />,
     play() {

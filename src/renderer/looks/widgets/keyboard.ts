@@ -1,4 +1,4 @@
-import { focusOn, takeOver } from "../../ui/keyboard";
+import { takeOver } from "../../ui/keyboard";
 import { toast } from "../../ui/toasts";
 import { listen, together } from "../../ui/together";
 
@@ -22,7 +22,7 @@ export function keepKeys(): () => void {
     // Behind a wall the event's own target is only the wall.
     had = event.composedPath()[0];
   };
-  const focusAgain = (give = focusOn) => had instanceof HTMLElement && give(had, { preventScroll: true });
+  const focusAgain = () => had instanceof HTMLElement && takeOver(had, { preventScroll: true });
   const giveBack = () => {
     const frame = document.activeElement;
     if (!(frame instanceof HTMLIFrameElement) || !frame.matches(".wd-frame")) return;
@@ -38,7 +38,7 @@ export function keepKeys(): () => void {
     frame.dispatchEvent(new Event(STOPPED));
     toast(`${frame.title} was stopped: it kept taking the keyboard from you.`);
     // It may have been quicker once more, and the keyboard goes with it.
-    setTimeout(() => focusAgain(takeOver), 100);
+    setTimeout(focusAgain, 100);
   };
   // While the window is still losing it, it can't be had back.
   const onBlur = () => void setTimeout(giveBack);
