@@ -26,4 +26,4 @@ export const withoutDirections = (text: string): string => text.replace(DIRECTIO
  * For comparing with what a program kept of a text: it drops what nobody sees, and joins an accent that follows its letter
  * with that, as file names of a Mac have them.
  */
-export const comparable = (text: string): string => text.normalize("NFC").replace(NO_WIDTH, "");
+export const comparable = (text: string): string => text.replace(NO_WIDTH, "").normalize("NFC");

@@ -116,6 +116,37 @@ test("a shell command comes back to the box when all programs break down while i
   await soon(draft).toBe("!sleep 15");
 });
 
+test("what a rewind in the terminal took out isn't said again by the next program, nor does it come back", async () => {
+  const press = async (keys: string, shows: string) => {
+    await app.ask(async (qm, id, keys) => qm.ptyWrite(id, keys), id, keys);
+    const screen = async () => (await app.ask((qm, id) => qm.peek([id]), id))[id]!.join("\n").replaceAll("\xa0", " ");
+    await soon(screen).toContain(shows);
+  };
+  await turnOf("say stays");
+  await soon(activity).toBe("idle");
+  await turnOf("say taken out");
+  await soon(activity).toBe("idle");
+  const before = model.requests.length;
+  await say("!echo out, too");
+  await soon(() => model.requests.length).toBe(before + 1);
+  await soon(activity).toBe("idle");
+  await press("/rewind", "/rewind");
+  await press("\r", "enter to continue");
+  for (const at of ["❯ ! echo out, too", "❯ say taken out"]) await press("\x1b[A", at);
+  await press("\r", "enter to confirm");
+  await press("\r", "❯ say taken out");
+  await press("\x15", "accept edits on");
+  await turnOf("say instead");
+  await soon(activity).toBe("idle");
+  const count = prompts().length;
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  await page().waitForTimeout(1_000);
+  await turnOf("say goes on");
+  await soon(activity).toBe("idle");
+  expect(prompts().slice(count)).toEqual(["say goes on"]);
+  expect(await draft()).toBe("");
+});
+
 test.each([
   ["Stop", 0],
   ["Stop", 700],

@@ -167,7 +167,10 @@ export interface TranscriptReader {
   ): Promise<string[]>;
   /** The messages that were taken back out of the queue since then. */
   takenOutOfQueue(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
-  /** The messages that began a turn or were queued since then; an empty text is one without its words. */
+  /**
+   * The messages that began a turn or were queued since then, and the shell commands that ran, also where a rewind took
+   * them out again; an empty text is one without its words.
+   */
   messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** The conversation's file, or where that is expected to begin. */
   file(agent: AgentRecord): string;

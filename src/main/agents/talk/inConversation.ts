@@ -5,7 +5,7 @@ import { unwrapPasted } from "../../../shared/pasted";
 import { unspaced } from "../../../shared/words";
 
 /** The conversation may stamp a message that much earlier than its Enter. */
-const CLOCK_MS = 1_000;
+export const CLOCK_MS = 1_000;
 
 /** Whether the conversation has that message, said at that time or later. */
 export function conversationHas(items: readonly ChatItem[], message: string, at: number): boolean {

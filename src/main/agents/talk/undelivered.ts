@@ -15,7 +15,7 @@ import type { Agent } from "../agent";
 import type { Roster } from "../crew/roster";
 import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
-import { conversationHas } from "./inConversation";
+import { CLOCK_MS, conversationHas } from "./inConversation";
 import { firstStoppedMessage } from "./lastStop";
 import { allInProgram, lastStop, officeMessagesToRepeat } from "./said";
 import { NO_WINDOW, toMessageBox } from "./toMessageBox";
@@ -105,6 +105,20 @@ export function createUndelivered(
   /** A shell command may have run though nothing tells: only the person can say whether it should run again. */
   const backToPerson = (record: AgentRecord) => toMessageBox({ push, unsent }, NO_WINDOW, record);
 
+  /**
+   * Whether the program has written down that message since its Enter, also where the person took it out again by a
+   * rewind in the terminal; a shell command only once it has run.
+   */
+  async function isRecorded(record: AgentRecord, text: string, enteredAt: number): Promise<boolean> {
+    const { transcript } = providerOf(record);
+    const since = { at: onTheClock(enteredAt) - CLOCK_MS };
+    const told = conversationsOf(record).map((sessionId) => transcript.messagesSince({ ...record, sessionId }, since));
+    const words = unspaced(text);
+    // Queued messages begin a turn together.
+    const isIt = (one: string) => (text.startsWith("!") ? one === words : one.includes(words));
+    return (await Promise.all(told)).flat().map(unspaced).some(isIt);
+  }
+
   /** The messages that the program got right before its end and had no time to record. */
   async function unrecorded(
     { record, journal }: Agent,
@@ -113,15 +127,12 @@ export function createUndelivered(
   ): Promise<string[]> {
     const now = steadyNow();
     const recent = allInProgram(journal.said).filter(({ enter }) => now - enter.at <= UNRECORDED_MS);
-    if (!recent.length) return [];
-    const items = await allItemsOf(record);
-    // A shell command that has left the queue counts only once it has run.
-    const ran = items.filter(({ kind }) => kind !== "queue");
     const waits = new Set(queued.map(unspaced));
-    const lost = recent.filter(
-      ({ text, enter }) =>
-        !waits.has(unspaced(text)) && !conversationHas(text.startsWith("!") ? ran : items, text, onTheClock(enter.at)),
-    );
+    const lost: typeof recent = [];
+    for (const message of recent) {
+      const { text, enter } = message;
+      if (!waits.has(unspaced(text)) && !(await isRecorded(record, text, enter.at))) lost.push(message);
+    }
     return lost.flatMap(({ text, enter, giveBack }) => {
       const isShell = text.startsWith("!");
       const isStopped = interrupt !== undefined && interrupt.at >= enter.at;
@@ -140,8 +151,7 @@ export function createUndelivered(
     const last = shellCommands(journal.said).findLast(({ text }) => !waits.has(unspaced(text)));
     if (!last?.enteredAt) return;
     const { text, enteredAt } = last;
-    const ran = (await allItemsOf(record)).filter(({ kind }) => kind !== "queue");
-    if (conversationHas(ran, text, onTheClock(enteredAt)) || (await unsent.holds(record.id, text))) return;
+    if ((await isRecorded(record, text, enteredAt)) || (await unsent.holds(record.id, text))) return;
     journal.tell({ fate: "returned", texts: [text] });
     backToPerson(record)([text], "refused");
   }

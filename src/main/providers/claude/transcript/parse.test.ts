@@ -42,6 +42,11 @@ describe("a text of the user", () => {
       [{ kind: "user", text: "Why is <command-name>/x</command-name> hidden, and <bash-input>ls</bash-input>?" }],
     ],
     ["a shell command", "<bash-input>ls -l</bash-input>", [{ kind: "shell", command: "ls -l" }]],
+    [
+      "a shell command with such markup",
+      "<bash-input>echo '</bash-input>'</bash-input>",
+      [{ kind: "shell", command: "echo '</bash-input>'" }],
+    ],
     ["an empty shell command", "<bash-input></bash-input>", []],
     ["errors alone", "<bash-stderr>no</bash-stderr>", [{ kind: "shell-out", stdout: "", stderr: "no" }]],
     [
@@ -100,14 +105,17 @@ describe("a line", () => {
     expect(parse(record, true)).toEqual([{ kind: "assistant", id: "u1:0", at: AT, text: " hi" }]);
   });
 
-  test.each(["<system-reminder>be kind</system-reminder>", "<task-notification>done", "[Request interrupted by user]"])(
-    "is the person's where its program says so, though it begins with %s",
-    (text) => {
-      const line = { type: "user", message: { content: text } };
-      expect(parse({ ...line, origin: { kind: "human" } })).toEqual([{ kind: "user", id: "u1", at: AT, text }]);
-      expect(parse(line).filter(({ kind }) => kind === "user")).toEqual([]);
-    },
-  );
+  test.each([
+    "<system-reminder>be kind</system-reminder>",
+    "<task-notification>done",
+    "[Request interrupted by user]",
+    "<bash-input>ls</bash-input>",
+    "<command-name>/x</command-name> why",
+  ])("is the person's where its program says so, though it begins with %s", (text) => {
+    const line = { type: "user", message: { content: text } };
+    expect(parse({ ...line, origin: { kind: "human" } })).toEqual([{ kind: "user", id: "u1", at: AT, text }]);
+    expect(parse(line).filter(({ kind }) => kind === "user")).toEqual([]);
+  });
 
   test("gives an item for each block, named by its place", () => {
     const source = { type: "base64", media_type: "image/webp", data: "AAAA" };

@@ -16,6 +16,8 @@ export interface ParseOptions {
 const MAX_IMAGE_CHARS = 6 * 1024 * 1024;
 const QUEUE_OPS: ReadonlySet<unknown> = new Set<QueueItem["op"]>(["enqueue", "dequeue", "remove", "popAll"]);
 const QUEUE_ID_LENGTH = 24;
+/** A skill that the person called is theirs, too, but written down in markup. */
+const SKILL = /^<command-message>[^<]*<\/command-message>\s*<command-name>/;
 /** Marks the result of a tool call that the program didn't make. */
 const REFUSED = /^<tool_use_error>(.*)<\/tool_use_error>$/s;
 
@@ -80,11 +82,10 @@ function userContent(id: string, at: number, content: unknown, about: Json = {})
   return blocksOf(content).flatMap((block, place) => userBlock(`${id}:${place}`, at, block, about));
 }
 
-/** The program tells which texts the person typed: markup that they quote makes none of them its own. */
+/** The program tells which texts are the person's: markup that they quote makes none of them its own. */
 function saidText(id: string, at: number, raw: string, { origin }: Json): ChatItem[] {
-  const items = userText(id, at, raw);
-  const isProgram = recordOf(origin).kind !== "human" || items.some(({ kind }) => kind !== "note");
-  return isProgram ? items : typedText(id, at, raw);
+  const isTyped = recordOf(origin).kind === "human" && !SKILL.test(raw);
+  return (isTyped ? typedText : userText)(id, at, raw);
 }
 
 function queueItems(at: number, { operation, content }: Json): ChatItem[] {

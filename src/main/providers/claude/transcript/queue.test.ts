@@ -34,6 +34,7 @@ test.each([
     ["a", "b", "e"],
   ],
   ["not what waited while hooks held up the first one", ["+b", "+?", "ta", "-", ">b", "xc", "+d"], ["d"]],
+  ["what came behind that and waits still", ["+b", "ta", "+c", "-", ">b"], ["c"]],
 ])("%s", async (_what, changes, left) => {
   const kinds: Record<string, string> = { "+": "enqueue", "-": "dequeue", x: "remove", "^": "popAll" };
   let since = 0;
@@ -79,11 +80,10 @@ test("what it was told since then, not what its tools answer", async () => {
   const before = line(1, user("old"));
   const result = user([{ type: "tool_result", tool_use_id: "1", content: "done" }]);
   const since = { at: 1e15, bytes: Buffer.byteLength(before) };
-  writeFileSync(
-    file,
-    before + [enqueued(), enqueued(paste), result, user("b")].map((one, n) => line(n + 2, one)).join(""),
-  );
-  expect(await messagesSince(file, since)).toEqual(["", "long\ntext", "b"]);
+  const stopped = { type: "attachment", attachment: { type: "queued_command", prompt: "<bash-input>ls</bash-input>" } };
+  const after = [enqueued(), enqueued(paste), result, user("b"), user("<bash-input>pwd</bash-input>"), stopped];
+  writeFileSync(file, before + after.map((one, n) => line(n + 2, one)).join(""));
+  expect(await messagesSince(file, since)).toEqual(["", "long\ntext", "b", "!pwd", "!ls"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {

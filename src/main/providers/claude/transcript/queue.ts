@@ -12,7 +12,8 @@ import type { ConversationPoint } from "../../provider";
 import { parseJson, recordOf, textOf } from "../json";
 import { itemsOf } from "./parse";
 
-const RELEVANT_LINE = /"type":"(?:queue-operation|user)"/;
+/** A shell command that was stopped stands in an attachment. */
+const RELEVANT_LINE = /"type":"(?:queue-operation|user)"|"prompt":"<bash-input>/;
 
 /** A command may be stamped that much earlier than its Enter. */
 const STAMPED_MS = 1_000;
@@ -59,7 +60,7 @@ export async function changesSince({
         const record = recordOf(parseJson(text));
         const when = Date.parse(textOf(record.timestamp) ?? "");
         if (bytes === undefined && when < since) return { changes: changes.reverse(), end };
-        if (record.type === "user") {
+        if (record.type !== "queue-operation") {
           // A stop makes room for queued messages, and writes its own lines before those.
           if (text.includes('"tool_result"')) continue;
           const items = itemsOf(record);
@@ -109,6 +110,7 @@ export function queueAfter(changes: readonly Change[]): { queue: string[]; leavi
       leaving.push(...out);
       continue;
     }
+    const hasJustLeft = leaving.length > 0;
     leaving = [];
     // A program takes nothing up at once while something waits.
     if (change.atOnce) earlier.push(...queue.splice(0));
@@ -116,8 +118,9 @@ export function queueAfter(changes: readonly Change[]): { queue: string[]; leavi
     if (!words || !change.wasQueued) continue;
     const isNamed = (text: string) => unspaced(withoutSigns(text)) === words;
     // The message may have been queued without its words.
-    if (!takeOut(left, isNamed) && !takeOut(left, (text) => !text) && !takeOut(queue, isNamed))
-      takeOut(earlier, isNamed);
+    if (takeOut(left, isNamed) || takeOut(left, (text) => !text) || takeOut(queue, isNamed)) continue;
+    // No other program came between: this one has left the queue, and what was taken for it waits still.
+    if (takeOut(earlier, isNamed) && hasJustLeft) queue.unshift(left.pop()!);
   }
   return { queue: [...earlier, ...queue], leaving };
 }
@@ -166,12 +169,13 @@ export async function takenOutOfQueue(
   return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
-/** The messages that began a turn or were queued; an empty text is one without its words. */
+/** The messages that began a turn or were queued, and the shell commands that ran; an empty text is one without its words. */
 export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
-  const texts = changes.flatMap((change) =>
-    change.kind === "inConversation" ? (change.prompt ?? []) : change.op === "enqueue" ? change.text : [],
-  );
+  const texts = changes.flatMap((change) => {
+    if (change.kind === "queue") return change.op === "enqueue" ? change.text : [];
+    return change.shell === undefined ? (change.prompt ?? []) : `!${change.shell}`;
+  });
   return texts.filter((text) => text !== NOTICE);
 }
 

@@ -71,8 +71,8 @@ export function typedText(id: string, at: number, raw: string): ChatItem[] {
 }
 
 /**
- * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a text begins with it: a person
- * who writes about it is still heard.
+ * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a
+ * text begins with it: a person who writes about it is still heard.
  */
 export function userText(id: string, at: number, raw: string): ChatItem[] {
   const text = unwrapPasted(raw).trim();
@@ -85,10 +85,9 @@ export function userText(id: string, at: number, raw: string): ChatItem[] {
     const name = element(text, "command-name")?.trim();
     if (name) return [{ ...base, kind: "command", name, args: element(text, "command-args")?.trim() ?? "" }];
   }
-  if (text.startsWith("<bash-input>")) {
-    const command = element(text, "bash-input");
-    if (command !== undefined) return command.trim() ? [{ ...base, kind: "shell", command }] : [];
-  }
+  // The command stands there as it was typed, whatever is in it.
+  const command = /^<bash-input>(.*)<\/bash-input>/s.exec(text)?.[1];
+  if (command !== undefined) return command.trim() ? [{ ...base, kind: "shell", command }] : [];
   if (/^<bash-std(?:out|err)>/.test(text)) {
     const [stdout, stderr] = [element(text, "bash-stdout"), element(text, "bash-stderr")];
     if (stdout !== undefined || stderr !== undefined) {
