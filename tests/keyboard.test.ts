@@ -356,6 +356,20 @@ test.each([
   expect(pickers).toBe(opened);
 });
 
+test("keys that choose among the words of an input method do nothing else", async () => {
+  page = await stage.open("kit/opening");
+  const opened = page.getByRole("textbox", { name: "Opened" });
+  await page.getByRole("textbox", { name: "Elsewhere" }).click();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Input.imeSetComposition", { text: "ni", selectionStart: 2, selectionEnd: 2 });
+  await page.keyboard.press("Enter");
+  await page.waitForTimeout(100);
+  expect(await opened.count()).toBe(0);
+  await browser.send("Input.insertText", { text: "に" });
+  await page.keyboard.press("Enter");
+  await opened.waitFor();
+});
+
 test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {
   page = await stage.open("kit/opening");
   const { keyboard } = page;

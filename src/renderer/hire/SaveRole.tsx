@@ -22,7 +22,7 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
     if (title.trim()) onSave(title).then(() => setTitle(undefined), toast);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (!/^(?:Enter|Escape)$/.test(event.key) || event.nativeEvent.isComposing) return;
+    if (!/^(?:Enter|Escape)$/.test(event.key)) return;
     // The form's own Enter would hire, and its Esc throw away what is filled in.
     event.preventDefault();
     if (event.key === "Enter") return save();

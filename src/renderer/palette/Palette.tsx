@@ -71,7 +71,6 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
   };
 
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "ArrowDown") setAt(Math.max(0, Math.min(shown.length - 1, at + 1)));
     else if (event.key === "ArrowUp") setAt(Math.max(0, at - 1));
     else if (event.key === "Enter") void run(shown[at]);

@@ -43,7 +43,6 @@ export const rowAt = (questions: HTMLElement): HTMLElement =>
 function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp }: PageProps) {
   const { multiSelect, options, header } = question;
   const onFieldKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter" && draft.other.trim()) {
       onOther();
       onNext();

@@ -54,7 +54,7 @@ export function FieldButton(props: FieldButtonProps) {
       defaultValue={begun}
       onBlur={(event) => leave(event.currentTarget.value)}
       onKeyDown={(event) => {
-        if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+        if (event.key !== "Enter" && event.key !== "Escape") return;
         event.preventDefault();
         event.stopPropagation();
         const field = event.currentTarget;

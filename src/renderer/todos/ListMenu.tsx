@@ -67,7 +67,7 @@ export function ListMenu(props: ListMenuProps) {
                 onKeyDown={(event) => {
                   event.stopPropagation();
                   const name = event.currentTarget.value.trim();
-                  if (event.key === "Enter" && name && !event.nativeEvent.isComposing) pick(name);
+                  if (event.key === "Enter" && name) pick(name);
                   if (event.key !== "Escape") return;
                   event.preventDefault();
                   setNaming(false);

@@ -88,7 +88,6 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
 type Edit = (rows: readonly Row[], to: number) => void;
 
 function onKey(event: KeyboardEvent<HTMLInputElement>, rows: readonly Row[], at: number, edit: Edit): void {
-  if (event.nativeEvent.isComposing) return;
   const fields = event.currentTarget.closest("ul")!.querySelectorAll<HTMLElement>(".pad-title");
   const next = rows[at + 1];
   const blank = isBlank(rows[at]!);

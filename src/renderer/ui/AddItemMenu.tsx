@@ -108,7 +108,6 @@ function Chooser(props: ChooserProps) {
     onUnfold(new Set(isOpen(group) ? others : [...others, group.source]));
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     // On a heading, Enter folds.
     if (step) setAt(Math.max(0, Math.min(rows.length - 1, at + step)));

@@ -100,7 +100,6 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.nativeEvent.isComposing) return;
     const atEnd = event.currentTarget.selectionStart === text.length;
     if (event.key === "ArrowUp" && event.altKey) view.above && look(view.above);
     else if (event.key === "ArrowUp") select(-1);

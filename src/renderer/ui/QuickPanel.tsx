@@ -51,7 +51,7 @@ export function QuickPanel(props: QuickPanelProps) {
               aria-label={`Find in ${title.toLowerCase()}`}
               value={search}
               onChange={onSearch}
-              onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && onSearchEnter?.()}
+              onKeyDown={(event) => event.key === "Enter" && onSearchEnter?.()}
             />
           )}
         </div>

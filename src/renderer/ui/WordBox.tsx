@@ -22,8 +22,6 @@ export function WordBox({ label, value, longest, placeholder, known = [], onEnte
   const list = useId();
   const leave = () => onClose(true);
   const onKeyDown = (event: KeyboardEvent) => {
-    // A name that is still being composed takes its own Enter and Esc.
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       event.stopPropagation();
       leave();

@@ -4,8 +4,6 @@ import { focusedElement } from "./focus";
 
 /** Moves the focus through the items of a menu or list with the arrow keys, Home and End. */
 export function moveFocus(event: KeyboardEvent, items: string): void {
-  // The arrows choose among the words that an input method offers.
-  if (event.nativeEvent.isComposing) return;
   const all = [...event.currentTarget.querySelectorAll<HTMLElement>(items)].filter(
     (item) => item.offsetParent !== null,
   );

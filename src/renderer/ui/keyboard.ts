@@ -136,6 +136,14 @@ const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu subm
 // A unit test has no window.
 for (const name of PRESSES.split(" ")) globalThis.addEventListener?.(name, onPress, true);
 
+/** Arrow keys, Enter and Esc belong to an input method while it offers words. Editors and terminals know that themselves. */
+const keepComposing = (event: KeyboardEvent) => {
+  const field = event.composedPath()[0] as Element;
+  if (event.isComposing && field.matches("input, textarea:not(.xterm-helper-textarea)"))
+    event.stopImmediatePropagation();
+};
+globalThis.addEventListener?.("keydown", keepComposing, true);
+
 /** Whoever types elsewhere, or chooses in a menu, goes on there. */
 const leavesKeys = (to: Target) => {
   const focused = focusedElement();

@@ -86,7 +86,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
           box.typed(target.value, isPaste ? "paste" : "type", target.selectionStart);
         }}
         onKeyDown={(event) => {
-          if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+          if (event.key !== "Enter" || event.shiftKey) return;
           event.preventDefault();
           onWake();
         }}

@@ -36,7 +36,7 @@ export function Quotes({ box, quotes, onDone }: QuotesProps) {
             aria-label="What to do about this quote"
             onChange={(event) => box.noteOn(id, event.target.value)}
             onKeyDown={(event) => {
-              if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+              if (event.key !== "Enter" || event.shiftKey) return;
               event.preventDefault();
               onDone();
             }}

@@ -69,7 +69,6 @@ export function SearchBar(props: SearchBarProps) {
         value={query}
         onChange={onQuery}
         onKeyDown={(event) => {
-          if (event.nativeEvent.isComposing) return;
           if (event.key === "Escape") {
             event.preventDefault();
             event.stopPropagation();

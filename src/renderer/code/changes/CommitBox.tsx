@@ -63,7 +63,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
     setBusy(false);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter" || event.shiftKey) return;
     event.preventDefault();
     void submit();
   };

@@ -107,7 +107,7 @@ function When({ id, when, onChange }: { id: string; when: string; onChange(when:
       placeholder="when does it apply? plain words the agent can judge: a research task, a merge conflict, failing tests"
       value={when}
       onChange={type}
-      onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.preventDefault()}
+      onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
     />
   );
 }

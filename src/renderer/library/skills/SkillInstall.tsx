@@ -122,7 +122,7 @@ function Repository({ value, looking, onChange, onLook }: RepositoryProps) {
           readOnly={looking}
           aria-disabled={looking}
           onChange={onChange}
-          onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && can && onLook()}
+          onKeyDown={(event) => event.key === "Enter" && can && onLook()}
         />
       </Labelled>
       <p className="note">

@@ -96,7 +96,7 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
         onClose();
       }}
       onKeyDown={(event) => {
-        if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+        if (event.key !== "Escape") return;
         event.preventDefault();
         event.stopPropagation();
         onClose();

@@ -132,7 +132,6 @@ function TextBox({ style, onDone }: { style: CSSProperties; onDone(text: string)
       onBlur={({ currentTarget }) => done(currentTarget.value)}
       onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
         event.stopPropagation();
-        if (event.nativeEvent.isComposing) return;
         if (event.key === "Enter") done(event.currentTarget.value);
         else if (event.key === "Escape") {
           // Else it would close the editor.

@@ -71,7 +71,6 @@ export function FindBox({ term, asked, onClose }: FindBoxProps) {
         value={query}
         onChange={(text) => search(text, matchCase)}
         onKeyDown={(event) => {
-          if (event.nativeEvent.isComposing) return;
           if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
           else if (event.key === "Escape") close();
           else return;

@@ -93,7 +93,7 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
           onFocus={({ target }) => target.select()}
           onBlur={() => setRenaming(false)}
           onKeyDown={(event) => {
-            if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
+            if (event.key !== "Enter" && event.key !== "Escape") return;
             event.preventDefault();
             event.stopPropagation();
             const to = event.currentTarget.value;

@@ -30,7 +30,7 @@ export function Subtasks({ id, parts, onOpen }: { id: string; parts: readonly To
         aria-label="Add a subtask"
         placeholder="+ Add a subtask"
         onKeyDown={(event) => {
-          if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+          if (event.key !== "Enter") return;
           const title = event.currentTarget.value.trim();
           event.currentTarget.value = "";
           if (title) void change((todos, folder) => todos.add(folder, { title, parent: id }));

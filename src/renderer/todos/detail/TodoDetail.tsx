@@ -97,7 +97,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
             aria-label="Task title"
             {...title}
             // A title is one line, however long.
-            onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.currentTarget.blur()}
+            onKeyDown={(event) => event.key === "Enter" && event.currentTarget.blur()}
           />
           <div className="across task-chips">
             <Standing task={task} />

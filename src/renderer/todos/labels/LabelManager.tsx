@@ -39,7 +39,7 @@ export function LabelManager({ labels, counts, onBack, onClose }: LabelManagerPr
         placeholder="+ New label"
         onKeyDown={(event) => {
           const name = event.currentTarget.value.trim();
-          if (event.key !== "Enter" || !name || event.nativeEvent.isComposing) return;
+          if (event.key !== "Enter" || !name) return;
           event.currentTarget.value = "";
           void change((todos, folder) => todos.addLabel(folder, name));
         }}
@@ -80,7 +80,7 @@ function LabelLine({ label: { name, color }, count }: { label: TodoLabel; count:
         value={typed ?? name}
         onChange={setTyped}
         onBlur={rename}
-        onKeyDown={(event) => event.key === "Enter" && !event.nativeEvent.isComposing && event.currentTarget.blur()}
+        onKeyDown={(event) => event.key === "Enter" && event.currentTarget.blur()}
       />
       <span className="faint num" data-hint="Tasks with it">
         {count}

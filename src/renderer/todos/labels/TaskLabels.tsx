@@ -61,7 +61,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
                 aria-label="New label"
                 placeholder="New label"
                 onKeyDown={(event) => {
-                  if (event.key === "Enter" && !event.nativeEvent.isComposing) add(event.currentTarget.value);
+                  if (event.key === "Enter") add(event.currentTarget.value);
                   // Only up and down lead out of the text.
                   if (!/^Arrow(?:Up|Down)$/.test(event.key)) event.stopPropagation();
                 }}

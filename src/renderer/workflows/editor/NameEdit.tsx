@@ -51,7 +51,7 @@ export function NameEdit({ name, lead, onSave, disabled }: NameEditProps) {
         value={text}
         onChange={setText}
         onKeyDown={(event) => {
-          if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+          if (event.key !== "Escape") return;
           event.preventDefault();
           event.stopPropagation();
           setText(undefined);

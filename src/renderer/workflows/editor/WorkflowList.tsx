@@ -132,7 +132,6 @@ function TopBar({ folder, starting, onStart, onImported }: TopBarProps) {
   const [importing, setImporting] = useState(false);
   const words = text.trim();
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter" && words && !starting) onStart(words);
     else if (event.key === "Escape") setDescribing(false);
     else return;

@@ -183,7 +183,7 @@ function CardAnswers({ data }: { data: CardData }) {
             value={note}
             onChange={setNote}
             onKeyDown={(event) => {
-              if (event.key !== "Escape" || event.nativeEvent.isComposing) return;
+              if (event.key !== "Escape") return;
               event.preventDefault();
               setWriting(false);
             }}
