@@ -10,7 +10,8 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
     event.preventDefault();
     void attempt(async () => {
       await onAdd(name);
-      setName("");
+      // The next one may be half written by then.
+      setName((now) => (now === name ? "" : now));
     });
   };
   return (

@@ -37,7 +37,8 @@ export function MemoryView({ agentId }: { agentId: string }) {
       setError(errText(failure));
       return;
     }
-    setText("");
+    // The next one may be half written by then.
+    setText((now) => (now === text ? "" : now));
     setError("");
   };
 

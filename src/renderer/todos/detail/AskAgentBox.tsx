@@ -50,7 +50,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       });
       if (!worked) return;
       setSent({ name, mode });
-      setWords("");
+      setWords((now) => (now === words ? "" : now));
     });
 
   return (
