@@ -81,7 +81,7 @@ describe("running git", () => {
     renameSync(repo.dir, `${repo.dir} moved`);
     await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
     gitIn(tempFolder(), "init", "-q", repo.dir);
-    const isOther = `The repository that this branch began in is not in ${repo.dir} any more. Put it back`;
+    const isOther = `The repository that knows this folder is not in ${repo.dir} any more. Put it back`;
     await expect(git(worktree, "status")).rejects.toThrow(isOther);
   });
 
