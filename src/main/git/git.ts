@@ -118,7 +118,7 @@ async function attempt<R>(
 
 /** That the repository of a worktree is gone from where it was, or that the one there doesn't know it. */
 function lostRepository(stderr: string): string | undefined {
-  const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\]/m.exec(stderr)?.[1];
+  const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\][^/\\]+$/m.exec(stderr)?.[1];
   if (!project) return undefined;
   if (!existsSync(project)) return `The folder ${project} is not there any more.`;
   return `The repository that knows this folder is not in ${project} any more.`;
