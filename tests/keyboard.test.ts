@@ -366,6 +366,23 @@ test("a menu that only hangs under the pointer takes nobody's letters", async ()
   expect(await boxOf("ann").innerText()).toBe("go on");
 });
 
+test("the keyboard goes from a commit to its files and back, and stays in the list whose button went", async () => {
+  page = await stage.open("code/history");
+  const { keyboard } = page;
+  const commit = page.locator(".commit-row").nth(2);
+  await commit.focus();
+  await keyboard.press("Enter");
+  await page.locator(".pick[data-file]:focus").waitFor();
+  await page.getByRole("button", { name: "← History" }).focus();
+  await keyboard.press("Enter");
+  await commit.and(page.locator(":focus")).waitFor();
+
+  page = await stage.open("code/pending");
+  await page.getByRole("button", { name: "Stage all" }).first().focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".pick[data-file]:focus").waitFor();
+});
+
 test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {
   page = await stage.open("kit/opening");
   const { keyboard } = page;
