@@ -383,6 +383,21 @@ test("the keyboard goes from a commit to its files and back, and stays in the li
   await page.locator(".pick[data-file]:focus").waitFor();
 });
 
+test("a button that is off while its request is under way has the keyboard again, unless somebody writes by then", async () => {
+  page = await stage.open("settings/programs");
+  const button = page.getByRole("button", { name: "Look again" });
+  for (const goesOn of [false, true]) {
+    const comes = await holdAnswer(page, "list-providers");
+    await button.focus();
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "Looking…" }).waitFor();
+    const field = page.getByRole("textbox").first();
+    if (goesOn) await field.focus();
+    await comes();
+    await (goesOn ? field : button).and(page.locator(":focus")).waitFor();
+  }
+});
+
 test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {
   page = await stage.open("kit/opening");
   const { keyboard } = page;

@@ -156,6 +156,17 @@ export function takeOver(to: Target, options?: FocusOptions): void {
   if (document.activeElement?.matches("body, dialog, :disabled")) to?.focus(options);
 }
 
+/** What is off while its request is under way has the keyboard again after that, as far as nothing else has it. */
+globalThis.addEventListener?.("focusout", (event) => {
+  const had = event.composedPath()[0];
+  if (!(had instanceof HTMLButtonElement) || !had.disabled) return;
+  const watch = new MutationObserver(() => {
+    watch.disconnect();
+    takeOver(had, { preventScroll: true });
+  });
+  watch.observe(had, { attributeFilter: ["disabled"] });
+});
+
 /** Hangs under the pointer, while the keyboard is elsewhere. */
 const ONLY_HANGS = ".pop-anchor:not(:focus-within) .pop";
 
