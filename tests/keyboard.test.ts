@@ -390,7 +390,7 @@ test("a button that is off while its request is under way has the keyboard again
     const comes = await holdAnswer(page, "list-providers");
     await button.focus();
     await page.keyboard.press("Enter");
-    await page.getByRole("button", { name: "Looking…" }).waitFor();
+    await page.locator("dialog:focus").waitFor();
     const field = page.getByRole("textbox").first();
     if (goesOn) await field.focus();
     await comes();
