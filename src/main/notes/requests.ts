@@ -13,7 +13,6 @@ import type { NoteStore } from "./store";
 import { makeTasks } from "./tasks";
 import type { NotesWindow } from "./window";
 
-const WORDS_MAX = 2_000;
 const PANEL_MAX = 800;
 
 /** What the notes do on the projects' todo boards, as the person. */
@@ -86,7 +85,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
         .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
     "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
       const how = mode === "work" ? "work" : "ask";
-      const message = await todos.askAgent(folder, String(todoId), agentId, how, String(words).slice(0, WORDS_MAX));
+      const message = await todos.askAgent(folder, String(todoId), agentId, how, String(words));
       const project = agents().find(({ id }) => id === agentId)?.repoPath;
       const main = mainWindows.showing(project);
       if (!main) throw new Refusal("No window of the app is open for that agent.");
