@@ -107,7 +107,8 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     const stop = qm.onPads(() => void load().catch(fail));
     const saveNow = () => void save().catch(fail);
     const onHide = () => document.hidden && saveNow();
-    return together(stop, listen(document, "visibilitychange", onHide), saveNow);
+    // They may go on in another window, which has to know a row by then as it was typed.
+    return together(stop, listen(window, "blur", saveNow), listen(document, "visibilitychange", onHide), saveNow);
   }, [folder, load, save, fail]);
 
   return {

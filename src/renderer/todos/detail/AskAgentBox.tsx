@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
 import { brandOf } from "../../../shared/providers";
 import type { Todo } from "../../../shared/todos/board";
@@ -39,6 +39,8 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
   const [mode, setMode] = useState<Mode>("ask");
   const key = useWritingKey(task.id, "ask");
   const [words, setWords] = useState(() => recallWriting<{ words: string }>(key)?.words ?? "");
+  const latest = useRef(words);
+  latest.current = words;
   const write = (words: string) => {
     setWords(words);
     keepWriting(key, words ? { words } : undefined);
@@ -57,7 +59,8 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       });
       if (!worked) return;
       setSent({ name, mode });
-      write("");
+      // What was typed meanwhile is the next question.
+      if (latest.current === words) write("");
     });
 
   return (
