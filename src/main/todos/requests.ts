@@ -24,14 +24,7 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
     },
     "todos:add": async (_, folder, todo) => void (await person.addByPerson(String(folder), newTodo(todo))),
     "todos:update": (_, folder, id, patch) => person.updateByPerson(String(folder), String(id), patchOf(patch)),
-    "todos:ask": (_, folder, id, agentId, mode, words) =>
-      person.askAgent(
-        String(folder),
-        String(id),
-        String(agentId),
-        mode === "work" ? "work" : "ask",
-        String(words ?? ""),
-      ),
+    "todos:ask": (_, ...asked) => person.askAgent(...asked),
     "todos:remove": (_, folder, id) => person.removeByPerson(folder, id),
     "todos:done": (_, folder, id) => person.doneByPerson(folder, id),
     "todos:reopen": (_, folder, id) => person.reopenByPerson(folder, id),
