@@ -95,6 +95,22 @@ describe("launch files", () => {
     });
   });
 
+  test("what is forbidden in the project holds before the agent's branch has it", async () => {
+    const checkout = join(root, "repo");
+    mkdirSync(join(checkout, ".claude"), { recursive: true });
+    const permissions = { allow: ["Bash"], deny: ["Bash(rm *)", "Edit(/dist/**)"] };
+    writeFileSync(join(checkout, ".claude", "settings.json"), JSON.stringify({ permissions }));
+    const given = async (more: Partial<PrepareInput>) =>
+      JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8")).permissions;
+    expect(await given({ checkout })).toEqual({
+      allow: [],
+      ask: [],
+      deny: ["Bash(rm *)", `Edit(/${root}/dist/**)`],
+    });
+    // There the program reads it itself.
+    expect(await given({ checkout, cwd: checkout })).toBeUndefined();
+  });
+
   test("what the person forbids on the program's own login holds on another one, too", async () => {
     const guard = { type: "command", command: "./guard.sh", timeout: 5 };
     const own = {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
-import { guardsIn, packageRules, pathInRule, rulesIn } from "./rules";
+import { guardsIn, pathInRule, projectRules, rulesIn } from "./rules";
 import { ownSettings, settingsFor } from "./settingsFiles";
 
 const OBSERVED = [
@@ -44,7 +44,7 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
   // What the person forbids holds whichever login an agent works on, and is moved to.
   const own = input.configDir ? await ownSettings() : {};
-  const rules = [rulesIn([own]), await packageRules(input)];
+  const rules = [rulesIn([own]), ...(await projectRules(input))];
   const given = settings(input, curlFile, { telemetry, lists, rules, guards: guardsIn(own) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry };

@@ -48,14 +48,19 @@ export function guardsIn({ hooks, disableAllHooks }: Json): object[] {
   });
 }
 
-/**
- * The rules of a package inside the repository: the program starts at the repository's top, and doesn't read the package's
- * settings there.
- */
-export async function packageRules({ part, platform }: PrepareInput): Promise<Rules> {
-  if (!part) return rulesIn([]);
-  const { ask, deny } = rulesIn((await Promise.all([part.here, part.opened].map(settingsIn))).flat());
-  const folder = pathInRule(part.here, platform);
+/** The rules in the settings of some folders, which stand for the agent's own one. */
+async function rulesOf(folders: readonly string[], own: string, platform: string): Promise<Rules> {
+  const { ask, deny } = rulesIn((await Promise.all(folders.map(settingsIn))).flat());
+  const folder = pathInRule(own, platform);
   const above = (rules: string[]) => [...new Set(rules)].map((rule) => fromAbove(rule, folder));
   return { ask: above(ask), deny: above(deny) };
 }
+
+/** The rules of the project that the program doesn't read by itself where the agent works. */
+export const projectRules = ({ cwd, checkout = cwd, part, platform }: PrepareInput): Promise<Rules[]> =>
+  Promise.all([
+    // They may not be committed yet, or not have reached the agent's branch.
+    rulesOf(checkout === cwd ? [] : [checkout], cwd, platform),
+    // It starts at the repository's top, and doesn't read the settings of a package there.
+    rulesOf(part ? [part.here, part.opened] : [], part?.here ?? cwd, platform),
+  ]);
