@@ -10,7 +10,7 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
     event.preventDefault();
     void attempt(async () => {
       await onAdd(name);
-      // The next one may be half written by then.
+      // What was typed meanwhile is the next one's name.
       setName((now) => (now === name ? "" : now));
     });
   };

@@ -37,7 +37,6 @@ export function MemoryView({ agentId }: { agentId: string }) {
       setError(errText(failure));
       return;
     }
-    // The next one may be half written by then.
     setText((now) => (now === text ? "" : now));
     setError("");
   };

@@ -37,6 +37,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   const umbrella = useTodos(({ byId }) => (task.parent ? byId.get(task.parent) : undefined));
   const [tab, setTab] = useState<Tab>("Overview");
   const title = useDraft({
+    id,
     text: task.title,
     name: "title",
     by: task.updatedBy.name,
