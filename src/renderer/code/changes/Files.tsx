@@ -176,7 +176,7 @@ export function Files({
     <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
       <button
         type="button"
-        className="across pick"
+        className="grow across gap-s ring-in pick"
         {...(inTree && { role: "treeitem", "aria-level": depth! + 1 })}
         aria-current={file.path === shown || undefined}
         // One stop for the Tab key; from there the arrows go on.
@@ -190,7 +190,7 @@ export function Files({
       >
         <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
-        <span className="name">{showUnseen(baseName(file.path))}</span>
+        <span className="cut name">{showUnseen(baseName(file.path))}</span>
         {!inTree && (
           <small>
             <span className="cut">
@@ -210,7 +210,7 @@ export function Files({
       <div key={`${path}/`} className="file-row folder">
         <button
           type="button"
-          className="across pick"
+          className="grow across gap-s ring-in pick"
           role="treeitem"
           aria-level={depth + 1}
           aria-expanded={open}
@@ -223,7 +223,7 @@ export function Files({
         >
           <Caret open={open} />
           <FileIcon path={path} folder open={open} />
-          <span className="name">{showUnseen(name)}</span>
+          <span className="text-muted cut name">{showUnseen(name)}</span>
           <span className="at-end note nums number">{count}</span>
         </button>
       </div>

@@ -90,9 +90,9 @@ function CommitRow({ ref, commit, onOpen }: { ref?: typeof takeOver; commit: Com
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
       <span className="commit-tags">
-        {head && <span className="code-tag">HEAD</span>}
+        {head && <span className="tag code-tag">HEAD</span>}
         {local && (
-          <span className="code-tag local" title="Not pushed yet">
+          <span className="tag code-tag local" title="Not pushed yet">
             LOCAL
           </span>
         )}
@@ -101,7 +101,7 @@ function CommitRow({ ref, commit, onOpen }: { ref?: typeof takeOver; commit: Com
         <code>{short}</code>
         <span className="cut">{author}</span>
         <span className="age"> · {agoLabel(at, Date.now())}</span>
-        <span className="sizes">
+        <span className="at-end firm nums sizes">
           <span>{counted(files, "file")}</span>
           <span className="text-ok added">+{added}</span>
           <span className="text-bad deleted">−{deleted}</span>
@@ -154,7 +154,7 @@ export function HistoryList(props: HistoryListProps) {
       <ol className="commits fade-below" aria-label="Commits">
         {loaded?.map((one, at) => (
           <li key={one.hash}>
-            {dividers[at] && <p className="hired">{dividers[at]}</p>}
+            {dividers[at] && <p className="across note hired">{dividers[at]}</p>}
             <CommitRow
               ref={one.hash === left.current ? takeOver : undefined}
               commit={one}
@@ -163,7 +163,7 @@ export function HistoryList(props: HistoryListProps) {
           </li>
         ))}
         {!whole && !search && page && !page.more && page.commits.length > 0 && (
-          <li className="roots">
+          <li className="across note roots">
             branch starts here · <code>{base}</code>
           </li>
         )}
