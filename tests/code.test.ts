@@ -406,6 +406,10 @@ test("a half-typed commit message outlives its window, and the app, until it is 
   const kept = async () => (await asked("code:keep-unsaved")).at(-1);
   await message.fill("Round on");
   await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+  // A window that closes right away takes nothing along.
+  await message.fill("Round on, and on");
+  await inPage(() => dispatchEvent(new Event("pagehide")));
+  expect(await kept()).toMatchObject([".git/COMMIT_EDITMSG", { text: "Round on, and on" }]);
 
   page = await stage.open("code/pending");
   await inPage(({ stage }) => {

@@ -327,9 +327,9 @@ test("what is typed after an element of the page was picked is said of it, unles
 });
 
 test.each([
-  ["opens its calendar for who works in the page", '[aria-label^="Page of"]', 1],
-  ["leaves the keys to who writes elsewhere", "input[aria-label=Address]", 0],
-])("a date field of the page %s", async (_, place, opened) => {
+  ["has its calendar and the keyboard for who works in the page", '[aria-label^="Page of"]', 1, "New value"],
+  ["leaves the keys to who writes elsewhere", "input[aria-label=Address]", 0, "Address"],
+])("a date field of the page %s", async (_, place, opened, name) => {
   page = await stage.open("preview/page");
   await page.locator(place).focus();
   const pickers = await page.evaluate(async () => {
@@ -354,6 +354,48 @@ test.each([
     return pickers;
   });
   expect(pickers).toBe(opened);
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name);
+});
+
+test("a menu that only hangs under the pointer takes nobody's letters", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("tab", { name: "Chat" }).focus();
+  await page.getByRole("button", { name: "Agents", exact: true }).hover();
+  await page.getByRole("menu", { name: "Agents" }).waitFor();
+  await page.keyboard.type("go on");
+  expect(await boxOf("ann").innerText()).toBe("go on");
+});
+
+test("the keyboard goes from a commit to its files and back, and stays in the list whose button went", async () => {
+  page = await stage.open("code/history");
+  const { keyboard } = page;
+  const commit = page.locator(".commit-row").nth(2);
+  await commit.focus();
+  await keyboard.press("Enter");
+  await page.locator(".pick[data-file]:focus").waitFor();
+  await page.getByRole("button", { name: "← History" }).focus();
+  await keyboard.press("Enter");
+  await commit.and(page.locator(":focus")).waitFor();
+
+  page = await stage.open("code/pending");
+  await page.getByRole("button", { name: "Stage all" }).first().focus();
+  await page.keyboard.press("Enter");
+  await page.locator(".pick[data-file]:focus").waitFor();
+});
+
+test("a button that is off while its request is under way has the keyboard again, unless somebody writes by then", async () => {
+  page = await stage.open("settings/programs");
+  const button = page.getByRole("button", { name: "Look again" });
+  for (const goesOn of [false, true]) {
+    const comes = await holdAnswer(page, "list-providers");
+    await button.focus();
+    await page.keyboard.press("Enter");
+    await page.locator("dialog:focus").waitFor();
+    const field = page.getByRole("textbox").first();
+    if (goesOn) await field.focus();
+    await comes();
+    await (goesOn ? field : button).and(page.locator(":focus")).waitFor();
+  }
 });
 
 test("keys that choose among the words of an input method do nothing else", async () => {

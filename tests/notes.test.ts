@@ -98,6 +98,22 @@ test("what was typed last stays in its note, whatever is opened next", async () 
   expect(kept("shop")[0]).toMatch(/the last words$/);
 });
 
+test("a note that was written in another program meanwhile shows as it is now, and is written on there", async () => {
+  const file = readdirSync(join(home, "pad-notes"), { recursive: true })
+    .map(String)
+    .find((name) => {
+      return name.endsWith(".md") && readFileSync(join(home, "pad-notes", name), "utf8") === "";
+    })!;
+  writeFileSync(join(home, "pad-notes", file), "from an editor\n\n");
+  await notes.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect.poll(() => editor().textContent()).toContain("from an editor");
+  await editor().press("Control+End");
+  await notes.keyboard.type("and on");
+  await expect.poll(() => kept("moor")).toEqual(["from an editor\n\nand on", "elsewhere"]);
+  await notes.getByRole("button", { name: "New note" }).click();
+  await expect.poll(() => editor().textContent()).toContain("Start typing");
+});
+
 test("a click in the preview ticks the line that the box was drawn from", async () => {
   await editor().click();
   await notes.keyboard.insertText("```\n- [ ] code\n```\n\n> - [ ] quoted\n\n1. [ ] first\n2. [ ] second");

@@ -248,7 +248,7 @@ test("the person watches the agent's tool at work, and cuts it off", async () =>
   const atWork = page.getByRole("status").filter({ hasText: /^ann .+ this page/ });
   expect(await atWork.count()).toBe(0);
   await app.ask(async (qm, url) => qm.loadPreview((await qm.listAgents())[0]!.id, url), `http://localhost:${port}/`);
-  await page.getByRole("alert").waitFor({ state: "detached" });
+  await page.locator(".web-failure").waitFor({ state: "detached" });
   const place = await at(0, 0);
   await own!.goto(`http://localhost:${port}/`);
   await atWork.waitFor();

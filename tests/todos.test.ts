@@ -125,9 +125,32 @@ test("a morning on the board", async () => {
   await button("Mark done").click();
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 
+  // What is half written is there again after a look elsewhere, and when the window was gone.
+  const words = "Is it the rounding?";
+  await app.ask((qm, folder) => qm.addAgent(folder, {}, "mira"), folder);
+  await page.getByRole("tab", { name: "Ask" }).last().click();
+  await page.getByLabel("What to say").fill(words);
+  await page.getByRole("tab", { name: "Overview" }).click();
+  await page.getByLabel("Task notes").fill("By the printer");
+  await page.reload();
+  await button("Todos 3").click();
+  await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
+  await row("Totals").click();
+  await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("By the printer");
+  await page.getByRole("tab", { name: "Ask" }).last().click();
+  expect(await page.getByLabel("What to say").inputValue()).toBe(words);
+
+  // The app ends while somebody types without a pause.
+  await page.getByRole("button", { name: "Scratch pad" }).click();
+  await page.getByLabel("New pad task").click();
+  const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
+  const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);
+  await expect.poll(pad).toContain("on and on");
   app.process.kill("SIGKILL");
   await exitOf(app.process);
+  await typing;
   await open();
+  expect(await pad()).toContain("on and on");
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 
   // By keyboard alone

@@ -98,7 +98,7 @@ export interface ChatSnapshot {
   more: boolean;
   bytes: number;
   /** What waits for the program to run again. */
-  unheard?: string[];
+  undelivered?: string[];
   /** When the program was started: nothing waits in its queue from before, and it watches nothing from before. */
   queueSince?: number;
 }

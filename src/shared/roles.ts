@@ -1,5 +1,6 @@
 // Ready sets of launch options, offered when an agent is hired or takes a new job.
 import type { HireOptions } from "./agents";
+import type { Preferences } from "./preferences";
 import type { Role } from "./projects";
 
 const READ_ONLY = "Read and run read-only commands only. Never edit, create or delete files, and never commit.";
@@ -80,10 +81,30 @@ export const BUILT_IN_ROLES: readonly Role[] = [
 /** The roles that are hired together to start a project, by id. */
 export const STARTER_CREW: readonly string[] = ["explorer", "tester", "reviewer"];
 
-/** An agent's options once it takes a new job, or none: what the old job brought goes, how it is run stays. */
-export function withRole(options: HireOptions, role: Role | null): HireOptions {
-  const { role: _role, instructions: _instructions, permissionMode: _mode, ...kept } = options;
-  if (!role) return kept;
-  const { model, ...brought } = role.options;
-  return { ...kept, ...brought, ...(model && { model }), role: role.title };
+/** The model that the settings name for whoever is hired for that role, else for all new agents; empty for none. */
+export const usualModel = ({ roleModels, defaults }: Pick<Preferences, "roleModels" | "defaults">, role = ""): string =>
+  roleModels[role] || defaults.model;
+
+/** A role's words, and below them what the person wrote besides those of the role before. */
+export function instructionsFor(role: Role | null | undefined, text = "", before = ""): string {
+  const own = text.startsWith(before) ? text.slice(before.length).trim() : "";
+  return [role?.options.instructions, own].filter(Boolean).join("\n\n");
+}
+
+/**
+ * An agent's options once it takes a new job, or none: what the old job brought goes, how it is run stays, and so do the
+ * person's own instructions. `before` are those of the old job; nothing can be told of a job that isn't known any more.
+ */
+export function withRole(options: HireOptions, role: Role | null, before?: Role): HireOptions {
+  const { role: old, instructions: text, permissionMode: _mode, ...kept } = options;
+  const isKnown = !old || before !== undefined;
+  const instructions = instructionsFor(role, isKnown ? text : "", before?.options.instructions);
+  const { model, instructions: _brought, ...brought } = role?.options ?? {};
+  return {
+    ...kept,
+    ...brought,
+    ...(model && { model }),
+    ...(instructions && { instructions }),
+    ...(role && { role: role.title }),
+  };
 }

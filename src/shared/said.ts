@@ -44,11 +44,11 @@ export const lastCompaction = <Of extends KeptSaid>(said: readonly Of[] = []): O
 
 /** The shell commands that the program got. */
 export function shellCommands<Of extends KeptSaid>(said: readonly Of[] = []): Of[] {
-  const told = said.filter(isInProgram);
+  const inProgram = said.filter(isInProgram);
   // The same words may have been a message since; of a command said twice one is enough.
-  const isSaid = (command: string, from: number) =>
-    told.some(({ text }, at) => at > from && (text === command || text === withoutMark(command)));
-  return told.filter(({ text }, at) => text.startsWith("!") && !isSaid(text, at));
+  const isRepeated = (command: string, from: number) =>
+    inProgram.some(({ text }, at) => at > from && (text === command || text === withoutMark(command)));
+  return inProgram.filter(({ text }, at) => text.startsWith("!") && !isRepeated(text, at));
 }
 
 /** The same commands as the program's queue keeps them: without "!". */

@@ -79,7 +79,10 @@ test("one that sleeps isn't woken, one that was trusted isn't asked again, and o
   office.standins.options.trust = false;
   office.standins.options.hold = true;
   const report = office.ask("accounts:switch-all", "work", true, [cy]);
-  (await office.standins.run()).exit(1, "Error: the key is not valid");
+  const next = await office.standins.run();
+  // It had no conversation yet that knows how freely it may work.
+  expect([moved, next].map((run) => run.option("--permission-mode"))).toEqual([undefined, "default"]);
+  next.exit(1, "Error: the key is not valid");
   expect(told(await report)).toEqual([["cy", "Its program ended. Error: the key is not valid"]]);
 });
 

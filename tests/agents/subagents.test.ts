@@ -20,7 +20,14 @@ let ends: (() => unknown)[];
 
 beforeEach(async () => {
   ends = [];
-  office = await openOffice({}, (deps) => ({ records, services } = deps));
+  office = await openOffice({}, (deps) => {
+    ({ records, services } = deps);
+    const { assign } = deps.accounts;
+    deps.accounts.assign = (agent, account) => {
+      assign(agent, account);
+      agent.account = account;
+    };
+  });
   startSubagents({
     records,
     services,
@@ -48,7 +55,10 @@ test("only what it says about its task is its answer, whatever mail came before 
     return undefined;
   });
   const task = "wait 2000\nsay All green.";
+  // Its agent was moved there.
+  records.byId(parent.id)!.account = "work";
   const { id } = await subagents.spawn(parent.id, { provider: "claude", task, background: true });
+  expect(records.byId(id)!.account).toBe("work");
   expect(await subagents.wait(parent.id, [id])).toMatchObject({ status: "done", report: "All green." });
 });
 

@@ -90,11 +90,13 @@ test("an agent begins with the playbook, reads one item, passes another over, an
   ]);
 
   // Its conversation says with which message the rulebook went along.
-  const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
-  const said = items.findIndex((item) => item.kind === "user");
+  const told = async () => {
+    const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
+    return items[items.findIndex((item) => item.kind === "user") + 1];
+  };
+  await expect.poll(async () => (await told())?.kind, SOON).toBe("told");
   const { uses } = await app.ask((qm, id) => qm.library.uses(id), id);
-  expect(items[said + 1]).toMatchObject({ kind: "told" });
-  expect(items[said + 1]!.at).toBeGreaterThanOrEqual(uses.find(({ how }) => how === "triggered")!.t);
+  expect((await told())!.at).toBeGreaterThanOrEqual(uses.find(({ how }) => how === "triggered")!.t);
 
   expect((await does("say on"))[0]!.body.match(/Reminder: release-notes/g)).toHaveLength(1);
   await app.ask((qm, id) => qm.chatSend(id, "/compact"), id);

@@ -22,7 +22,7 @@ export const chat = {
   /** What came back stands in the message box now. */
   "unsent:back": tell("isBack", texts<(id: string) => void>),
   /** Into any field: an agent's program tells its model of long pastes. */
-  pasted: tell("tellPasted", type<(text: string) => void>),
+  pasted: tell("tellPasted", texts<(text: string) => void>),
   "read-image": ask("readImage", texts<(id: string, path: string) => string>),
   "chat:set-mode": ask("setMode", texts<(id: string, mode: string) => void>),
   "chat:cycle-mode": ask("chatCycleMode", texts<(id: string) => void>),

@@ -11,7 +11,7 @@ export const todos = {
   // Answers the message that the page then sends to the agent.
   "todos:ask": ask(
     "todos.ask",
-    type<(folder: string, id: string, agentId: string, mode: "ask" | "work", words: string) => string>,
+    texts<(folder: string, id: string, agentId: string, mode: string, words: string) => string>,
   ),
   "todos:tidy-inbox": ask("todos.tidyInbox", texts<(folder: string) => number>),
   // Reads every title and changes nothing; how far it is comes as a push.

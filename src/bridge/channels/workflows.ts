@@ -98,10 +98,10 @@ export const workflows = {
     "workflows.builder",
     type<(project: string, first?: string, editing?: string, drop?: number) => AgentRecord | UnsavedDraft>,
   ),
-  "workflows:history": ask("workflows.history", type<(project: string | undefined, id: string) => HistoryEntry[]>),
+  "workflows:history": ask("workflows.history", texts<(project: string | undefined, id: string) => HistoryEntry[]>),
   "workflows:proposal": ask(
     "workflows.proposal",
-    type<(agent: string, project: string | undefined) => DraftView | null>,
+    texts<(agent: string, project: string | undefined) => DraftView | null>,
   ),
   // `at` is that of the draft which the person saw: one that the builder handed in since is neither saved nor changed.
   "workflows:propose-save": ask(
@@ -114,7 +114,7 @@ export const workflows = {
   ),
   "workflows:propose-undo": ask(
     "workflows.undoProposalEdits",
-    type<(agent: string, project: string | undefined) => DraftView>,
+    texts<(agent: string, project: string | undefined) => DraftView>,
   ),
   "workflows:propose-discard": ask("workflows.discardProposal", texts<(agent: string) => void>),
 };

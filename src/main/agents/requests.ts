@@ -1,6 +1,6 @@
 import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
-import { isRecord } from "../../shared/clean";
+import { isRecord, wordOf } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
 import { isCommand } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
@@ -88,19 +88,19 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
       hiring.hire({
         folder: folderOf(folder),
         options: isRecord(options) ? options : {},
-        name: textOr(name),
-        base: textOr(base),
+        name: wordOf(name),
+        base: wordOf(base),
         leftover: oneOf<LeftoverChoice>(leftover, ["replace", "reuse"]),
       }),
     "resume-session": (_asker, folder, id) => hiring.resume(folderOf(folder), id),
-    "clone-agent": (_asker, id, model) => hiring.clone(known(id, "Unknown agent."), textOr(model)),
+    "clone-agent": (_asker, id, model) => hiring.clone(known(id, "Unknown agent."), wordOf(model)),
     "rename-agent": (_asker, id, name) => lifecycle.rename(known(id, "Unknown agent."), name),
     "set-group": (_asker, id, group) => {
       const agent = roster.byId(id);
-      if (agent) lifecycle.setGroup(agent, String(group ?? ""));
+      if (agent) lifecycle.setGroup(agent, group ?? "");
     },
     "agent-reconfigure": (_asker, id, change) =>
-      lifecycle.reconfigure(running(id), { model: textOr(change?.model), effort: textOr(change?.effort) }),
+      lifecycle.reconfigure(running(id), { model: wordOf(change?.model), effort: wordOf(change?.effort) }),
     "agent-set-role": (_asker, id, role) => lifecycle.setRole(running(id), role ?? null),
     "agent:set-remote": (_asker, id, on) => lifecycle.setRemote(known(id, "No such agent."), Boolean(on)),
     "agent:restart": (_asker, id) => lifecycle.restart(known(id, "No such agent.")),
@@ -109,7 +109,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     "accounts:agents": () => moving.listed(),
     "accounts:switch-all": (_asker, account, stopWorking, ids) =>
       moving.switchAll(
-        textOr(account) ?? "",
+        wordOf(account) ?? "",
         Boolean(stopWorking),
         Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : undefined,
       ),
@@ -139,7 +139,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     },
     "chat:interrupt": (asker, id, restore) => {
       const agent = roster.byId(id);
-      if (agent) chat.stop(agent, giveBack(asker, agent), textOr(restore));
+      if (agent) chat.stop(agent, giveBack(asker, agent), wordOf(restore));
     },
     "chat:unqueue": async (asker, id) => {
       const agent = roster.byId(id);
@@ -149,7 +149,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
       for (const text of inBox) unsent.giveBack(asker, agent!.record, text, "queue");
       return taken;
     },
-    pasted: (_asker, text) => pastes.add(String(text)),
+    pasted: (_asker, text) => pastes.add(text ?? ""),
     "chat:cycle-mode": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await control.cycleMode(agent);
@@ -157,23 +157,23 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     "chat:set-mode": (_asker, id, mode) => control.setMode(running(id), mode),
     "rewind-to": (asker, id, text, message) => {
       const agent = running(id);
-      return rewind(agent, text, textOr(message), giveBack(asker, agent));
+      return rewind(agent, text, wordOf(message), giveBack(asker, agent));
     },
 
-    "menu:answer": (_asker, id, option, read) => menus.answer(running(id), Number(option), textOr(read)),
+    "menu:answer": (_asker, id, option, read) => menus.answer(running(id), Number(option), wordOf(read)),
     "menu:cancel": async (_asker, id, read) => {
       const agent = roster.byId(id);
-      if (agent) await menus.cancel(agent, textOr(read));
+      if (agent) await menus.cancel(agent, wordOf(read));
     },
     "answer-plan": (_asker, id, option, feedback, read) =>
-      menus.answerPlan(running(id), Number(option), textOr(feedback), textOr(read)),
+      menus.answerPlan(running(id), Number(option), wordOf(feedback), wordOf(read)),
     "answer-question": (_asker, id, answers, read) =>
-      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], textOr(read)),
+      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], wordOf(read)),
     "answer-trust": async (_asker, id, trust) => {
       const agent = roster.byId(id);
       if (agent) await menus.answerTrust(agent, trust === true);
     },
-    "need:cancel": (_asker, id, read) => menus.cancelNeed(known(id, "That is no longer open."), textOr(read)),
+    "need:cancel": (_asker, id, read) => menus.cancelNeed(known(id, "That is no longer open."), wordOf(read)),
     "btw:close": async (_asker, id) => {
       const agent = roster.byId(id);
       if (agent) await menus.closeAside(agent);
@@ -234,8 +234,6 @@ function describeScreen(agent: Agent | undefined, providerOf: RequestDeps["provi
   const words = Object.entries(facts).map(([name, value]) => `${name}=${value}`);
   return `${screen.text}\n--- ${words.join(" ")}`;
 }
-
-const textOr = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
 
 const oneOf = <Word extends string>(value: unknown, words: readonly Word[]): Word | undefined =>
   words.find((word) => word === value);

@@ -30,7 +30,7 @@ export function chatRequests({ home, chats, memory, unsent, byId }: ChatRequests
     "chat:get": (_, id) => {
       // A program that doesn't run has no queue.
       const { said, queueSince = Date.now() } = byId(id) ?? {};
-      return { ...chats.visit(id), unheard: undeliveredIn(said).map(({ text }) => text), queueSince };
+      return { ...chats.visit(id), undelivered: undeliveredIn(said).map(({ text }) => text), queueSince };
     },
     "chat:earlier": (_, id) => chats.earlier(id),
 

@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, describe, expect, it, vi } from "vitest";
 import { Refusal } from "../../shared/refusal";
@@ -78,10 +78,22 @@ describe("running git", () => {
     repo.commit("first", { a: "1" });
     const worktree = join(tempFolder(), "ann");
     repo.git("worktree", "add", "-q", worktree);
+    // What a submodule there has lost is another matter.
+    gitIn(
+      worktree,
+      "update-index",
+      "--add",
+      "--cacheinfo",
+      `160000,${gitIn(worktree, "rev-parse", "HEAD").trim()},lib`,
+    );
+    mkdirSync(join(worktree, "lib"));
+    const own = gitIn(worktree, "rev-parse", "--absolute-git-dir").trim();
+    writeFileSync(join(worktree, "lib/.git"), `gitdir: ${own}/modules/lib\n`);
+    await expect(git(worktree, "status")).rejects.toThrow(GitError);
     renameSync(repo.dir, `${repo.dir} moved`);
     await expect(git(worktree, "status")).rejects.toThrow(`The folder ${repo.dir} is not there any more. Put it back`);
     gitIn(tempFolder(), "init", "-q", repo.dir);
-    const isOther = `The repository that this branch began in is not in ${repo.dir} any more. Put it back`;
+    const isOther = `The repository that knows this folder is not in ${repo.dir} any more. Put it back`;
     await expect(git(worktree, "status")).rejects.toThrow(isOther);
   });
 

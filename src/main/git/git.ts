@@ -116,12 +116,12 @@ async function attempt<R>(
   }
 }
 
-/** That the repository of a worktree is gone from where it was, or that another one took its place. */
+/** That the repository of a worktree is gone from where it was, or that the one there doesn't know it. */
 function lostRepository(stderr: string): string | undefined {
-  const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\]/m.exec(stderr)?.[1];
+  const project = /^fatal: not a git repository: (.+)[/\\]\.git[/\\]worktrees[/\\][^/\\]+$/m.exec(stderr)?.[1];
   if (!project) return undefined;
   if (!existsSync(project)) return `The folder ${project} is not there any more.`;
-  return `The repository that this branch began in is not in ${project} any more.`;
+  return `The repository that knows this folder is not in ${project} any more.`;
 }
 
 /** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */

@@ -17,7 +17,8 @@ export class MoveError extends Refusal {
   }
 }
 
-const BACKUPS = "qm/backup/";
+/** Where branches are kept as they were before a move. */
+export const BACKUPS = "qm/backup/";
 
 export const isBackup = (name: string): boolean =>
   name.startsWith(BACKUPS) && /^[\w./-]+$/.test(name.slice(BACKUPS.length));

@@ -17,10 +17,11 @@ export async function pushBranch(
   await gitRun(cwd, push, { env: { ...env, GIT_TERMINAL_PROMPT: "0" }, outlives: true }).catch((error) => {
     throw (error instanceof GitError && refusedBy(branch, error.stderr)) || error;
   });
-  // It follows that one from now on. Git's own "-u" does so only for a whole branch.
-  for (const [key, value] of Object.entries({ remote: "origin", merge: ref })) {
-    await git(cwd, "config", "--replace-all", `branch.${branch}.${key}`, value);
-  }
+  // It follows that one from now on. Git's own "-u" does so only for a whole branch, and fails no push by it, either.
+  const follow = (key: string, to: string) => git(cwd, "config", "--replace-all", `branch.${branch}.${key}`, to);
+  await follow("remote", "origin")
+    .then(() => follow("merge", ref))
+    .catch((error) => console.error("the upstream of a branch:", error));
 }
 
 /** What `origin` has against a push, where it was asked at all. */

@@ -57,7 +57,7 @@ const handoffs = createHandoffs({
   preferences: () => ({
     ...DEFAULT_PREFS,
     roleModels: { Reviewer: "opus" },
-    defaults: { ...DEFAULT_PREFS.defaults, permissionMode: usual },
+    defaults: { ...DEFAULT_PREFS.defaults, permissionMode: usual, model: "sonnet" },
   }),
 });
 
@@ -66,12 +66,14 @@ test("a new agent that carries on starts where the author stopped; a reviewer on
   await handoffs.review("ann", "new");
   expect(heirs).toEqual([["ann", "newcomer"]]);
   expect(hired).toMatchObject([
-    { folder: "/shop", from: "qm/ann", base: "develop", options: { account: "" } },
+    { folder: "/shop", from: "qm/ann", base: "develop", options: { model: "sonnet" } },
     {
       options: { permissionMode: "plan", model: "opus", instructions: expect.stringContaining("reviewer") },
     },
   ]);
   expect([hired[0]!.options.permissionMode, hired[1]!.from]).toEqual([undefined, undefined]);
+  // They work on the login that the person has chosen for new agents.
+  expect(hired.map(({ options }) => options.account)).toEqual([undefined, undefined]);
   const [from, to, text] = mail[0]!;
   expect([from, to, parseHandoff(text!)?.note]).toEqual(["ann", "newcomer", "mind the tax"]);
   expect(text).toContain("Your branch starts from qm/ann");

@@ -5,6 +5,7 @@ import { asksFirst } from "../../shared/modes";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
+import { usualModel } from "../../shared/roles";
 import type { Agents } from "../agents";
 import type { AgentProvider } from "../providers/provider";
 import { reachesOffice } from "../providers/reachesOffice";
@@ -61,13 +62,13 @@ export function createHandoffs(deps: HandoffsDeps) {
 
   /** A new agent in the author's project; one that carries on begins where the author stopped, and lands where they would. */
   function hire(author: Author, program: AgentProvider, kind: HandoffKind): Promise<AgentRecord> {
-    const model = preferences().roleModels.Reviewer;
     const mode = kind === "continue" ? modeAfter(author, program) : program.autonomy.plan;
+    const role = kind === "review" ? "Reviewer" : undefined;
     const options: HireOptions = {
       provider: program.id,
-      account: "",
+      model: usualModel(preferences(), role),
       ...(mode && { permissionMode: mode }),
-      ...(kind === "review" && { model, instructions: REVIEWER_INSTRUCTIONS }),
+      ...(role && { role, instructions: REVIEWER_INSTRUCTIONS }),
     };
     const place = kind === "continue" && { from: author.branch, base: author.base };
     return agents.hiring.hire({ folder: author.repoPath, options, ...place });

@@ -1,6 +1,6 @@
 import { appendFile } from "node:fs/promises";
 import type { Handlers, Push } from "../../bridge/table";
-import { isRecord } from "../../shared/clean";
+import { isRecord, wordOf } from "../../shared/clean";
 import type { ItemToSave, ItemWords } from "../../shared/library/items";
 import { Refusal } from "../../shared/refusal";
 import { runsWhenOpened } from "../base/runsWhenOpened";
@@ -50,10 +50,10 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
     "library:usage30": async () => (await log.read()).tally.usage(Date.now()),
     "playbook:get": (_, folder) => ({
       global: [...playbooks.read()],
-      workspace: projectOf(folder) ? [...playbooks.read(projectOf(folder))] : [],
+      workspace: wordOf(folder) ? [...playbooks.read(wordOf(folder))] : [],
     }),
     "playbook:set": (_, folder, rules, opened) => {
-      const project = projectOf(folder);
+      const project = wordOf(folder);
       const kept = playbooks.save(
         project,
         Array.isArray(rules) ? rules : [],
@@ -63,14 +63,12 @@ export function libraryRequests({ library, playbooks, log, push, ...app }: Libra
       return kept;
     },
     "library:preview": async (_, folder, provider) => {
-      const rules = playbooks.rulesFor(projectOf(folder));
+      const rules = playbooks.rulesFor(wordOf(folder));
       const { skills, ...preview } = await compileFor(library, rules, { canFetch: app.canFetch(provider) });
       return { ...preview, rules };
     },
   };
 }
-
-const projectOf = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
 
 function cleanItem(given: unknown): ItemToSave {
   const { id, kind, opened, ...words } = isRecord(given) ? given : {};
@@ -83,11 +81,10 @@ function cleanItem(given: unknown): ItemToSave {
   };
 }
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 const wordsOf = ({ name, description, body }: Record<string, unknown>): ItemWords => ({
-  name: textOf(name),
-  description: textOf(description),
-  body: textOf(body),
+  name: wordOf(name) ?? "",
+  description: wordOf(description) ?? "",
+  body: wordOf(body) ?? "",
 });
 
 /** What was longer before somebody opened it here keeps its end. */

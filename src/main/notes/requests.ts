@@ -7,13 +7,11 @@ import { carryMarks } from "../../shared/notes/edits";
 import { noteLines } from "../../shared/notes/lines";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
-import type { AskMode } from "../../shared/todos/askMessage";
 import type { NewTodo } from "../../shared/todos/board";
 import type { NoteStore } from "./store";
 import { makeTasks } from "./tasks";
 import type { NotesWindow } from "./window";
 
-const WORDS_MAX = 2_000;
 const PANEL_MAX = 800;
 
 /** What the notes do on the projects' todo boards, as the person. */
@@ -22,7 +20,7 @@ export interface NotesTodos {
   addByPerson(folder: string, todo: NewTodo): Promise<{ id: string }>;
   doneByPerson(folder: string, id: string): Promise<void>;
   /** Gives what the agent is to be told. */
-  askAgent(folder: string, id: string, agentId: string, mode: AskMode, words: string): Promise<string>;
+  askAgent(folder: string, id: string, agentId: string, mode: string, words: string): Promise<string>;
 }
 
 interface NotesRequestsDeps {
@@ -85,8 +83,7 @@ export function notesRequests(deps: NotesRequestsDeps): Handlers {
         .filter((agent) => agent.repoPath === folder && !isHidden(agent))
         .map(({ id, name, provider = DEFAULT_PROVIDER }) => ({ id, name, provider })),
     "notes:ask": async (_, folder, todoId, agentId, mode, words) => {
-      const how = mode === "work" ? "work" : "ask";
-      const message = await todos.askAgent(folder, String(todoId), agentId, how, String(words).slice(0, WORDS_MAX));
+      const message = await todos.askAgent(folder, String(todoId), agentId, mode, String(words));
       const project = agents().find(({ id }) => id === agentId)?.repoPath;
       const main = mainWindows.showing(project);
       if (!main) throw new Refusal("No window of the app is open for that agent.");

@@ -8,8 +8,6 @@ interface AccountsRequestsDeps {
   agents(): readonly AgentRecord[];
 }
 
-const text = (value: unknown) => (typeof value === "string" ? value : "");
-
 /** The logins of agent programs. */
 export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Handlers {
   /** A workflow builder is the office's own: no list has it, and it moves on by itself. */
@@ -17,8 +15,8 @@ export function accountsRequests({ accounts, agents }: AccountsRequestsDeps): Ha
   return {
     "accounts:list": () => accounts.list(ownAgents()),
     "accounts:needing-sign-in": () => accounts.needingSignIn(),
-    "accounts:add": (_, provider, name) => accounts.add(text(provider), text(name)),
-    "accounts:rename": (_, id, name, provider) => accounts.rename(text(id), text(name), text(provider)),
-    "accounts:remove": (_, id) => accounts.remove(text(id), ownAgents()),
+    "accounts:add": (_, provider, name) => accounts.add(provider, name),
+    "accounts:rename": (_, id, name, provider) => accounts.rename(id, name, provider),
+    "accounts:remove": (_, id) => accounts.remove(id, ownAgents()),
   };
 }

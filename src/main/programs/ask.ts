@@ -5,7 +5,7 @@ import { rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { AgentRecord } from "../../shared/agents";
-import { isRecord, parseJson } from "../../shared/clean";
+import { isRecord, parseJson, wordOf } from "../../shared/clean";
 import { DEFAULT_PROVIDER, type ProviderId } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { CareDial } from "../../shared/workflows/prefs";
@@ -156,12 +156,10 @@ async function answerOf(
   }
 }
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
-
 function parseAsk(stdout: string): AskReply {
   const answer = parseJson(stdout);
   if (!isRecord(answer)) throw new Refusal("claude printed something unreadable.");
-  const text = textOf(answer.result);
+  const text = wordOf(answer.result) ?? "";
   if (answer.is_error === true) throw new Refusal(text || "claude reported an error.");
   const [model] = isRecord(answer.modelUsage) ? Object.keys(answer.modelUsage) : [];
   const cost = answer.total_cost_usd;
@@ -173,7 +171,7 @@ function parseAgyAsk(printed: string, model: string): AskReply {
   const lines = printed.split("\n").reverse();
   const answer = [printed, ...lines].map(parseJson).find((value) => value !== undefined);
   if (!isRecord(answer)) throw new Refusal("agy printed something unreadable.");
-  const text = textOf(answer.response);
+  const text = wordOf(answer.response) ?? "";
   if (answer.status !== "SUCCESS") throw new Refusal(text.trim() || `agy reported ${answer.status}.`);
   if (!text.trim()) {
     const [denied] = Array.isArray(answer.denied_actions) ? answer.denied_actions : [];

@@ -98,3 +98,13 @@ test("a new job replaces what the old one brought and leaves the rest", () => {
   expect(after.instructions).toMatch(/^You are a code reviewer\. Read and run/);
   expect(withRole(before, null)).toEqual({ model: "opus", effort: "high", account: "work" });
 });
+
+test("what the person told an agent themselves outlives its jobs", () => {
+  const [explorer, , tester] = BUILT_IN_ROLES;
+  const first = withRole({ instructions: "Mind the tax." }, explorer!);
+  const second = withRole(first, tester!, explorer);
+  expect([first, second].map(({ instructions }) => instructions)).toEqual(
+    [explorer, tester].map((role) => `${role!.options.instructions}\n\nMind the tax.`),
+  );
+  expect(withRole(second, null, tester)).toEqual({ instructions: "Mind the tax." });
+});

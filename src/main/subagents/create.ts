@@ -40,6 +40,8 @@ export async function createSubagent(
     options: {
       provider: program.id,
       permissionMode: mode(),
+      // It does its parent's work, at the expense of the same login.
+      ...(program.id === parent.provider && { account: parent.account ?? "" }),
       ...(request.model && { model: request.model }),
     },
     async place(at) {

@@ -5,7 +5,7 @@ import { findTodo } from "../../shared/todos/find";
 import { INBOX } from "../../shared/todos/lists";
 import { type PadTask, padPlan, padWith, withOthersRows } from "../../shared/todos/pad";
 import { doneTodo } from "../../shared/todos/progress";
-import { addTodo, removeTodo, TITLE_MAX } from "../../shared/todos/tasks";
+import { addTodo, removeTodo } from "../../shared/todos/tasks";
 import { readJson, writeJson, writeKept } from "../base/files";
 import { setAside } from "../base/kept";
 import { YOU } from "./actors";
@@ -130,9 +130,7 @@ function withTasks(before: TodoBoard, tasks: readonly PadTask[]): { board: TodoB
   const at = Date.now();
   let board = before;
   const ids = tasks.map(({ title, notes, list = INBOX, done }) => {
-    // No word gets lost with what a title has no room for.
-    const all = title.length > TITLE_MAX ? [title, notes].filter(Boolean).join("\n") : notes;
-    const added = addTodo(board, { title, list, notes: all }, YOU, at);
+    const added = addTodo(board, { title, list, notes }, YOU, at);
     board = done ? doneTodo(added.board, added.todo.id, YOU, "", at) : added.board;
     return added.todo.id;
   });

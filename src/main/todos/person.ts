@@ -69,7 +69,8 @@ export function createPersonsTodos(
     },
 
     /** Puts an agent on a task, or asks it about one; gives what the agent is to be told. */
-    async askAgent(folder: string, id: string, agentId: string, mode: AskMode, words: string): Promise<string> {
+    async askAgent(folder: string, id: string, agentId: string, how: string, words: string): Promise<string> {
+      const mode: AskMode = how === "work" ? "work" : "ask";
       const { actor } = actors.known(agentId);
       const { board } = await change(folder, (board) => {
         const at = Date.now();

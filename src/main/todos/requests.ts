@@ -6,7 +6,6 @@ import type { Boards } from "./boards";
 import type { Pads } from "./pads";
 import type { PersonsTodos } from "./person";
 
-const WORDS_MAX = 2_000;
 const BULK_MAX = 500;
 
 interface TodoRequestsDeps {
@@ -25,10 +24,7 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
     },
     "todos:add": async (_, folder, todo) => void (await person.addByPerson(String(folder), newTodo(todo))),
     "todos:update": (_, folder, id, patch) => person.updateByPerson(String(folder), String(id), patchOf(patch)),
-    "todos:ask": (_, folder, id, agentId, mode, words) => {
-      const cut = trimmedText(words, WORDS_MAX);
-      return person.askAgent(String(folder), String(id), String(agentId), mode === "work" ? "work" : "ask", cut);
-    },
+    "todos:ask": (_, ...asked) => person.askAgent(...asked),
     "todos:remove": (_, folder, id) => person.removeByPerson(folder, id),
     "todos:done": (_, folder, id) => person.doneByPerson(folder, id),
     "todos:reopen": (_, folder, id) => person.reopenByPerson(folder, id),

@@ -2,6 +2,7 @@
 
 import { inTurn } from "../../shared/inTurn";
 import { type LedgerEvent, ledgerEvent } from "../agents/doing/ledger";
+import { timeZone } from "../base/clock";
 import { jsonLog } from "../base/files";
 import { GrowingFile, type Line } from "../base/growingFile";
 import { createBooks } from "./books";
@@ -12,10 +13,12 @@ const PIECE = 128 * 1024;
 
 export function createLedger(path: string, mode: number) {
   const log = jsonLog(path, mode);
-  const file = new GrowingFile(path, PIECE);
+  let file = new GrowingFile(path, PIECE);
   const turn = inTurn();
   const empty = () => ({ books: createBooks(), spending: createSpending() });
   let sums = empty();
+  /** Where the days of the sums begin and end. */
+  let zone = timeZone();
   /** What a full disk kept out of the file. */
   const unsaved: LedgerEvent[] = [];
 
@@ -51,6 +54,11 @@ export function createLedger(path: string, mode: number) {
     /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
     read: () =>
       turn(async () => {
+        if (zone !== timeZone()) {
+          zone = timeZone();
+          file = new GrowingFile(path, PIECE);
+          restart();
+        }
         try {
           await file.readOn(restart, (lines) => lines.forEach(addLine));
         } catch {

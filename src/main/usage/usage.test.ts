@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { midnight } from "../../shared/times";
 import { costDelta, type LedgerEvent, limitDue } from "../agents/doing/ledger";
 import { LimitsBook } from "./limitsBook";
 import { cleanRates, estimateUsd } from "./rates";
@@ -42,6 +43,24 @@ test("what is recorded is counted once, now and after the next start, without th
   rmSync(file);
   writeFileSync(file, `${JSON.stringify(cost(4))}\n`);
   expect(await spent(usage)).toBe(1);
+});
+
+test("the days are those of where the computer is now, also while the app runs", async () => {
+  const before = process.env.TZ;
+  try {
+    process.env.TZ = "UTC";
+    const usage = createUsage(home);
+    const t = Date.UTC(2027, 0, 3, 2);
+    usage.record({ k: "cost", t, ...who, model: "m", usd: 1 });
+    const spentThen = async () => (await usage.books()).day(midnight(t))?.total.usd;
+    expect(await spentThen()).toBe(1);
+    // It was the evening before there.
+    process.env.TZ = "America/New_York";
+    expect(await spentThen()).toBe(1);
+  } finally {
+    if (before === undefined) delete process.env.TZ;
+    else process.env.TZ = before;
+  }
 });
 
 test("a record that can't be written isn't forgotten", async () => {

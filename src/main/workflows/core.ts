@@ -62,6 +62,8 @@ export interface Core extends RunLog {
   newRunId(): string;
   /** Under what its steps are judged. */
   ctx(run: Run, head?: string): StepCtx;
+  /** Whether the person's word is good for that commit, too. */
+  hasLet(word: LetLand, commit: string): boolean;
   /** The ids of the runs whose push the person lets go although something holds it. */
   letOut(): string[];
   states(run: Run, head?: string): readonly StepView[];
@@ -86,18 +88,27 @@ const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 
 export function createCore(file: string, deps: WorkflowsDeps): Core {
   const log = createRunLog(file);
-  /** Their last word holds. */
-  const isLet = (run: Run, { heads, by, at }: LetLand) =>
-    by !== "merge" && log.runWith(heads[0]!) === run.id && !saidNo(run, "pr", at);
-  const ctx: Core["ctx"] = (run, head) => {
-    const word = deps.letLand.get(run.agent);
-    return {
-      auditOn: deps.dial() !== "economy",
-      approved: !run.workflow || deps.approved(run.workflow),
-      ...(head && { head }),
-      letOut: word !== undefined && isLet(run, word),
-    };
+  const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
+  /** Their own commits go along with what they let, unless the agent has committed since: before theirs, maybe. */
+  const hasLet: Core["hasLet"] = ({ heads }, commit) => {
+    const commits = commitsOf(log.byId(log.runWith(commit) ?? ""));
+    const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
+    const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
+    return heads.includes(last || commit);
   };
+  /** Their last word holds, for all that the agent has committed by now. */
+  function isLet(run: Run): boolean {
+    const word = deps.letLand.get(run.agent);
+    if (!word || word.by === "merge") return false;
+    const last = commitsOf(run).at(-1);
+    return last !== undefined && hasLet(word, last.sha) && !saidNo(run, "pr", word.at);
+  }
+  const ctx: Core["ctx"] = (run, head) => ({
+    auditOn: deps.dial() !== "economy",
+    approved: !run.workflow || deps.approved(run.workflow),
+    ...(head && { head }),
+    letOut: isLet(run),
+  });
   const states: Core["states"] = (run, head) => (head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run)));
   /** Whoever looks through all tasks of an agent finds them worked out: years of them would take their time. */
   async function begin() {
@@ -124,11 +135,12 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
       return id;
     },
     ctx,
-    letOut: () =>
-      [...deps.letLand.values()].flatMap((word) => {
-        const run = log.byId(log.runWith(word.heads[0]!) ?? "");
-        return run && isLet(run, word) ? run.id : [];
-      }),
+    hasLet,
+    letOut() {
+      const heads = [...deps.letLand.values()].flatMap((word) => word.heads);
+      const runs = new Set(heads.map((head) => log.byId(log.runWith(head) ?? "")));
+      return [...runs].flatMap((run) => (run && isLet(run) ? run.id : []));
+    },
     states,
     lanes: (run) => lanesOf(run, ctx(run)),
     left: (run) => stepsLeft(states(run)).length,

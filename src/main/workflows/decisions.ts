@@ -151,7 +151,10 @@ export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReport
       seen.set(agentId, before);
       for (const sha of come) before.add(sha);
       if (come.every(isPersons)) return;
-      deps.letLand.delete(agentId);
+      if (deps.letLand.get(agentId)) {
+        deps.letLand.delete(agentId);
+        deps.changed();
+      }
       const run = core.taskOf(agentId, "pr", commits.at(-1));
       if (!run) return;
       // Also one that a new plan keeps back just now.

@@ -345,7 +345,7 @@ test("who lets a held push go is asked no more for the Run of its step, until th
     { id: "build", kind: "work" },
     { id: "pr", kind: "pr", name: "Pull request", start: "run" },
   ]);
-  const { core, commits, decisions, landing, reports } = engine;
+  const { core, commits, landing, reports } = engine;
   const held = createHeldMerges();
   const waits = () => taskWaits(core.mine("fox"), core.ctx).map(({ kind }) => kind);
   const summary = createSummary({ core, spending: async () => createSpending() });
@@ -357,14 +357,44 @@ test("who lets a held push go is asked no more for the Run of its step, until th
   reports.stepDone("fox", "build");
   expect([waits(), core.nextLeft(core.byId(run)!)?.start, await told()]).toEqual([[], false, [run]]);
 
-  decisions.branchAt("fox", ["a1"]);
   commits.commit("fox", "a2", "Hinges");
-  decisions.branchAt("fox", ["a1", "a2"]);
   expect([waits(), await told()]).toEqual([["approve"], []]);
   landing.allowLanding("fox", "a2", "pr");
   landing.landing("fox", "a2", { by: "pr", anyway: true });
   // They let it go; the step's own question they never answered.
   expect(core.byId(run)?.landed).toMatchObject({ how: "anyway", held: ['"Pull request" has not been approved.'] });
+});
+
+test("the word on a held push is for the agent that was held, and windows hear when it is good no more", () => {
+  const changed = vi.fn();
+  const workflow = flow([{ id: "pr", kind: "pr", start: "run" }]);
+  const { engine } = testEngine({ workflow, changed });
+  const { core, commits, decisions, landing, tasks } = engine;
+  const runs = ["fox", "owl"].map((agent) => {
+    const run = tasks.begin(agent, "Door");
+    commits.commit(agent, `${agent}1`, "Door");
+    return run;
+  });
+  const standings = () => [core.letOut(), ...runs.map((run) => standing(core.states(core.byId(run)!)))];
+  landing.allowLanding("fox", "owl1", "pr", ["owl1"]);
+  expect(standings()).toEqual([[], "pr waiting awaiting", "pr waiting awaiting"]);
+  landing.allowLanding("fox", "fox1", "pr", ["owl1"]);
+  expect(standings()).toEqual([[runs[0]], "pr waiting approved", "pr waiting awaiting"]);
+
+  decisions.branchAt("fox", ["fox1"]);
+  changed.mockClear();
+  // Somebody else's, which its branch took up.
+  decisions.branchAt("fox", ["b1", "fox1"]);
+  expect([...standings(), changed.mock.calls.length]).toEqual([[], "pr waiting awaiting", "pr waiting awaiting", 1]);
+});
+
+test("what was to be changed before isn't said again with a push that the person lets go", () => {
+  const { engine, run } = begun([{ id: "pr", kind: "pr", start: "run" }]);
+  engine.commits.commit("fox", "a1", "Door");
+  engine.decisions.approveStep(run, "pr", "changes", { note: "Rename it." });
+  engine.commits.commit("fox", "a2", "Gate");
+  engine.landing.allowLanding("fox", "a2", "pr");
+  expect(engine.landing.pushWord("fox", "a2")).toBe("");
 });
 
 test("what the person commits on top of a push that they let out goes along, what the agent does doesn't", () => {

@@ -2,7 +2,7 @@
 import { Refusal } from "../../shared/refusal";
 import { isLeft, needsWord, openApprovals, unapproved, unletBelow, whyNot } from "../../shared/workflows/along";
 import { isLanding, type LandingKind, landingKind } from "../../shared/workflows/definition";
-import { holdsOf, type LetLand, type MergeCheck, planOf } from "../../shared/workflows/landing";
+import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
@@ -79,7 +79,7 @@ export function createLanding(
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
   audits: Audits,
 ): Landing {
-  const { deps, append, mine, ownerOf, taskOf, states } = core;
+  const { deps, append, hasLet, mine, ownerOf, taskOf, states } = core;
   const { letLand } = deps;
   const taskFor = (agentId: string, head: string, by?: LandingKind) =>
     by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
@@ -217,7 +217,9 @@ export function createLanding(
     head === undefined ? mine(agentId)[0] : taskOf(agentId, "pr", head);
   function wordOn(run: Run | undefined): string | undefined {
     const step = run && states(run).find(({ approved }) => approved);
-    return step && (entriesFor(latestRound(run), step.id).at(-1)?.note ?? "");
+    const word = step && entriesFor(latestRound(run), step.id).at(-1);
+    // They may have let it go on what git held, and have written only what was to be changed before.
+    return step && ((word?.state === "approved" && word.note) || "");
   }
 
   /** The branch takes along what other tasks left there; a merge leaves nothing to do for those that were at theirs. */
@@ -245,14 +247,6 @@ export function createLanding(
     const reasons = held && said.length > 0 ? said : (held ?? []);
     const whose = run?.agent === agentId ? "" : `${run?.name}'s `;
     return reasons.map((reason) => `${whose}"${run!.title}" goes along: ${reason}`);
-  }
-
-  /** The person's own commits go along with what they let, unless the agent has committed since: before theirs, maybe. */
-  function hasLet({ heads }: LetLand, commit: string): boolean {
-    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
-    const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
-    const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
-    return heads.includes(last || commit);
   }
 
   function besideHeld(commit: string): string {

@@ -10,7 +10,8 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
     event.preventDefault();
     void attempt(async () => {
       await onAdd(name);
-      setName("");
+      // What was typed meanwhile is the next one's name.
+      setName((now) => (now === name ? "" : now));
     });
   };
   return (

@@ -42,10 +42,10 @@ export function LiveLine({ agentName, activity, detail, stopping, since, visible
       </span>
       <span className="cut" role="status">
         {stopping ? `Stopping ${agentName}…` : `${agentName} ${VERB[activity] ?? VERB.thinking}`}
-        {!stopping && detail && <span className="detail"> · {detail}</span>}
+        {!stopping && detail && <span className="text-quiet detail"> · {detail}</span>}
       </span>
       {sec >= 1 && (
-        <span className="time" aria-hidden="true">
+        <span className="text-quiet firm nums time" aria-hidden="true">
           {spanLabel(sec)}
         </span>
       )}

@@ -113,7 +113,7 @@ export interface Waiting {
   /** The program's queue has nothing from before. */
   idleAt: number;
   /** Left over from the program's last run. */
-  unheard: readonly string[];
+  undelivered: readonly string[];
 }
 
 /** The rows after the conversation: what was left over, what was sent and isn't saved yet, then what only the queue knows. */
@@ -130,21 +130,21 @@ export function pendingRows(items: readonly PageItem[], sent: readonly PendingSe
     const id = `waiting-${place}-${text.slice(0, 24)}`;
     return known ?? { kind: "user", id, text, pending: true, queued: true, waiting: true };
   };
-  const left = waiting.unheard.map(rowOf);
+  const left = waiting.undelivered.map(rowOf);
   const queue = queueOf(items, waiting.idleAt).filter((text) => norm(text));
   const queued = queue.map((text, place) => rowOf(text, left.length + place));
   // The program gets what was left over one by one: what it has was said before the rest.
   const firstLeft = own.findIndex((row) => left.includes(row));
   const had = [...own.slice(0, Math.max(0, firstLeft)), ...(left.length ? queued : [])];
   const inOrder = new Set([...had, ...left, ...own, ...queued]);
-  const rows = [...inOrder].map((row): UserRow => (left.includes(row) ? { ...row, unheard: true } : row));
+  const rows = [...inOrder].map((row): UserRow => (left.includes(row) ? { ...row, undelivered: true } : row));
   const last = rows.findLast((row) => row.queued);
   if (last) last.takeback = true;
   return rows;
 }
 
 /** What is said under a message that the conversation doesn't show yet. */
-export function pendingWords({ queued, unheard }: UserRow): string {
-  if (unheard) return "Queued: sends when the agent's program runs again";
+export function pendingWords({ queued, undelivered }: UserRow): string {
+  if (undelivered) return "Queued: sends when the agent's program runs again";
   return queued ? "Queued: sends when the agent finishes its current step" : "Sending…";
 }

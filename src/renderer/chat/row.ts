@@ -79,7 +79,7 @@ export interface UserRow {
   /** Known only from the program's own queue. */
   waiting?: true;
   /** Its program ended before taking it up: it is said again when that runs. */
-  unheard?: true;
+  undelivered?: true;
   /** The queue can be taken back here. */
   takeback?: true;
 }

@@ -47,7 +47,7 @@ describe("calls", () => {
 
   test("a call that its program's end cut off runs no more, and took no time that anybody knows", () => {
     const run = (items: Loose[], runsSince: number) => {
-      const [row] = toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince });
+      const [row] = toRows(items.map(item), [], { idleAt: 0, undelivered: [], runsSince });
       return row?.kind === "tool" ? row.run : undefined;
     };
     expect(run([call("Bash")], T - 1)?.lost).toBeUndefined();
@@ -80,7 +80,7 @@ describe("turns", () => {
     ["a stopped turn", [you("go"), note("Interrupted", "interrupted")], false],
   ])("%s that an earlier program left", (_, items, isCut) => {
     const tells = (runsSince: number) =>
-      toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince }).some(({ id }) => id.endsWith("-cut"));
+      toRows(items.map(item), [], { idleAt: 0, undelivered: [], runsSince }).some(({ id }) => id.endsWith("-cut"));
     expect([tells(T + 1), tells(T)]).toEqual([isCut, false]);
   });
 
@@ -189,7 +189,7 @@ describe("events", () => {
     );
     const comes = (key: string, detail: string) => note("", "monitor", { key, detail, ended: true, at: T + 5 });
     const fates = (items: Loose[], runsSince = 0) =>
-      toRows(items.map(item), [], { idleAt: 0, unheard: [], runsSince }).flatMap((row) =>
+      toRows(items.map(item), [], { idleAt: 0, undelivered: [], runsSince }).flatMap((row) =>
         row.kind === "tool" && row.run.name !== "Unschedule"
           ? ((["cancelled", "lost", "ended"] as const).find((fate) => row.run[fate]) ?? "waits")
           : [],
@@ -286,17 +286,17 @@ describe("what was sent and isn't saved yet", () => {
     );
     expect(queued(all)).toEqual(["mine", "! ls", "from another window"]);
     expect(all.map((row) => row.kind === "user" && row.takeback)).toEqual([undefined, undefined, true]);
-    const left = toRows([], [send("! ls", T, true)], { idleAt: 0, unheard: ["!ls"], runsSince: 0 });
+    const left = toRows([], [send("! ls", T, true)], { idleAt: 0, undelivered: ["!ls"], runsSince: 0 });
     expect(queued(left)).toEqual(["! ls"]);
     // The next program gets what was left over one by one.
     const sentAs = (...texts: string[]) => texts.map((text, n) => send(text, T + n, true));
     const sent = sentAs("b", "c", "new");
-    const some = toRows([item(queue("enqueue", "b"))], sent, { idleAt: 0, unheard: ["c", "d"], runsSince: 0 });
+    const some = toRows([item(queue("enqueue", "b"))], sent, { idleAt: 0, undelivered: ["c", "d"], runsSince: 0 });
     expect(queued(some)).toEqual(["b", "c", "d", "new"]);
     // The first of them is already its prompt, but not yet saved.
-    for (const unheard of [["b", "c"], ["c"]]) {
-      const waits = unheard.includes("b") ? [] : [item(queue("enqueue", "b"))];
-      const said = toRows(waits, sentAs("a", "b", "c", "new"), { idleAt: 0, unheard, runsSince: 0 });
+    for (const undelivered of [["b", "c"], ["c"]]) {
+      const waits = undelivered.includes("b") ? [] : [item(queue("enqueue", "b"))];
+      const said = toRows(waits, sentAs("a", "b", "c", "new"), { idleAt: 0, undelivered, runsSince: 0 });
       expect(queued(said)).toEqual(["a", "b", "c", "new"]);
     }
   });

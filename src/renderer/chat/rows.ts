@@ -291,7 +291,7 @@ export function mergeItems(items: readonly PageItem[], own: readonly PageItem[])
   return all;
 }
 
-const NOTHING: Waiting & { runsSince: number } = { idleAt: 0, unheard: [], runsSince: 0 };
+const NOTHING: Waiting & { runsSince: number } = { idleAt: 0, undelivered: [], runsSince: 0 };
 
 const UNFINISHED: ReadonlySet<ChatRow["kind"]> = new Set(["user", "thinking", "tool"]);
 

@@ -280,12 +280,12 @@ test("taking the queue back waits for what is still being typed", async () => {
 
 test("what a program left in its queue shows until it is said again, and can be taken back", async () => {
   const enqueued: ChatItem = { kind: "queue", id: "q", at: 2, op: "enqueue", text: "one" };
-  qm.chatGet.mockResolvedValueOnce(snapshot([...items, enqueued], { unheard: ["one", "two"], queueSince: 3 }));
+  qm.chatGet.mockResolvedValueOnce(snapshot([...items, enqueued], { undelivered: ["one", "two"], queueSince: 3 }));
   await talk.send("two", true);
   talk.onReset();
   await settle();
   const left = rows().filter((row) => row.kind === "user" && row.pending === true);
-  expect(left.map((row) => row.kind === "user" && [row.text, row.unheard])).toEqual([
+  expect(left.map((row) => row.kind === "user" && [row.text, row.undelivered])).toEqual([
     ["one", true],
     ["two", true],
   ]);

@@ -60,14 +60,14 @@ export interface TalkState {
   /** When the agent had nothing to do: no message waits from before. */
   idleAt: number;
   /** What waits for its program to run again. */
-  unheard: readonly string[];
+  undelivered: readonly string[];
   /** When its program was started. */
   runsSince: number;
 }
 
-const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "unheard"> = {
+const NOTHING: Pick<TalkState, "items" | "known" | "loading" | "more" | "bytes" | "undelivered"> = {
   items: [],
-  unheard: [],
+  undelivered: [],
   known: false,
   loading: false,
   more: false,
@@ -192,7 +192,7 @@ export function createTalk(agentId: string, qm: Requests) {
       more,
       bytes,
       idleAt: Math.max(idleAt, queueSince),
-      unheard: (snapshot.unheard ?? []).map(withoutSigns),
+      undelivered: (snapshot.undelivered ?? []).map(withoutSigns),
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
@@ -312,9 +312,9 @@ export function createTalk(agentId: string, qm: Requests) {
       });
       const at = Number.POSITIVE_INFINITY;
       const changes = taken.map((text): ChatItem => ({ kind: "queue", id: "", op: "popAll", text, at }));
-      set(({ sent, unheard, eagerAt }) => ({
+      set(({ sent, undelivered, eagerAt }) => ({
         sent: withoutTaken(sent, changes),
-        unheard: unheard.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
+        undelivered: undelivered.filter((text) => !taken.some((one) => withoutSigns(one) === text)),
         eagerAt: taken.length ? 0 : eagerAt,
       }));
     },

@@ -19,16 +19,16 @@ interface UsedRows {
 
 /** The rows of a conversation, with the window's own items among them. Each step is done again only when it must. */
 export function useRows(state: TalkState, own = NONE, inTurn: boolean, asleep: boolean): UsedRows {
-  const { items, gone, cut, sent, idleAt, unheard } = state;
+  const { items, gone, cut, sent, idleAt, undelivered } = state;
   const asked = useAskedCalls();
   const runsSince = asleep ? Number.POSITIVE_INFINITY : state.runsSince;
   const all = useMemo(
-    () => toRows(mergeItems(shownItems({ items, gone, cut }), own), sent, { idleAt, unheard, runsSince }, asked),
-    [items, gone, cut, sent, own, idleAt, unheard, runsSince, asked],
+    () => toRows(mergeItems(shownItems({ items, gone, cut }), own), sent, { idleAt, undelivered, runsSince }, asked),
+    [items, gone, cut, sent, own, idleAt, undelivered, runsSince, asked],
   );
   // What only the program's queue knows is sure to wait only while a turn is under way.
   const found = useMemo(
-    () => (inTurn ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.unheard)),
+    () => (inTurn ? all : all.filter((row) => row.kind !== "user" || !row.waiting || row.undelivered)),
     [all, inTurn],
   );
   const [keep] = useState(() => rowKeeper());

@@ -73,7 +73,7 @@ export function CodePanel(props: CodePanelProps) {
   const files = <FilesView {...{ agentId, agentName, workDone, working, onOpenChat }} openFile={request} />;
   if (repos?.length === 0)
     return (
-      <section className="stack code-panel">
+      <section className="stack tall code-panel">
         <p className="code-plain" role="note" aria-label="No git worktree">
           <b>{agentName} works directly in this folder</b> · not a git repository, so no changes to show. Run{" "}
           <code>git init</code> to track them.
@@ -81,7 +81,7 @@ export function CodePanel(props: CodePanelProps) {
         {files}
       </section>
     );
-  if (waiting) return <section className="stack code-panel" aria-busy="true" />;
+  if (waiting) return <section className="stack tall code-panel" aria-busy="true" />;
 
   const repo = repos && pickRepo(repos, remembered);
   const choose = (next: CodeTab) => {
@@ -90,13 +90,14 @@ export function CodePanel(props: CodePanelProps) {
     setRequest(undefined);
   };
   return (
-    <section className="stack code-panel">
+    <section className="stack tall code-panel">
       <div className="code-tabs" role="tablist" aria-label="Code" onKeyDown={(event) => moveFocus(event, "[role=tab]")}>
         {TABS.map(([id, label]) => (
           <button
             key={id}
             type="button"
             role="tab"
+            className="text-s text-quiet medium brightens"
             aria-selected={tab === id}
             tabIndex={tab === id ? 0 : -1}
             onClick={() => choose(id)}

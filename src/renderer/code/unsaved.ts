@@ -5,8 +5,16 @@ import { qm } from "../ui/qm";
 /** So little of what was typed may be lost with the window. */
 const KEEP_MS = 1000;
 
-const keeping = new Map<string, ReturnType<typeof setTimeout>>();
+/** What is to be kept yet, with the clock that it waits for. */
+const keeping = new Map<string, { keep: () => void; timer: ReturnType<typeof setTimeout> }>();
 const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
+
+addEventListener("pagehide", () => {
+  for (const { keep, timer } of keeping.values()) {
+    clearTimeout(timer);
+    keep();
+  }
+});
 
 /** Keeps it as it is by then: the first of it at once, since whoever removes the agent is told. */
 export function keepSoon(agentId: string, path: string, edit: () => UnsavedEdit | undefined, isFirst = false): void {
@@ -18,13 +26,13 @@ export function keepSoon(agentId: string, path: string, edit: () => UnsavedEdit 
     if (now) qm.code.keepUnsaved(agentId, path, now);
   };
   if (isFirst) keep();
-  keeping.set(key, setTimeout(keep, KEEP_MS));
+  keeping.set(key, { keep, timer: setTimeout(keep, KEEP_MS) });
 }
 
 /** It was saved or given up. Kept on, it would come back in a window that is opened later, as an edit of then. */
 export function dropKept(agentId: string, path: string): void {
   const key = keyOf(agentId, path);
-  clearTimeout(keeping.get(key));
+  clearTimeout(keeping.get(key)?.timer);
   keeping.delete(key);
   qm.code.keepUnsaved(agentId, path, null);
 }

@@ -150,7 +150,7 @@ export function FileView({ agentId, path, onClose, onAttached }: FileViewProps) 
   };
 
   return (
-    <section className="file-view" aria-label={name}>
+    <section className="stack tall file-view" aria-label={name}>
       <header>
         <strong className="cut" title={info?.path ?? path}>
           {name}

@@ -96,7 +96,7 @@ function Glance({ agent, lines }: { agent: ListedAgent; lines: string[] | undefi
         {cost !== undefined && <span className="firm nums text-s text-quiet cost">{dollars(cost)}</span>}
       </span>
       {ask ? (
-        <span className="need" title={`${ask}: open to answer`}>
+        <span className="cut-lines need" title={`${ask}: open to answer`}>
           {need ? <Asked need={need} /> : `${ask}: open to answer`}
         </span>
       ) : (

@@ -1,5 +1,5 @@
 // What each project's grid looks like, as the page's storage keeps it. Whatever can't be read is as if it weren't there.
-import { parseJson } from "../../shared/clean";
+import { isRecord, parseJson } from "../../shared/clean";
 import { isShell } from "../text/terminal/shells";
 import { even, keepOnly, leaf, type TileNode, type Tree, tilesOf } from "./tiling";
 
@@ -18,9 +18,6 @@ export interface GridSlot {
   layout: GridLayout | null;
   views?: Views;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function isNode(value: unknown): value is TileNode {
   if (!isRecord(value)) return false;

@@ -19,7 +19,7 @@ import { programColor } from "../ui/Swatch";
 import { toast } from "../ui/toasts";
 import { LeftoverNotice } from "./LeftoverNotice";
 import { PlaybookNote } from "./PlaybookNote";
-import { applyRole, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf } from "./rules";
+import { applyRole, chosen, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf } from "./rules";
 import { SaveRole } from "./SaveRole";
 import { useLeftover } from "./useLeftover";
 import "./hire.css";
@@ -65,23 +65,24 @@ let unfinished: { folder: string; fields: Fields } | undefined;
 /** Everything that an agent can be hired with. */
 export function HireForm(props: HireFormProps) {
   const { folder, providers, unready, onSetUp, roles, defaults, roleModels, own, onHire, onCancel, onSaveRole } = props;
-  const [fields, setFields] = useState<Fields>(() => ({
-    role: "",
-    provider: props.defaultProvider,
-    name: "",
-    model: defaults.model,
-    effort: "",
-    mode: defaults.permissionMode,
-    ownMode: defaults.permissionMode,
-    budget: "",
-    instructions: "",
-    chrome: false,
-    remote: false,
-    inPlace: defaults.inPlace,
-    base: "",
-    ...(unfinished?.folder === folder && unfinished.fields),
-  }));
+  const [fields, setFields] = useState<Fields>(() => {
+    const own = { model: defaults.model, effort: "", mode: defaults.permissionMode, chrome: false, remote: false };
+    return {
+      ...own,
+      own,
+      role: "",
+      provider: props.defaultProvider,
+      name: "",
+      budget: "",
+      instructions: "",
+      brought: "",
+      inPlace: defaults.inPlace,
+      base: "",
+      ...(unfinished?.folder === folder && unfinished.fields),
+    };
+  });
   const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
+  const choose = (choice: Parameters<typeof chosen>[1]) => setFields((before) => chosen(before, choice));
   const form = useRef<HTMLFormElement>(null);
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState("");
@@ -112,9 +113,9 @@ export function HireForm(props: HireFormProps) {
   const account = chosenAccount(fields.account, accounts, defaults.accounts[program?.id ?? ""]);
   const options = optionsOf({ ...fields, model }, program, accounts.length ? account : undefined, role);
   useEffect(() => {
-    const own = fields.instructions.trim() && fields.instructions !== role?.options.instructions;
-    unfinished = own ? { folder, fields } : undefined;
-  }, [folder, fields, role]);
+    const { instructions, brought } = fields;
+    unfinished = instructions.trim() && instructions !== brought ? { folder, fields } : undefined;
+  }, [folder, fields]);
   const base = fields.base || facts.current;
   const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
 
@@ -166,7 +167,10 @@ export function HireForm(props: HireFormProps) {
                 label: <span style={{ color: programColor(id) }}>{label}</span>,
                 hint: version ? `ready · ${version}` : "ready",
               }))}
-              onChange={(provider) => set({ provider, model: "", mode: "" })}
+              onChange={(provider) => {
+                set({ provider });
+                choose({ model: "", mode: "" });
+              }}
             >
               {unready.map(({ id, label, detection: { state } }) => (
                 <div key={id} className="option-card off">
@@ -200,10 +204,14 @@ export function HireForm(props: HireFormProps) {
               className="field"
               value={fields.role}
               onChange={({ target }) =>
-                setFields((before) => {
-                  const chosen = roles.find(({ id }) => id === target.value);
-                  return applyRole(before, chosen, providers, roleModels);
-                })
+                setFields((before) =>
+                  applyRole(
+                    before,
+                    roles.find(({ id }) => id === target.value),
+                    providers,
+                    roleModels,
+                  ),
+                )
               }
             >
               <option value="">Blank agent</option>
@@ -227,7 +235,7 @@ export function HireForm(props: HireFormProps) {
         <div className="hire-how">
           <div className="hire-model">
             <Labelled label="Model">
-              <select className="field" value={model} onChange={({ target }) => set({ model: target.value })}>
+              <select className="field" value={model} onChange={({ target }) => choose({ model: target.value })}>
                 {models.map(({ value, label }) => (
                   <option key={value} value={value}>
                     {label}
@@ -240,7 +248,7 @@ export function HireForm(props: HireFormProps) {
                 <select
                   className="field"
                   value={levels.includes(fields.effort) ? fields.effort : ""}
-                  onChange={({ target }) => set({ effort: target.value })}
+                  onChange={({ target }) => choose({ effort: target.value })}
                 >
                   {EFFORTS.filter(({ value }) => !value || levels.includes(value)).map(({ value, label }) => (
                     <option key={value} value={value}>
@@ -269,7 +277,7 @@ export function HireForm(props: HireFormProps) {
             name="mode"
             value={mode.value}
             cards={modes.map((one) => ({ ...one, risky: isRisky(one.value) }))}
-            onChange={(value) => set({ mode: value, ownMode: value })}
+            onChange={(mode) => choose({ mode })}
           />
           <Labelled label="Extra instructions">
             <TextField
@@ -281,7 +289,7 @@ export function HireForm(props: HireFormProps) {
           </Labelled>
           <div className="wraps hire-checks">
             {can?.chrome !== false && (
-              <Check label="Let it use Chrome" checked={fields.chrome} onChange={(chrome) => set({ chrome })} />
+              <Check label="Let it use Chrome" checked={fields.chrome} onChange={(chrome) => choose({ chrome })} />
             )}
             <Check
               label="Work in my folder directly (no branch)"
@@ -296,7 +304,7 @@ export function HireForm(props: HireFormProps) {
                 label="Remote control"
                 note={["Continue this agent from your phone.", program?.remoteNote].filter(Boolean).join(" ")}
                 checked={fields.remote}
-                onChange={(remote) => set({ remote })}
+                onChange={(remote) => choose({ remote })}
               />
             )}
           </div>

@@ -34,7 +34,7 @@ function HireDialog({ onClose }: { onClose(): void }) {
   const roles = useRoles();
   useEffect(() => void reloadRoles(), []);
   return (
-    <Modal label="Hire an agent dialog" className="hire" onClose={onClose}>
+    <Modal label="Hire an agent dialog" className="stack hire" onClose={onClose}>
       <DialogHead title="Hire an agent" onClose={onClose} />
       <HireForm
         folder={folder ?? ""}

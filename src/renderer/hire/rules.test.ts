@@ -3,7 +3,7 @@ import type { Leftover } from "../../shared/agents";
 import type { Role } from "../../shared/projects";
 import type { ProviderSummary } from "../../shared/providers";
 import { BUILT_IN_ROLES } from "../../shared/roles";
-import { applyRole, chosenAccount, type Fields, optionsOf, parsePick, whyNotReused, workIn } from "./rules";
+import { applyRole, chosen, chosenAccount, type Fields, optionsOf, parsePick, whyNotReused, workIn } from "./rules";
 
 const program = (id: string, models: string[], modes: string[], can = {}) =>
   ({
@@ -15,18 +15,16 @@ const program = (id: string, models: string[], modes: string[], can = {}) =>
 const claude = program("claude", ["opus", "sonnet"], ["acceptEdits", "plan"]);
 const agy = program("agy", ["gemini"], ["plan", "accept-edits"], { budget: false, chrome: false, remote: true });
 
+const own = { model: "", effort: "", mode: "", chrome: false, remote: false };
 const fields: Fields = {
+  ...own,
+  own,
   role: "",
   provider: "claude",
   name: "",
-  model: "",
-  effort: "",
-  mode: "",
-  ownMode: "",
   budget: "",
   instructions: "",
-  chrome: false,
-  remote: false,
+  brought: "",
   inPlace: false,
   base: "",
 };
@@ -38,11 +36,23 @@ test("a role brings its job and leaves what is the person's", () => {
   expect(applyRole({ ...fields, name: "ann" }, role("Explorer"), [claude], {}).name).toBe("ann");
   const blank = applyRole(explorer, undefined, [claude], {});
   expect(blank).toEqual({ ...explorer, role: "" });
-  // One that names no mode leaves the person's, also after one that named another.
-  const asks = { ...fields, mode: "manual", ownMode: "manual" };
-  const tester = applyRole(asks, role("Test writer"), [claude], {});
-  const fixer = applyRole(tester, role("Bug fixer"), [claude], {});
-  expect([tester.mode, fixer.mode]).toEqual(["acceptEdits", "manual"]);
+});
+
+test("what a role says nothing of stays as the person chose it, also after one that said otherwise", () => {
+  const choices = { model: "sonnet", effort: "high", mode: "manual", chrome: true };
+  const mine = { ...chosen(fields, choices), instructions: "Mind the tax." };
+  const saved: Role = {
+    ...role("Explorer"),
+    options: { model: "opus", effort: "low", instructions: "Look.", chrome: false },
+  };
+  const explorer = applyRole(mine, saved, [claude], {});
+  expect(explorer).toMatchObject({ ...saved.options, mode: "manual", instructions: "Look.\n\nMind the tax." });
+  const tester = applyRole(explorer, role("Test writer"), [claude], {});
+  expect(tester.mode).toBe("acceptEdits");
+  // Dropped for a moment, a role still takes its words along.
+  const fixer = applyRole(applyRole(tester, undefined, [claude], {}), role("Bug fixer"), [claude], {});
+  expect(fixer).toMatchObject(choices);
+  expect(fixer.instructions).toBe(`${role("Bug fixer").options.instructions}\n\nMind the tax.`);
 });
 
 test("the settings' model for a role wins unless the role names its own, on a program that is ready", () => {

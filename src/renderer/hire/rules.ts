@@ -3,23 +3,30 @@ import type { HireOptions, Leftover } from "../../shared/agents";
 import { effortsFor, USUAL_MODELS } from "../../shared/models";
 import type { Account, Role } from "../../shared/projects";
 import { DEFAULT_PROVIDER, isProviderId, type ModelEntry, type ProviderSummary } from "../../shared/providers";
+import { instructionsFor } from "../../shared/roles";
 import { counted } from "../../shared/words";
 
-export interface Fields {
-  /** The chosen role's id; empty for none. */
-  role: string;
-  provider: string;
-  name: string;
+/** What a role may choose for the person. */
+interface Choices {
   /** Here and below the empty text is the program's default. */
   model: string;
   effort: string;
   mode: string;
-  /** The person's own choice of it, which holds again once a role that names another is gone. */
-  ownMode: string;
-  budget: string;
-  instructions: string;
   chrome: boolean;
   remote: boolean;
+}
+
+export interface Fields extends Choices {
+  /** The chosen role's id; empty for none. */
+  role: string;
+  provider: string;
+  name: string;
+  /** The person's own choices, which hold again once a role that made others is gone. */
+  own: Choices;
+  budget: string;
+  instructions: string;
+  /** Those of the role that was chosen last: what stands behind them is the person's own. */
+  brought: string;
   inPlace: boolean;
   /** None until the person picks one. */
   account?: string;
@@ -49,9 +56,16 @@ export function parsePick(value: string): { provider: string; model: string } {
   return { provider: isProviderId(provider) ? provider : DEFAULT_PROVIDER, model: value.slice(bar + 1) };
 }
 
+/** The fields once the person chose one of those things. */
+export const chosen = (fields: Fields, choice: Partial<Choices>): Fields => ({
+  ...fields,
+  ...choice,
+  own: { ...fields.own, ...choice },
+});
+
 /**
- * The fields once a role is chosen. How it works in the folder, its budget and its login stay the person's; so does the mode,
- * unless the role names one.
+ * The fields once a role is chosen. How it works in the folder, its budget and its login stay the person's; so does all else
+ * that the role says nothing of, and what they wrote.
  */
 export function applyRole(
   fields: Fields,
@@ -64,8 +78,9 @@ export function applyRole(
   const pick = choice ? parsePick(choice) : undefined;
   const program = programs.find(({ id }) => id === pick?.provider) ?? programs.find(({ id }) => id === fields.provider);
   const { options } = role;
-  const wanted = options.model || pick?.model || "";
-  const effort = options.effort ?? "";
+  const { own } = fields;
+  const wanted = options.model || pick?.model || own.model;
+  const effort = options.effort ?? own.effort;
   return {
     ...fields,
     role: role.id,
@@ -73,10 +88,11 @@ export function applyRole(
     name: fields.name.trim() ? fields.name : (role.nameHint ?? ""),
     model: listed(program, wanted),
     effort: effortsFor(modelsOf(program), wanted).includes(effort) ? effort : "",
-    mode: options.permissionMode ?? fields.ownMode,
-    instructions: options.instructions ?? "",
-    chrome: options.chrome === true,
-    remote: options.remote === true,
+    mode: options.permissionMode ?? own.mode,
+    instructions: instructionsFor(role, fields.instructions, fields.brought),
+    brought: options.instructions ?? "",
+    chrome: options.chrome ?? own.chrome,
+    remote: options.remote ?? own.remote,
   };
 }
 

@@ -3,6 +3,7 @@ import { useCallback, useContext } from "react";
 import { create } from "zustand";
 import type { ItemKind, ItemWords, ListedItem } from "../../shared/library/items";
 import { AskContext } from "../ui/AskContext";
+import { keepWriting, recallWriting } from "../ui/memory";
 
 /** An item being written; one that exists has an id. */
 export interface ItemDraft extends ItemWords {
@@ -50,10 +51,13 @@ const AT_FIRST: Showing = {
   help: false,
 };
 
-export const useShowing = create<Showing>(() => AT_FIRST);
+const DRAFT = "qm.library.draft";
+
+export const useShowing = create<Showing>(() => ({ ...AT_FIRST, draft: recallWriting<ItemDraft>(DRAFT) }));
 
 export function show(change: Partial<Showing>): void {
   useShowing.setState(change);
+  if ("draft" in change) keepWriting(DRAFT, change.draft && wasTyped(change.draft) ? change.draft : undefined);
 }
 
 const wasTyped = ({ name, description, body, opened }: ItemDraft): boolean =>

@@ -37,7 +37,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
       setError(errText(failure));
       return;
     }
-    setText("");
+    setText((now) => (now === text ? "" : now));
     setError("");
   };
 

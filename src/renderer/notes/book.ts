@@ -79,11 +79,14 @@ export function type(text: string): void {
   saver.later(typed);
 }
 
+/** Another program may end its lines in its own way. */
+const textOf = async ({ folder, id }: Pick<Typed, "folder" | "id">) =>
+  (await qm.notes.read(folder, id)).replace(/\r\n?/g, "\n");
+
 async function showNote(folder: string, id: string): Promise<void> {
   keep(lastIn(folder), id);
   if (isOpen({ folder, id })) return;
-  // Another program may end its lines in its own way.
-  const text = (await qm.notes.read(folder, id)).replace(/\r\n?/g, "\n");
+  const text = await textOf({ folder, id });
   if (now().folder === folder) set({ open: { folder, id, text } });
 }
 
@@ -116,12 +119,24 @@ export async function chooseProject(folder: string): Promise<void> {
   await turnTo(folder);
 }
 
+/** Another program may have written the open note. */
+async function readAgain(): Promise<void> {
+  await saver.now();
+  const { open } = now();
+  if (!open) return;
+  const text = await textOf(open).catch(() => open.text);
+  if (text === open.text) return;
+  if (now().open === open) return set({ open: { ...open, text } });
+  // What is typed meanwhile takes the place of the old text alone.
+  if (isOpen(open)) await qm.notes.write(open.folder, await qm.notes.create(open.folder), text);
+}
+
 /** The window came to the person: there may be other projects by now. */
 async function lookAround(): Promise<void> {
   const { folder: inFront, projects } = await qm.notes.context();
   set({ projects });
   const { folder } = now();
-  if (folder) return refresh(folder);
+  if (folder) return void (await Promise.all([refresh(folder), readAgain()]));
   const kept = recall(FOLDER);
   const known = inFront && projects.some(({ path }) => path === kept) ? kept : undefined;
   const first = known ?? inFront ?? projects[0]?.path;

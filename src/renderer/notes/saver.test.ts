@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers());
 
 const typed = (id: string, text: string): Typed => ({ folder: "/p", id, text });
 
-test("a text is kept once nobody types, in the note that it was typed in", async () => {
+test("a text is kept soon, also while somebody types on, in the note that it was typed in", async () => {
   const kept: string[] = [];
   const saver = createSaver(
     async ({ id, text }) => void kept.push(`${id} ${text}`),
@@ -15,15 +15,17 @@ test("a text is kept once nobody types, in the note that it was typed in", async
   saver.later(typed("a", "one"));
   await vi.advanceTimersByTimeAsync(399);
   saver.later(typed("a", "one two"));
-  await vi.advanceTimersByTimeAsync(399);
   expect(kept).toEqual([]);
+  await vi.advanceTimersByTimeAsync(399);
+  expect(kept).toEqual(["a one two"]);
+  saver.later(typed("a", "one two three"));
   // The note is left for another.
-  saver.later(typed("b", "three"));
+  saver.later(typed("b", "four"));
   const all = saver.now();
-  expect(kept).toEqual(["a one two", "b three"]);
+  expect(kept.slice(1)).toEqual(["a one two three", "b four"]);
   await all;
   await vi.advanceTimersByTimeAsync(9_999);
-  expect(kept).toHaveLength(2);
+  expect(kept).toHaveLength(3);
 });
 
 test("what could not be kept is tried again, unless the person went on writing", async () => {

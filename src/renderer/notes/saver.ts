@@ -18,9 +18,9 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
   let timer: ReturnType<typeof setTimeout> | undefined;
   const keyOf = ({ folder, id }: Typed) => `${id} ${folder}`;
 
+  /** Whoever types on and on has it kept all the same: the app may end at any moment. */
   const wait = (ms: number) => {
-    clearTimeout(timer);
-    timer = setTimeout(() => now().catch(onFailed), ms);
+    timer ??= setTimeout(() => now().catch(onFailed), ms);
   };
 
   async function send(typed: Typed): Promise<void> {
@@ -41,6 +41,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
   /** Settles once all that was typed until now is kept; fails when it can't be. */
   async function now(): Promise<void> {
     clearTimeout(timer);
+    timer = undefined;
     const all = [...waiting];
     waiting.clear();
     // All are sent before this waits for anything: the page may be closing.

@@ -48,7 +48,7 @@ function Outcome({ run, onImage }: { run: ToolRun; onImage: ShowPicture }) {
       {whole ? (
         card
       ) : (
-        <button type="button" className="note office-more" onClick={() => setWhole(true)}>
+        <button type="button" className="note brightens office-more" onClick={() => setWhole(true)}>
           Call details
         </button>
       )}
@@ -65,7 +65,7 @@ function TaskButton({ id }: { id: string }) {
   return (
     <button
       type="button"
-      className="office-todo"
+      className="firm note brightens office-todo"
       title={`Open todo#${id} on the Todos board`}
       onClick={() => openTodo(id)}
     >

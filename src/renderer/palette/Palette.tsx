@@ -79,7 +79,7 @@ export function Palette({ agentId, agentName, remote, base, onClose, onRun }: Pa
   };
 
   return (
-    <Modal label={`Commands for ${agentName}`} className="palette" onClose={onClose}>
+    <Modal label={`Commands for ${agentName}`} className="stack palette" onClose={onClose}>
       <input
         ref={withKeyboard}
         role="combobox"

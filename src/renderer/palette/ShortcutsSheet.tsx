@@ -21,7 +21,7 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
   const rows = findShortcuts(query, place).filter(({ id }) => id !== "notes" || notesKey);
   const groups = PLACES.map((name) => [name, rows.filter((row) => row.place === name)] as const);
   return (
-    <Modal label="Keyboard shortcuts" className="shortcuts" onClose={onClose}>
+    <Modal label="Keyboard shortcuts" className="stack shortcuts" onClose={onClose}>
       <DialogHead title="Keyboard shortcuts" onClose={onClose} />
       <div className="ruled across filters">
         <Field

@@ -21,7 +21,7 @@ function agentTile({ id, name, group }: ListedAgent, here: string): SwitchTile {
           <span className={`mark ${ask ? "need" : ""}`} data-activity={activity} />
         </span>
         <strong className="cut">{name}</strong>
-        {ask ? <span className="pill ask">{ask}</span> : <small>{word}</small>}
+        {ask ? <span className="pill ask">{ask}</span> : <small className="cut to-fit">{word}</small>}
       </>
     ),
   };
@@ -47,7 +47,7 @@ function projectTile(item: WorkspaceItem, here: string): SwitchTile {
           )}
         </span>
         <strong className="cut">{item.name}</strong>
-        <small>
+        <small className="cut to-fit">
           {count} · {gitTag(item)}
         </small>
       </>

@@ -94,7 +94,6 @@ export function followPages(): () => void {
   const stops = [
     qm.onPreviewState(setState),
     qm.onBrowserActivity(onActivity),
-    qm.onPreviewOpen(({ agentId, url }) => void loadPage(agentId, url)),
     qm.onOpenPage((agentId, path) => void onOpenPage(agentId, path).catch(() => {})),
     qm.onServers((servers) => {
       told = true;

@@ -274,7 +274,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
             ))}
           </p>
         )}
-        <p className="across card-place cut" title={cwd} data-reveal={cwd} data-reveal-agent={id}>
+        <p className="across gap-s text-quiet card-place cut" title={cwd} data-reveal={cwd} data-reveal-agent={id}>
           <OutlineIcon name={branch ? "workflow" : "folder"} size={12} />
           <span className="cut">{branch ?? cwd}</span>
         </p>

@@ -144,7 +144,7 @@ export function WorkspaceMenu(props: WorkspaceMenuProps) {
         onClick={menu.click}
         onKeyDown={onKeyDown}
       >
-        <strong className="cut">{name}</strong>
+        <strong className="text-plain cut">{name}</strong>
         {here && <span className="tag">{here.exists ? gitTag(here) : "missing"}</span>}
         <OutlineIcon name="chevron" size={12} />
         {dot && <span className="sr">{NEWS[dot]}</span>}

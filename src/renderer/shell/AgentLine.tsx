@@ -126,7 +126,7 @@ export function AgentLine({ agent }: { agent: ListedAgent }) {
           </span>
         )}
       </span>
-      {cost !== undefined && <span className="cost">{dollars(cost)}</span>}
+      {cost !== undefined && <span className="text-quiet text-s num cost">{dollars(cost)}</span>}
       <AgentsMenu current={agent.id} hover={hover} />
     </section>
   );

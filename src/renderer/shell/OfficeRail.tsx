@@ -109,7 +109,7 @@ export function OfficeRail(props: OfficeRailProps) {
     >
       <button
         type="button"
-        className="across rail-row"
+        className="list-row brightens rail-row"
         aria-label="Show the office"
         title={`Show the office (${props.officeKeys})`}
         onClick={props.onShow}
@@ -117,7 +117,7 @@ export function OfficeRail(props: OfficeRailProps) {
         <span className="centred tile">
           <OutlineIcon name="office" />
         </span>
-        <span className="stack grow words">Office</span>
+        <span className="words">Office</span>
       </button>
       <div className="caption rail-caption">{open ? "Agents" : agents.length}</div>
       <div className="stack rail-agents fade-below">
@@ -132,7 +132,7 @@ export function OfficeRail(props: OfficeRailProps) {
             <div key={id} className="rail-cell">
               <button
                 type="button"
-                className="across rail-row"
+                className="list-row brightens rail-row"
                 aria-label={name}
                 aria-pressed={id === selected}
                 data-opens-card={id === selected || undefined}
@@ -143,12 +143,12 @@ export function OfficeRail(props: OfficeRailProps) {
                   <Face id={id} role={role} state={state} />
                   {mark && <span className={`mark ${mark}`} />}
                 </span>
-                <span className="stack grow text-plain medium words">
+                <span className="text-plain medium words">
                   <span className="cut">{name}</span>
                   <small className={ask ? "ask text-ask" : finished ? "done text-ok" : ""}>{word}</small>
                 </span>
                 {STATES[state].bubble && mark !== "done" && (
-                  <span className={`bubble ${state}`} aria-hidden="true">
+                  <span className={`count bubble ${state}`} aria-hidden="true">
                     {STATES[state].bubble}
                   </span>
                 )}
@@ -178,7 +178,7 @@ export function OfficeRail(props: OfficeRailProps) {
       {onTerminal && (
         <button
           type="button"
-          className="across rail-row"
+          className="list-row brightens rail-row"
           aria-label="Terminal"
           aria-pressed={terminalOpen}
           title={terminalOpen ? "Hide the terminal; its shells keep running" : "Open the terminal beside the chat"}
@@ -187,12 +187,12 @@ export function OfficeRail(props: OfficeRailProps) {
           <span className="centred tile">
             <OutlineIcon name="terminal" />
           </span>
-          <span className="stack grow words">Terminal</span>
+          <span className="words">Terminal</span>
         </button>
       )}
       <button
         type="button"
-        className="across rail-row"
+        className="list-row brightens rail-row"
         aria-label={slim ? "Open the list" : "Fold the list"}
         aria-expanded={!slim}
         title={slim ? "Open the list" : "Fold the list"}
@@ -204,7 +204,7 @@ export function OfficeRail(props: OfficeRailProps) {
         <span className={`centred tile ${slim ? "unfold" : "fold"}`}>
           <OutlineIcon name="chevron" />
         </span>
-        <span className="stack grow words">Fold</span>
+        <span className="words">Fold</span>
       </button>
       {!slim && (
         <Grip

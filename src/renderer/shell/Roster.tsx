@@ -67,7 +67,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
       onClick={() => select(agent.id)}
     >
       <span className="dot" />
-      <span className="across name">
+      <span className="across gap-s shrinks text-plain medium name">
         <span className="cut">{agent.name}</span>
         {program && <Swatch program={program.id} label={program.label} />}
         {login && (
@@ -94,7 +94,7 @@ const Row = memo(({ agent, selected }: { agent: ListedAgent; selected: boolean }
         {role}
       </span>
       {!ask && <span className="act">{word}</span>}
-      <span className="cost">{cost === undefined ? "" : dollars(cost)}</span>
+      <span className="num cost">{cost === undefined ? "" : dollars(cost)}</span>
     </button>
   );
 });

@@ -104,10 +104,6 @@ function pushes(): (() => void)[] {
     qm.onAgentMessage(holdMail),
     qm.onRemote((id, state) => hold("remotes", id, state)),
     qm.onSelectAgent((id) => void onSelectAgent(id)),
-    // Keys that the window owns, pressed inside an embedded page.
-    qm.onAppKey((press) => {
-      window.dispatchEvent(new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true }));
-    }),
   ];
 }
 

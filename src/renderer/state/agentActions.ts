@@ -10,8 +10,9 @@ import type {
   Unmerged,
 } from "../../shared/agents";
 import type { SubagentInfo } from "../../shared/chat";
+import { DEFAULT_PREFS } from "../../shared/preferences";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
-import { BUILT_IN_ROLES, STARTER_CREW } from "../../shared/roles";
+import { BUILT_IN_ROLES, STARTER_CREW, usualModel } from "../../shared/roles";
 import { isOffices, subagentState } from "../../shared/subagents";
 import type { MessageLink } from "../../shared/todos/board";
 import { listed } from "../../shared/words";
@@ -26,6 +27,7 @@ import { isBusy } from "./fold";
 import { needsOf } from "./held";
 import { chooseHome, showPanel, showPicked, showView, useLayout } from "./layout";
 import { close, open, openNow } from "./open";
+import { usePrefs } from "./preferences";
 import { folderNow, reloadProjects } from "./projects";
 import { useProviders } from "./providers";
 import { subagentsNow, subagentsOf } from "./subagentRecords";
@@ -181,8 +183,9 @@ export async function hireCrew(): Promise<void> {
   if (!folder || crewComesTo.has(folder)) return;
   crewComesTo.add(folder);
   for (const id of STARTER_CREW) {
-    const role = BUILT_IN_ROLES.find((one) => one.id === id)!;
-    await run(async () => welcome(await qm.addAgent(folder, { ...role.options, role: role.title }, role.nameHint)));
+    const { options, title, nameHint } = BUILT_IN_ROLES.find((one) => one.id === id)!;
+    const model = usualModel(usePrefs.getState() ?? DEFAULT_PREFS, title);
+    await run(async () => welcome(await qm.addAgent(folder, { ...options, ...(model && { model }) }, nameHint)));
   }
   crewComesTo.delete(folder);
 }

@@ -258,14 +258,19 @@ test("what nobody has merged is named before its agent goes, with the way back t
   expect(asked.map(([channel]) => channel)).not.toContain("remove-agent");
 });
 
-test("the starter crew goes on after a refused hire", async () => {
+test("the starter crew comes with the models of the settings, and goes on after a refused hire", async () => {
   show("/a");
+  const defaults = { ...DEFAULT_PREFS.defaults, model: "sonnet" };
+  setPrefs({ ...DEFAULT_PREFS, defaults, roleModels: { Explorer: "haiku" } });
   answers["workspaces:get"] = () => ({ active: "/a", items: [] });
-  answers["add-agent"] = (_folder, options: { role: string }) => {
+  const models: string[] = [];
+  answers["add-agent"] = (_folder, options: { role: string; model: string }) => {
+    models.push(options.model);
     if (options.role === "Test writer") throw new Error("No room.");
     return agent(options.role);
   };
   await hireCrew();
+  expect(models).toEqual(["haiku", "sonnet", "sonnet"]);
   expect(useTeam.getState().all.map((one) => one.id)).toEqual(["Explorer", "Reviewer"]);
   expect(useToasts.getState().toasts.map((one) => one.text)).toEqual(["No room."]);
 });

@@ -78,7 +78,7 @@ function Conversation({ agentId, agentName, id, info }: OneProps) {
   return (
     <>
       <header className="ruled sub-head">
-        <h3>{description || "Subagent"}</h3>
+        <h3 className="cut-lines">{description || "Subagent"}</h3>
         <div className="across line">
           <span className={`pill as-words ${asks ? "ask" : TONE[state]}`}>{asks ? "NEEDS YOU" : LABEL[state]}</span>
           <small className="grow cut">{about}</small>

@@ -1,5 +1,6 @@
 // A subagent's conversation as it stands beside its agent's chat.
 import type { ChatItem, SubagentInfo, ToolItem } from "../../shared/chat";
+import { wordOf } from "../../shared/clean";
 import type { SubagentState } from "../../shared/subagents";
 
 const FORK = "<fork-boilerplate>";
@@ -15,15 +16,13 @@ const DOING: [tools: string[], words: string][] = [
   [["Agent", "Task"], "delegating"],
 ];
 
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
-
 /** One that was forked begins with its agent's own call and standing instructions: shown is its task instead. */
 export function trimFork(items: readonly ChatItem[]): readonly ChatItem[] {
   const first = items[0];
   const isFork = (item: ChatItem) => item.kind === "user" && item.text.startsWith(FORK);
   if (first?.kind !== "tool" || !["Agent", "Task"].includes(first.name) || !items.some(isFork)) return items;
   const { id, at, input, toolUseId } = first;
-  const text = textOf(input.prompt) || textOf(input.description);
+  const text = wordOf(input.prompt) ?? wordOf(input.description) ?? "";
   const isCopied = (item: ChatItem) => item === first || (item.kind === "tool-result" && item.toolUseId === toolUseId);
   return [{ kind: "user", id, at, text }, ...items.filter((item) => !isCopied(item) && !isFork(item))];
 }

@@ -5,7 +5,7 @@ import { TerminalView } from "../text/terminal/lateTerminal";
 
 function AgentTerminals({ agents, shown }: { agents: ListedAgent[]; shown?: string }) {
   return (
-    <div className="terminals" hidden={!shown}>
+    <div className="stack tall" hidden={!shown}>
       {agents.map(({ id }) => (
         <TerminalView key={id} ptyId={id} visible={id === shown} picked ask={{ agentId: id, onAttached: showChat }} />
       ))}

@@ -64,7 +64,7 @@ export function TidyDialog({ folder, onClose }: { folder: string; onClose(): voi
   return (
     <Modal label="Tidy the board" className="tidy" onClose={onClose}>
       <DialogHead title="Tidy the board" onClose={onClose}>
-        {state.at === "preview" && <span className="faint num">{grouped(state.plan.read)} todos read</span>}
+        {state.at === "preview" && <span className="faint text-s num">{grouped(state.plan.read)} todos read</span>}
       </DialogHead>
       <div className="spaced tidy-body">
         <Body state={state} />
@@ -188,7 +188,7 @@ function Group({ tone, glyph, title, hint, items }: GroupProps) {
       <span className="num">{grouped(items.length)}</span>
       {items.length > 0 && (
         <details>
-          <summary>Show examples</summary>
+          <summary className="text-s text-quiet brightens">Show examples</summary>
           <ul>
             {items.slice(0, EXAMPLES).map(({ key, text }) => (
               <li key={key}>

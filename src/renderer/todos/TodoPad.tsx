@@ -79,7 +79,9 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
         </Button>
         <span role="status">{status}</span>
         {status && <LinkButton onClick={onShowBoard}>Show the board</LinkButton>}
-        <span className="hint">Enter adds a row · Backspace on an empty row removes it · paste many lines at once</span>
+        <span className="fill note cut hint">
+          Enter adds a row · Backspace on an empty row removes it · paste many lines at once
+        </span>
       </footer>
     </section>
   );

@@ -44,7 +44,6 @@ export function renewed(before: readonly Row[], after: readonly PadRow[]): reado
 interface Typed {
   folder: string;
   text: string;
-  timer: ReturnType<typeof setTimeout>;
 }
 
 /** `rows` is undefined until the pad has come. */
@@ -58,6 +57,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   const known = useRef(new Map<string, string>());
   const typed = useRef<Typed>(undefined);
   const unsaved = useRef<Typed>(undefined);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [next] = useState(inTurn);
 
   const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
@@ -83,9 +83,10 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
 
   /** Writes what still waits, to the project that it was typed for. One after the other: each goes by what the last gave. */
   const save = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = undefined;
     const waiting = unsaved.current;
     if (!waiting) return next.rest();
-    clearTimeout(waiting.timer);
     unsaved.current = undefined;
     return next(() => write(waiting));
   }, [next, write]);
@@ -106,7 +107,8 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     const stop = qm.onPads(() => void load().catch(fail));
     const saveNow = () => void save().catch(fail);
     const onHide = () => document.hidden && saveNow();
-    return together(stop, listen(document, "visibilitychange", onHide), saveNow);
+    // They may go on in another window, which has to know a row by then as it was typed.
+    return together(stop, listen(window, "blur", saveNow), listen(document, "visibilitychange", onHide), saveNow);
   }, [folder, load, save, fail]);
 
   return {
@@ -116,10 +118,10 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     change(next: readonly Row[]) {
       const all = withBlank(next);
       setRows(all);
-      clearTimeout(unsaved.current?.timer);
-      const timer = setTimeout(() => void save().catch(fail), SAVE_MS);
-      typed.current = { folder, text: padFromRows(all), timer };
+      typed.current = { folder, text: padFromRows(all) };
       unsaved.current = typed.current;
+      // Also while somebody types on and on: the app may end at any moment.
+      timer.current ??= setTimeout(() => void save().catch(fail), SAVE_MS);
     },
     /** Has the main process change the pad, and shows it anew. Gives how many tasks that was about. */
     async run(action: (folder: string) => Promise<number>): Promise<number | undefined> {

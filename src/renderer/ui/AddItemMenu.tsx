@@ -149,7 +149,12 @@ function Chooser(props: ChooserProps) {
         )}
         {groups.map((group) => (
           <div key={group.source}>
-            <button type="button" className="group-head" aria-expanded={isOpen(group)} onClick={() => fold(group)}>
+            <button
+              type="button"
+              className="lifts group-head"
+              aria-expanded={isOpen(group)}
+              onClick={() => fold(group)}
+            >
               <OutlineIcon name="chevron" size={12} />
               <strong>
                 <Marked text={group.label} word={word} />

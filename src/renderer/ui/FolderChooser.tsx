@@ -112,7 +112,7 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
   };
 
   return (
-    <Modal label="Choose a folder" className="folder-chooser" onClose={leave}>
+    <Modal label="Choose a folder" className="stack folder-chooser" onClose={leave}>
       <DialogHead title="Choose a folder" onClose={leave} />
       <div className="where">
         <IconButton

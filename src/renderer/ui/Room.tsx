@@ -55,7 +55,7 @@ function Body({ children }: { children: ReactNode }) {
 export function Room(props: RoomProps) {
   const { title, lead, slim, className = "", Frame = Modal, bar, closeLabel, onClose, children, foot } = props;
   return (
-    <Frame label={title} className={`room ${slim ? "slim" : ""} ${className}`} onClose={onClose}>
+    <Frame label={title} className={`stack room ${slim ? "slim" : ""} ${className}`} onClose={onClose}>
       <DialogHead title={title} closeLabel={closeLabel} onClose={onClose}>
         {lead && <p className="lead cut">{lead}</p>}
       </DialogHead>

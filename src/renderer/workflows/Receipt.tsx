@@ -40,17 +40,17 @@ export function Receipt({ row: { id, text, at, pending } }: { row: UserRow }) {
     <div className={`receipt ${pending ? "pending" : ""}`} data-row={id}>
       <details>
         <summary className="lifts" aria-label={name}>
-          <span className="across line">
+          <span className="across gap-s shrinks">
             <Tile tone={tone} icon={icon} />
             <b>{title}</b>
-            {sub && <span className="receipt-more cut">· {sub}</span>}
-            {at !== undefined && <time className="firm nums">· {clockLabel(at)}</time>}
+            {sub && <span className="text-muted cut">· {sub}</span>}
+            {at !== undefined && <time className="text-muted firm nums">· {clockLabel(at)}</time>}
           </span>
           {next && (
-            <span className="across line">
+            <span className="across gap-s shrinks">
               <Tile tone="go" icon="run" />
               <b>{next}</b>
-              <span className="receipt-more">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
+              <span className="text-muted">· {nextWaits ? "starts when you press Run" : "starts now"}</span>
             </span>
           )}
         </summary>

@@ -195,3 +195,18 @@ test("changes bring an older board up to date, also one that has some of them", 
   // A task that only got another place costs no more than that.
   expect(steps[0]!.todos.find(({ id }) => id === "2")).toEqual({ id: "2", order: 2 });
 });
+
+test("no word gets lost with a title that is too long, or with a long report", () => {
+  const long = "word ".repeat(50).trim();
+  const report = "line\n".repeat(3_000).trim();
+  const { board } = addTodo(emptyBoard, { title: long, notes: report }, YOU, 1);
+  expect(findTodo(board, "1").notes).toBe(`${long}\n${report}`);
+  const next = updateTodo(
+    updateTodo(board, "1", { title: "short", notes: "mine" }, YOU, 2),
+    "1",
+    { title: long },
+    YOU,
+    3,
+  );
+  expect(findTodo(next, "1")).toMatchObject({ title: long.slice(0, 200), notes: `${long}\nmine` });
+});

@@ -8,7 +8,8 @@ import { addList, LIST_MAX, resolveList } from "./lists";
 import { NOTE_MAX, reopenAbove, standing } from "./progress";
 
 export const TITLE_MAX = 200;
-const NOTES_MAX = 4_000;
+/** The person may paste a whole report. */
+const NOTES_MAX = 100_000;
 
 export const emptyBoard: TodoBoard = { lists: [], todos: [], next: 1 };
 
@@ -20,6 +21,12 @@ function umbrellaFor(board: TodoBoard, id: string | undefined, umbrellaId: strin
   }
   return umbrella;
 }
+
+/** The notes, with all of a title that it has no room for: no word gets lost. */
+const notesWith = (title: string | undefined, notes: string | undefined): string => {
+  const isCut = title !== undefined && title.trim().length > TITLE_MAX;
+  return trimmedText([isCut && title.trim(), notes].filter(Boolean).join("\n"), NOTES_MAX);
+};
 
 const lastOrder = ({ todos }: TodoBoard, list: string): number =>
   todos.reduce((last, todo) => (todo.list === list ? Math.max(last, todo.order) : last), -1);
@@ -41,7 +48,7 @@ export function addTodo(
     list,
     title,
     ...(umbrella && { parent: umbrella.id }),
-    notes: trimmedText(asked.notes, NOTES_MAX),
+    notes: notesWith(asked.title, asked.notes),
     status: "open",
     needsYou: asked.needsYou ?? false,
     ...(asked.auto && { auto: true }),
@@ -73,7 +80,7 @@ export function patchTodo(board: TodoBoard, id: string, patch: TodoPatch, by: Ac
 
   let todo = standing(before, status);
   todo.title = trimmedText(patch.title, TITLE_MAX) || todo.title;
-  if (patch.notes !== undefined) todo.notes = trimmedText(patch.notes, NOTES_MAX);
+  todo.notes = notesWith(patch.title, patch.notes ?? todo.notes);
   if (patch.needsYou !== undefined) todo.needsYou = patch.needsYou;
   if (patch.title?.trim() || patch.list?.trim()) todo.named = true;
   if (umbrella) Object.assign(todo, { parent: umbrella.id, list: umbrella.list });

@@ -38,7 +38,7 @@ const answers = (count: number, names?: readonly string[]): Answers => ({
     loading: false,
     more: false,
     bytes: 900,
-    unheard: [],
+    undelivered: [],
   }),
   peek: (ids) => Object.fromEntries(ids.map((id, i) => [id, i % 7 === 6 ? [] : LINES.slice(i % 3)])),
 });
@@ -89,7 +89,7 @@ const working: Partial<Scene> = {
       loading: false,
       more: false,
       bytes: 900,
-      unheard: [],
+      undelivered: [],
     }),
   },
   play(stage) {
@@ -108,7 +108,7 @@ const asking = (tiles: number, more: Answers = {}) =>
       "chat:get": (id) => ({
         sessionId: id.replace("agent", "session"),
         items: id === "agent-3" ? talker().you("Release 2.4, please.").says(ASKS).items : TALK,
-        ...{ loading: false, more: false, bytes: 900, unheard: [] },
+        ...{ loading: false, more: false, bytes: 900, undelivered: [] },
       }),
       ...more,
     },

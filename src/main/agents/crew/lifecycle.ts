@@ -35,10 +35,10 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
   }
 
   /** The mode that the person chose for it: what came with its role goes with that. */
-  function ownMode({ options = {}, ...record }: AgentRecord, known: readonly Role[]): string | undefined {
-    const { role, permissionMode: mode } = options;
+  function ownMode({ options = {}, ...record }: AgentRecord, role: Role | undefined): string | undefined {
+    const { permissionMode: mode } = options;
     if (record.chosenMode !== undefined || !mode) return record.chosenMode ?? mode;
-    const brought = known.some(({ title, options }) => title === role && options.permissionMode === mode);
+    const brought = role?.options.permissionMode === mode;
     return brought ? (record.ownMode ?? (deps.preferences().defaults.permissionMode || undefined)) : mode;
   }
 
@@ -78,8 +78,12 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
       mayRelaunch(agent);
       const known = await deps.rolesIn(agent.record.repoPath);
       mayRelaunch(agent);
-      const own = ownMode(agent.record, known);
-      const options = withRole(agent.record.options ?? {}, role);
+      const { options: old = {} } = agent.record;
+      const named = known.filter(({ title }) => title === old.role);
+      // Several may have that name.
+      const before = named.find(({ options }) => old.instructions?.startsWith(options.instructions ?? "")) ?? named[0];
+      const own = ownMode(agent.record, before);
+      const options = withRole(old, role, before);
       const brings = options.permissionMode !== undefined;
       roster.change(agent, { options, chosenMode: brings ? undefined : own, ownMode: brings ? own : undefined });
       deps.services.tell("modeChosen", agent.record);

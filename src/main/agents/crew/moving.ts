@@ -14,6 +14,7 @@ import { fewAtOnce } from "../../base/fewAtOnce";
 import { BLANK } from "../../providers/screen";
 import { type Agent, doing, isAtRest, isAwake, isBusy, seemsAtRest } from "../agent";
 import type { AgentsParts } from "../deps";
+import { startMode } from "../modes";
 import type { Launcher } from "../program/launch";
 import { lastLines } from "../program/terminal";
 import type { Control } from "../talk/control";
@@ -43,11 +44,12 @@ export function createMoving(
 
   const isThere = ({ record }: Agent, account: string) => (record.account ?? "") === account;
 
-  function settle(agent: Agent, account: string) {
+  function settle(agent: Agent, account: string, mode: string | undefined) {
     if (isThere(agent, account)) return;
     const moved = { ...agent.record };
     accounts.moveConversation(moved, account);
-    roster.change(agent, { account: moved.account, configDir: moved.configDir });
+    const { configDir } = moved;
+    roster.change(agent, { account: moved.account, configDir, ...(mode && { chosenMode: mode }) });
   }
 
   /** With `stopped` the person agreed to its turn being cut off. */
@@ -55,7 +57,10 @@ export function createMoving(
     await accounts.checkSignIn(agent.record.provider, account);
     if (agent.leaving) throw new Refusal("Unknown agent.");
     if (!stopped && isAwake(agent) && isBusy(agent)) throw new Refusal("Wait until it finishes its turn.");
-    await launcher.between(agent, () => settle(agent, account));
+    const { record, stint } = agent;
+    // A conversation goes on in its mode. Before there is one, the settings of the other login would give it another.
+    const mode = record.started || startMode(record) ? undefined : stint?.mode.first;
+    await launcher.between(agent, () => settle(agent, account, mode));
   }
 
   /** Whether its turn is over, or may end with its program. */

@@ -61,7 +61,9 @@ test("finds and ends a real command", { timeout: 30_000 }, async () => {
   await expect
     .poll(async () => (await list()).map(({ command }) => command), { timeout: 25_000 })
     .toEqual(["sleep 60"]);
-  expect(await processes.stop(process.pid, (await list())[0]!.pid)).toBe(true);
+  // Tests before this one may have left some of their own.
+  const { pid } = (await list()).find(({ command }) => command === "sleep 60")!;
+  expect(await processes.stop(process.pid, pid)).toBe(true);
   await ended;
 });
 

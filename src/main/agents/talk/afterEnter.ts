@@ -35,10 +35,10 @@ export async function isTaken(
   entered: EnteredMessage,
 ) {
   const { id, enter } = entered;
-  const isReported = () => findEntered(journal.said, id)?.heardAt !== undefined;
+  const isReported = () => findEntered(journal.said, id)?.reportedAt !== undefined;
   if (isReported() || steadyNow() - enter.at < SILENT_MS) return isReported();
   const texts = await transcript.messagesSince(record, pointOfEnter(record, entered));
-  journal.tell({ fate: "heard", texts, at: steadyNow(), id });
+  journal.tell({ fate: "reported", texts, at: steadyNow(), id });
   return isReported();
 }
 

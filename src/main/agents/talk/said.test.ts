@@ -51,8 +51,8 @@ test.each<[string, Told[], string[], string?, string?]>([
   ]);
 });
 
-const hook = (text: string): Told => ({ fate: "heard", texts: [text], at: 9 });
-const record = (id: string, ...texts: string[]): Told => ({ fate: "heard", texts, at: 9, id });
+const hook = (text: string): Told => ({ fate: "reported", texts: [text], at: 9 });
+const record = (id: string, ...texts: string[]): Told => ({ fate: "reported", texts, at: 9, id });
 const missed = (id: string): Told[] => [typed(id), entered(id), { fate: "missed", id }];
 
 test.each<[string, Told[], string[]]>([
@@ -66,7 +66,7 @@ test.each<[string, Told[], string[]]>([
   ["behind its own Enter", [...says("1", "go"), ...says("2", "go"), record("1", "go")], ["1"]],
   ["in the queue, without words", [...says("a"), ...says("b"), record("b", "")], ["b"]],
 ])("the program tells of a message %s", (_what, told, heard) => {
-  expect(after(...told).flatMap(({ id, heardAt }) => (heardAt ? id : []))).toEqual(heard);
+  expect(after(...told).flatMap(({ id, reportedAt }) => (reportedAt ? id : []))).toEqual(heard);
 });
 
 test("only what waits for its Enter is stopped without an interrupt", () => {

@@ -20,7 +20,7 @@ export interface Said extends KeptSaid {
   /** The last Enter that was pressed on the message. */
   readonly enter?: Enter;
   /** When the program reported the message since that Enter. */
-  readonly heardAt?: number;
+  readonly reportedAt?: number;
   /** Only messages that a window has just sent have this. */
   readonly giveBack?: GiveBack;
 }
@@ -45,7 +45,7 @@ export type Told =
   | { fate: "entered"; id: string; enter: Enter; repeats?: string }
   | { fate: "missed" | "taken"; id: string }
   /** A hook reported these messages; with `id`, the conversation has them behind that message's Enter. */
-  | { fate: "heard"; texts: readonly string[]; at: number; id?: string }
+  | { fate: "reported"; texts: readonly string[]; at: number; id?: string }
   /** The app's own keys fill the input box from now on: what stands there wasn't refused by a hook. */
   | { fate: "kept" }
   /** The program has no ids for messages: here they are known by their texts. */
@@ -86,7 +86,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
     }
     case "entered": {
       const { id, repeats, enter } = told;
-      const entered: Partial<Said> = { fate: "entered", enter, enteredAt: enter.at, heardAt: undefined };
+      const entered: Partial<Said> = { fate: "entered", enter, enteredAt: enter.at, reportedAt: undefined };
       return said.map((message) => {
         if (message.id === id) return { ...message, ...entered };
         return message.id === repeats ? { ...message, enteredAt: enter.at } : message;
@@ -97,13 +97,13 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
     case "taken":
       // A stop may have brought the message back already.
       return change((message) => message.id === told.id && !isOutOfProgram(message), { fate: "taken" });
-    case "heard": {
+    case "reported": {
       // The program has words of its own for a picture. So behind a message's Enter any text counts that isn't another
       // message's. The queue holds some messages without words.
       const isOf = (message: Said) => (text: string) =>
         hasWords(text)(message) || !unspaced(text) || (message.fate === "entered" && !said.some(hasWords(text)));
       return change((message) => (!told.id || message.id === told.id) && told.texts.some(isOf(message)), {
-        heardAt: told.at,
+        reportedAt: told.at,
       });
     }
     case "kept":
@@ -139,7 +139,7 @@ export function tell(said: readonly Said[], told: Told): readonly Said[] {
         // This program had not got these yet: they were said behind all that it had.
         ...undeliveredIn(said).map((message) => ({ ...message, enteredAt: undefined })),
         // Such a message is still being said: its last Enter may have reached the program after all.
-        ...said.flatMap((message) => (message.fate === "missed" ? { ...message, heardAt: undefined } : [])),
+        ...said.flatMap((message) => (message.fate === "missed" ? { ...message, reportedAt: undefined } : [])),
       ];
     }
     case "renewed":
@@ -250,9 +250,9 @@ export interface LastStop {
 
 /** What was said behind a command that may take long: the program's queue holds that without its words. */
 function behindCommand(said: readonly Said[]): Said[] {
-  const told = said.filter(isInProgram);
-  const command = told.findLastIndex(({ text }) => text.startsWith("!") || isCompaction(text));
-  return command < 0 ? [] : told.slice(command + 1).slice(0, MAX_SAID);
+  const inProgram = said.filter(isInProgram);
+  const command = inProgram.findLastIndex(({ text }) => text.startsWith("!") || isCompaction(text));
+  return command < 0 ? [] : inProgram.slice(command + 1).slice(0, MAX_SAID);
 }
 
 /** The messages that must outlive the app. */

@@ -231,8 +231,8 @@ async function enterTypedText(
     // A program that is about to end gets no second Enter: the message might be carried out twice.
     if (stint.stopping) return "typed";
     // The program has reported the message, and the same text that still shows is another one.
-    const heardAt = findEntered(journal.said, id)?.heardAt;
-    if (heardAt && stint.lastOutput > heardAt) return "typed";
+    const reportedAt = findEntered(journal.said, id)?.reportedAt;
+    if (reportedAt && stint.lastOutput > reportedAt) return "typed";
     if (enters === MAX_ENTERS) return "later";
     io.write(enterKey);
   }

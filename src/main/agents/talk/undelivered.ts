@@ -88,7 +88,7 @@ export function createUndelivered(
   }
 
   /** An app that was killed right behind an Enter couldn't note any more that the program got what was said again. */
-  async function noteHeard({ record, journal }: Agent) {
+  async function noteArrived({ record, journal }: Agent) {
     const repeated = [...undeliveredIn(journal.said), ...officeMessagesToRepeat(journal.said)];
     if (!repeated.some(({ enteredAt }) => enteredAt)) return;
     const items = await allItemsOf(record);
@@ -240,7 +240,7 @@ export function createUndelivered(
   async function collectNow(agent: Agent, stint?: Stint) {
     const { record, journal } = agent;
     if (record.queueSince === undefined) return;
-    if (!stint) await noteHeard(agent);
+    if (!stint) await noteArrived(agent);
     const queued = await restoreWords(agent, await queuedIn(agent));
     const lost = stint ? await unrecorded(agent, stint, queued) : [];
     await giveBackCutOff(agent, queued);

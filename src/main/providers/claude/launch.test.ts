@@ -4,7 +4,7 @@ import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { LaunchInput, PrepareInput } from "../provider";
 import { agentEnv, launchArgs, prepare } from "./launch";
 
@@ -93,6 +93,46 @@ describe("launch files", () => {
       ask: ["Bash(git *)", `Read(/${here}/docs/a.md)`, "Read(//etc/**)", "Read(~/x)"],
       deny: ["Bash(rm *)", `Edit(/${here}/**/locks/**)`, "Grep(*)", `Read(/${here}/**/.env)`, `Edit(/${here}/dist/**)`],
     });
+  });
+
+  test("what is forbidden in the project holds before the agent's branch has it", async () => {
+    const checkout = join(root, "repo");
+    mkdirSync(join(checkout, ".claude"), { recursive: true });
+    const permissions = { allow: ["Bash"], deny: ["Bash(rm *)", "Edit(/dist/**)"] };
+    writeFileSync(join(checkout, ".claude", "settings.json"), JSON.stringify({ permissions }));
+    const given = async (more: Partial<PrepareInput>) =>
+      JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8")).permissions;
+    expect(await given({ checkout })).toEqual({
+      allow: [],
+      ask: [],
+      deny: ["Bash(rm *)", `Edit(/${root}/dist/**)`],
+    });
+    // There the program reads it itself.
+    expect(await given({ checkout, cwd: checkout })).toBeUndefined();
+  });
+
+  test("what the person forbids on the program's own login holds on another one, too", async () => {
+    const guard = { type: "command", command: "./guard.sh", timeout: 5 };
+    const own = {
+      permissions: { allow: ["Bash"], ask: ["WebFetch"], deny: ["Bash(rm *)", 7] },
+      hooks: {
+        PreToolUse: [{ matcher: "Bash", hooks: [guard, { type: "typo" }] }, "typo", { hooks: [{ type: "command" }] }],
+        Stop: [{ hooks: [guard] }],
+      },
+    };
+    writeFileSync(join(root, "settings.json"), JSON.stringify(own));
+    vi.stubEnv("CLAUDE_CONFIG_DIR", root);
+    const given = async (more: Partial<PrepareInput>) => {
+      const { permissions, hooks } = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
+      return [permissions, hooks.PreToolUse.slice(1), hooks.Stop.length];
+    };
+    expect(await given({})).toEqual([undefined, [], 1]);
+    expect(await given({ configDir: join(root, "work") })).toEqual([
+      { allow: [], ask: ["WebFetch"], deny: ["Bash(rm *)"] },
+      [{ matcher: "Bash", hooks: [guard] }],
+      1,
+    ]);
+    vi.unstubAllEnvs();
   });
 
   test("rules are written whole; without an address there is nothing to connect to", async () => {

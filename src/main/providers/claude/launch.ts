@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
-import { packageRules, pathInRule } from "./rules";
-import { settingsFor } from "./settingsFiles";
+import { guardsIn, pathInRule, projectRules, rulesIn } from "./rules";
+import { ownSettings, settingsFor } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -42,7 +42,10 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   // People who have telemetry sent to a place of their own keep that: an address given here would divert it.
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
   const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
-  const given = settings(input, curlFile, { telemetry, lists, ...(await packageRules(input)) });
+  // What the person forbids holds whichever login an agent works on, and is moved to.
+  const own = input.configDir ? await ownSettings() : {};
+  const rules = [rulesIn([own]), ...(await projectRules(input))];
+  const given = settings(input, curlFile, { telemetry, lists, rules, guards: guardsIn(own) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry };
   if (!mcpUrl) return files;
@@ -54,18 +57,20 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   return { ...files, mcpFile };
 }
 
-interface More extends Pick<PermissionRules, "ask" | "deny"> {
+interface More {
   telemetry: Record<string, string>;
+  rules: Pick<PermissionRules, "ask" | "deny">[];
+  guards: unknown[];
   /** The settings that hold anyway list the addresses that hooks may call. */
   lists: boolean;
 }
 
-function settings(input: PrepareInput, curlFile: string, { telemetry, lists, ask, deny }: More) {
+function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rules: more, guards }: More) {
   const { hookUrl, agentToken, platform, folders } = input;
   const rules = {
     allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
-    ask: [...input.rules.ask, ...ask],
-    deny: [...input.rules.deny, ...deny],
+    ask: [input.rules, ...more].flatMap(({ ask }) => ask),
+    deny: [input.rules, ...more].flatMap(({ deny }) => deny),
   };
   const hook = (timeout: number) => [
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
@@ -73,6 +78,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, ask
   return {
     hooks: {
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
+      PreToolUse: [...hook(OBSERVE_TIMEOUT_SEC), ...guards],
       PermissionRequest: hook(PERMISSION_TIMEOUT_SEC),
     },
     // For screen readers the program draws no input box and no menus that could be read. A variable turns that on as

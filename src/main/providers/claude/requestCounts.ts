@@ -8,6 +8,8 @@ import { numberOf, parseJson, recordOf, textOf } from "./json";
 import { subagentFile } from "./transcript/subagents";
 
 const LOOK_MS = 2_000;
+/** By then a program runs, or has ended: a short life can lie between two looks. */
+const STARTS_MS = 60_000;
 /** Only these lines are parsed: others may be long. */
 const ANSWER_LINE = /"type":"assistant"/;
 
@@ -17,7 +19,6 @@ interface Followed {
   since: number;
   /** The conversations' files by their paths, also those that the program has left. */
   files: Map<string, GrowingFile>;
-  hasRun: boolean;
   reading: boolean;
 }
 
@@ -49,11 +50,9 @@ export function createRequestCounts(
 
   const timer = setInterval(() => {
     for (const [agentId, followed] of all) {
-      const runs = isRunning(agentId, followed.token);
-      followed.hasRun ||= runs;
-      if (followed.reading || !followed.hasRun) continue;
+      if (followed.reading) continue;
       // The last lines are read once more after the program's end.
-      if (!runs) all.delete(agentId);
+      if (!isRunning(agentId, followed.token) && Date.now() - followed.since > STARTS_MS) all.delete(agentId);
       followed.reading = true;
       void look(agentId, followed).finally(() => {
         followed.reading = false;
@@ -66,12 +65,12 @@ export function createRequestCounts(
     programStarts(agentId: string, token: string, conversation: () => string) {
       // The last lines of the program before may not be read yet.
       const before = all.get(agentId);
-      if (before?.hasRun) void look(agentId, before);
+      if (before) void look(agentId, before);
       const file = new GrowingFile(conversation());
       file.look();
       file.offset = file.size;
       const files = new Map([[file.path, file]]);
-      all.set(agentId, { token, conversation, since: Date.now(), files, hasRun: false, reading: false });
+      all.set(agentId, { token, conversation, since: Date.now(), files, reading: false });
     },
     /** The program's telemetry reaches the app: its conversations needn't be read. */
     telemetryArrived: (agentId: string) => void all.delete(agentId),

@@ -36,5 +36,8 @@ export async function settingsFor(
   return Promise.all(files.map(read));
 }
 
+/** What the person has settled on the program's own login. Others have settings of their own. */
+export const ownSettings = (): Promise<Json> => read(join(ownHome(), SHARED));
+
 /** The settings of a folder alone. */
 export const settingsIn = (folder: string): Promise<Json[]> => Promise.all(inFolder(folder, SHARED, LOCAL).map(read));

@@ -1,7 +1,6 @@
 import type { Handlers } from "../../../bridge/table";
-import { trimmedText } from "../../../shared/clean";
+import { trimmedText, wordOf } from "../../../shared/clean";
 import { SAVE_WAYS } from "../../../shared/workflows/drafts";
-import { projectOf } from "../storeRequests";
 import type { Builder } from "./builder";
 import type { createOpening } from "./opening";
 
@@ -25,20 +24,20 @@ export function builderRequests({ builder, open, changed }: BuilderRequestsDeps)
   return {
     "workflows:builder": (_, project, first, editing, drop) =>
       open({
-        project: projectOf(project) ?? "",
+        project: wordOf(project) ?? "",
         first: trimmedText(first, FIRST_MAX),
-        editing: typeof editing === "string" ? editing : "",
+        editing: wordOf(editing) ?? "",
         drop: timeOf(drop) ?? 0,
       }),
-    "workflows:history": (_, project, id) => builder.historyOf(projectOf(project), String(id)),
-    "workflows:proposal": (_, agent, project) => builder.view(String(agent), projectOf(project)),
+    "workflows:history": (_, project, id) => builder.historyOf(wordOf(project), id),
+    "workflows:proposal": (_, agent, project) => builder.view(agent, wordOf(project)),
     "workflows:propose-save": (_, agent, project, how, at) => {
       const way = SAVE_WAYS.find((each) => each === how) ?? "project";
-      return told(builder.save(String(agent), projectOf(project), way, timeOf(at)));
+      return told(builder.save(String(agent), wordOf(project), way, timeOf(at)));
     },
     "workflows:propose-edit": async (_, agent, project, workflow, at) =>
-      told(await builder.edit(String(agent), projectOf(project), workflow, timeOf(at))),
-    "workflows:propose-undo": (_, agent, project) => told(builder.undoEdits(String(agent), projectOf(project))),
+      told(await builder.edit(String(agent), wordOf(project), workflow, timeOf(at))),
+    "workflows:propose-undo": (_, agent, project) => told(builder.undoEdits(agent, wordOf(project))),
     "workflows:propose-discard": (_, agent) => told(builder.discard(agent)),
   };
 }

@@ -1,9 +1,9 @@
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { gitIn, repoAt } from "../../git/fixture";
 import { useGit } from "../../git/git";
-import { flow, standing } from "../fixture";
+import { flow, standing, testAnswers } from "../fixture";
 import { syncOutgoing, syncRunCommits } from "../git/commitLog";
 import { agentWithGit } from "../git/fixture";
 import { createLand } from "./land";
@@ -40,7 +40,8 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
       return { GH_TOKEN: "fox's" };
     },
   });
-  const noticePushes = createNoticePushes({ ...shared, agents: () => [agent], askForPr: async () => {} });
+  const noticePushes = (all = [agent]) =>
+    createNoticePushes({ ...shared, agents: () => all, askForPr: async () => {} })();
   /** Work of the agent's, committed past the office's hooks. */
   const work = (text = "2\n") => repoAt(agent.cwd).commit(`door ${text.trim()}`, { "door.ts": text });
   const gh = (script: string) => {
@@ -167,7 +168,11 @@ test("the person's own push is recorded as one, also where gh can't open a pull 
   project.git("update-ref", "refs/remotes/origin/next", "main");
   agent.base = "origin/next";
   gh(`echo "$GH_TOKEN" "$@" > ${home}/said; echo Creating; echo https://example.org/pull/1; echo`);
+  // Another git is writing its settings: that is no reason to call the push a failure.
+  const lock = join(project.dir, ".git/config.lock");
+  writeFileSync(lock, "");
   expect(await land.openPr("fox")).toBe("https://example.org/pull/1");
+  rmSync(lock);
   expect(readFileSync(join(home, "said"), "utf8")).toBe("fox's pr create --head qm/fox --base next --fill\n");
 
   const by = ["-c", "user.name=Col", "-c", "user.email=col@example.org"];
@@ -209,6 +214,11 @@ test("what the person pushes from the project's own folder is no longer asked ab
   project.git("push", "-q", "origin", "main");
   await noticePushes();
   expect(told()).toEqual(["open", undefined, 0]);
+  // That it was to push somebody else's work, too, says nothing of its own.
+  const other = project.git("commit-tree", "-m", "Theirs", "HEAD^{tree}").trim();
+  held.hold("fox", other, ["It goes along."], "pr", [other]);
+  await noticePushes();
+  expect(told()).toEqual(["open", undefined, 1]);
 
   expect(await type("echo 3 > door.ts && git commit -qam more")).toBe("");
   const more = head();
@@ -232,6 +242,43 @@ test("what the person pushes from the project's own folder is no longer asked ab
   expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head: head() } });
 });
 
+test.each([
+  ["in their base", ["merge", "-q", "qm/fox"]],
+  ["below theirs, on a branch of their own", ["checkout", "-q", "-b", "mine", "qm/fox"]],
+])("a push that git held is no longer asked about once the person pushed its work %s", async (_, take) => {
+  const { engine, noticePushes, held, type, project } = await setUp(PUSH);
+  const run = engine.tasks.begin("fox", "Door");
+  const told = () => [engine.core.byId(run)?.status, held.list().length];
+  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+  const push = () => type("git push -q origin HEAD");
+  expect(await push()).toContain("'Pull request' has not been approved.");
+  // That it isn't to go out yet doesn't end the task, whatever they push for themselves.
+  testAnswers(engine, { held }).landing("fox", false);
+  project.git(...take);
+  project.commit("Mine", { mine: "1\n" });
+  project.git("push", "-q", "origin", "HEAD");
+  await noticePushes();
+  expect(told()).toEqual(["open", 1]);
+  expect(await push()).toContain("'Pull request' has not been approved.");
+  await noticePushes();
+  expect(told()).toEqual(["done", 0]);
+});
+
+test("what the agent has on another branch still waits when the person pushes the rest", async () => {
+  const { engine, noticePushes, type, project } = await setUp(PUSH, undefined, true);
+  const run = engine.tasks.begin("fox", "Door");
+  expect(await type("git checkout -qb next && echo 3 > door.ts && git commit -qam next")).toBe("");
+  expect(await type("git checkout -q main && echo 2 > door.ts && git commit -qam door")).toBe("");
+  engine.reports.stepDone("fox", "build");
+  project.git("push", "-q", "origin", "main");
+  await noticePushes();
+  expect(engine.core.byId(run)?.status).toBe("open");
+  expect(await type("git push -q origin next")).toContain("'Pull request' has not been approved.");
+  project.git("push", "-q", "origin", "next");
+  await noticePushes();
+  expect(engine.core.byId(run)?.status).toBe("done");
+});
+
 test("a merge that git held is no longer asked about once the person merged that themselves", async () => {
   const { engine, noticePushes, held, type, head, project } = await setUp(MERGE);
   const run = engine.tasks.begin("fox", "Door");
@@ -249,6 +296,23 @@ test("a merge that git held is no longer asked about once the person merged that
   expect(held.list()).toHaveLength(1);
   project.git("push", "-q", "origin", "main");
   await noticePushes();
+  expect(held.list()).toEqual([]);
+});
+
+test("a held merge of another agent's work is settled by that one's base", async () => {
+  const { engine, agent, noticePushes, held, type, project, byId, home } = await setUp(MERGE);
+  const there = join(home, "dev");
+  project.git("worktree", "add", "-q", "-b", "dev", there, "main");
+  const owl = Object.assign(byId("owl")!, { base: "dev" });
+  project.git("worktree", "add", "-q", "-b", "qm/owl", owl.cwd, "dev");
+  engine.tasks.begin("owl", "Window");
+  repoAt(owl.cwd).commit("Window", { "window.ts": "1\n" });
+  expect(await type(`git -C ${there} merge -q qm/owl`)).toContain("owl's 'Window' goes along");
+  const both = () => noticePushes([agent, owl]);
+  await both();
+  expect(held.list()).toHaveLength(1);
+  gitIn(there, "merge", "-q", "qm/owl");
+  await both();
   expect(held.list()).toEqual([]);
 });
 
@@ -278,7 +342,7 @@ test("where nothing has moved, no program is started for each branch that waits"
   useGit({ source: "system", bin, env: {}, pathDirs: [] });
   await noticePushes().finally(() => useGit(null));
   // What the remotes have is asked once for all.
-  expect(readFileSync(starts, "utf8")).toBe("for-each-ref\n");
+  expect(readFileSync(starts, "utf8")).toBe("for-each-ref\nconfig\n");
 });
 
 test("a push that the person let out counts as such, also when the app was killed before it was through", async () => {

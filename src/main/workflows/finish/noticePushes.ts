@@ -8,12 +8,12 @@ import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
 import { assertBranch } from "../../git/branches";
 import { git, lines } from "../../git/git";
-import { gitFolders, isAlone } from "../../git/gitFiles";
 import { beyond } from "../../git/merge";
+import { BACKUPS } from "../../git/move";
 import { branchHead, standingBase } from "../../git/repository";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
-import { isWithin, pushedAt, sentHeads } from "../git/moves";
+import { isWithin, pushedAt, sentBranches } from "../git/moves";
 import type { Parts } from "../parts";
 
 interface NoticePushesDeps extends Pick<Parts, "held" | "attachCommits" | "askForPr"> {
@@ -22,34 +22,36 @@ interface NoticePushesDeps extends Pick<Parts, "held" | "attachCommits" | "askFo
   landed: Landed;
 }
 
+type Remotes = Shared<Awaited<ReturnType<typeof sentBranches>>>;
+
 export function createNoticePushes({ workflows, agents, landed, held, attachCommits, askForPr }: NoticePushesDeps) {
-  async function look(
-    agent: AgentRecord & { branch: string },
-    remotes: Shared<RemoteBranch[]>,
-    sent: Shared<string[]>,
-  ): Promise<void> {
+  const { core, landing } = workflows;
+
+  const headsIn = async (remotes: Remotes, repo: string): Promise<string[]> =>
+    (await remotes.get(repo, () => sentBranches(repo))).map(({ commit }) => commit);
+
+  async function look(agent: AgentRecord & { branch: string }, remotes: Remotes): Promise<void> {
     const { id, cwd, branch, repoPath } = agent;
     const head = await branchHead(cwd, branch);
     // It may have another name by now.
     if (!head) return attachCommits(agent);
     // Most agents are done, and cost no more than that.
-    if (workflows.landing.landedHead(id, head)) return;
-    const byPush = workflows.core.taskOf(id, "pr", head) !== undefined;
-    if (!byPush && !workflows.landing.atLanding(id, head)) return;
+    if (landing.landedHead(id, head)) return;
+    const byPush = core.taskOf(id, "pr", head) !== undefined;
+    if (!byPush && !landing.atLanding(id, head)) return;
     const base = await standingBase(repoPath, agent.base);
     const isMerged = (await beyond(cwd, head, await assertBranch(cwd, base))).ahead === 0;
-    const run = workflows.core.ownerOf(id, head);
+    const run = core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && run?.stands !== "base" && workflows.landing.atLanding(id, head);
+    const isReady = isMerged && run?.stands !== "base" && landing.atLanding(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;
-    if (run?.stands === "base") await lookOut(agent, sent);
     await askForPr(id);
-    if (!run || isMerged || workflows.landing.landKind(id, head) !== "pr") return;
+    if (!run || isMerged || landing.landKind(id, head) !== "pr") return;
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
-    const all = await remotes.get(repoPath, () => remoteBranches(repoPath));
+    const all = await remotes.get(repoPath, () => sentBranches(repoPath));
     for (const { name } of all.filter(({ commit, name }) => commit === head && isOther(name))) {
       // A branch may begin at a commit that was pushed long ago: that is no work of this task.
       const pushed = await pushedAt(cwd, `refs/remotes/${name}`);
@@ -58,43 +60,49 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
   }
 
   /**
-   * What lies on a branch of the person's they push at any time, with theirs on top. A task that waits for its push is over
-   * once a remote has all of it; one that the agent is still at goes on.
+   * The person pushes what lies on a branch at any time, with theirs on top. A task that waits for its push is over once the
+   * remotes have all of it; one that the agent is still at goes on.
    */
-  async function lookOut(agent: AgentRecord, sent: Shared<string[]>): Promise<void> {
+  async function lookOut(agent: AgentRecord, remotes: Remotes): Promise<void> {
     const { id, cwd, repoPath } = agent;
-    const { core, landing } = workflows;
+    const entry = held.of(id);
+    const isAsked = entry && !entry.declined && !entry.merges && !entry.also?.includes(entry.head);
+    const asked = isAsked ? core.ownerOf(id, entry.head)?.id : undefined;
     for (const { id: runId } of core.mine(id)) {
-      const run = core.byId(runId)!;
-      const head = run.rounds.flatMap(({ commits }) => commits).at(-1)?.sha;
+      const commits = () => core.byId(runId)!.rounds.flatMap((round) => round.commits);
+      const [run, head] = [core.byId(runId)!, commits().at(-1)?.sha];
       if (!head || !isUnsent(run) || endsBy(run) !== "pr" || core.ownerOf(id, head)?.id !== runId) continue;
-      const entry = held.of(id);
-      const isHeld = entry && heldBy(entry) === "pr" && core.ownerOf(id, entry.head)?.id === runId;
-      if (!isHeld && !landing.atLanding(id, head)) continue;
-      const heads = await sent.get(repoPath, () => sentHeads(repoPath));
+      if (asked !== runId && !landing.atLanding(id, head)) continue;
+      const heads = await headsIn(remotes, repoPath);
       // A commit that was taken back may be gone.
-      if (await isWithin(cwd, head, ...heads).catch(() => false)) await landed.record(agent, head, "pr");
+      if (!(await isWithin(cwd, head, ...heads).catch(() => false))) continue;
+      await attachCommits(agent);
+      const others = [`--exclude=${BACKUPS}*`, "--branches", "--not", ...heads, "--"];
+      const left = new Set(lines(await git(cwd, "rev-list", ...others)));
+      if (!commits().some(({ sha }) => left.has(sha))) await landed.record(agent, head, "pr");
     }
   }
 
   /** What git held is there by now, whoever took it: nobody has to be asked about it any more. */
-  async function settle({ id, cwd, repoPath, base }: AgentRecord, entry: HeldMerge, sent: Shared<string[]>) {
+  async function settle({ id, cwd, repoPath, base }: AgentRecord, entry: HeldMerge, remotes: Remotes): Promise<void> {
     const { head, merges, also = [] } = entry;
     // What is pushed of the agent's own, its task tells.
     if (!merges && !also.includes(head)) return;
-    const there = merges
-      ? [await assertBranch(cwd, await standingBase(repoPath, base))]
-      : await sent.get(repoPath, () => sentHeads(repoPath));
-    const isThere = await Promise.all([head, ...also].map((commit) => isWithin(cwd, commit, ...there)));
-    if (isThere.every(Boolean)) landed.settled(id, heldBy(entry));
+    /** The work of each goes into its own agent's base. */
+    const baseOf = async (commit: string) => {
+      const maker = core.byId(core.runWith(commit) ?? "")?.agent;
+      const owner = agents().find((agent) => agent.id === maker);
+      return assertBranch(cwd, await standingBase(repoPath, owner ? owner.base : base));
+    };
+    const isThere = async (commit: string) =>
+      isWithin(cwd, commit, ...(merges ? [await baseOf(commit)] : await headsIn(remotes, repoPath)));
+    if ((await Promise.all([head, ...also].map(isThere))).every(Boolean)) landed.settled(id, heldBy(entry));
   }
 
   /** Of all agents, when none is named. */
   return async (only?: string): Promise<void> => {
-    const { core, landing } = workflows;
     // Each repository is asked once, for all agents that work there.
-    const remotes = shared<RemoteBranch[]>(Number.POSITIVE_INFINITY);
-    const sent = shared<string[]>(Number.POSITIVE_INFINITY);
+    const remotes: Remotes = shared(Number.POSITIVE_INFINITY);
     for (const agent of agents()) {
       if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
@@ -102,26 +110,12 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
       if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
       const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
       const failed = (error: unknown) => console.error("looking for pushes:", error);
-      if (lands) await (isOnBranch(agent) ? look(agent, remotes, sent) : lookOut(agent, sent)).catch(failed);
+      if (lands) await lookOut(agent, remotes).catch(failed);
+      if (lands && isOnBranch(agent)) await look(agent, remotes).catch(failed);
       const entry = held.of(agent.id);
-      if (entry) await settle(agent, entry, sent).catch(failed);
+      if (entry) await settle(agent, entry, remotes).catch(failed);
     }
   };
-}
-
-interface RemoteBranch {
-  commit: string;
-  name: string;
-}
-
-async function remoteBranches(repo: string): Promise<RemoteBranch[]> {
-  const folders = await gitFolders(repo);
-  if (folders && (await isAlone(folders))) return [];
-  const list = ["for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes"];
-  return lines(await git(repo, ...list)).map((line) => {
-    const end = line.indexOf(" ");
-    return { commit: line.slice(0, end), name: line.slice(end + 1) };
-  });
 }
 
 const isOnBranch = (agent: AgentRecord): agent is AgentRecord & { branch: string } => !!agent.branch;

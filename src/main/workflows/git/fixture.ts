@@ -61,8 +61,14 @@ export async function agentWithGit({
     base: inPlace ? null : "main",
   };
 
+  let last = 0;
+  /** Two things never happen at the same moment. */
+  const now = () => {
+    last = Math.max(last + 1, Date.now());
+    return last;
+  };
   const { engine } = testEngine({
-    ...{ pick, enabled, cwd: () => agent.cwd, now: Date.now },
+    ...{ pick, enabled, cwd: () => agent.cwd, now },
     todoOf: () => "7",
     who: (id) => ({ name: id, project: project.dir, ...(id === "cub" && { above: ["fox"] }) }),
   });

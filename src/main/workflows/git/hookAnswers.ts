@@ -290,16 +290,20 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     return agent ? [agent, ...withParents(agent.parent)] : [];
   }
 
-  /** Its own branch tells of itself. */
+  /**
+   * Its own branch tells of itself, and that of whom it works for. In the project's own folder it has none, and may check out
+   * another one before it pushes.
+   */
   async function noteMade(agent: AgentRecord, payload: Payload, isPush = false): Promise<void> {
-    const branch = await ownBranch(agent);
-    const moves = allMoves(payload).filter(({ ref, to }) => to && (isPush || ref !== headRef(branch ?? "")));
-    const family = withParents(agent.id).map(({ id }) => id);
-    if (moves.length === 0 || !made.mayBeWork(family, moves)) return;
+    const family = withParents(agent.id);
+    const own = family.flatMap(({ branch }) => (branch ? headRef(branch) : []));
+    const moves = allMoves(payload).filter(({ ref, to }) => to && (isPush || !own.includes(ref)));
+    const ids = family.map(({ id }) => id);
+    if (moves.length === 0 || !made.mayBeWork(ids, moves)) return;
     const place = await placeOf(agent.cwd, payload);
     if (!place?.checkout) return;
     const { gitDir, checkout } = place;
-    await made.note(agent, moves, { top: checkout.top, gitDir, head: await headOf(agent, branch) });
+    await made.note(agent, moves, { top: checkout.top, gitDir, head: await headOf(agent, await ownBranch(agent)) });
   }
 
   return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {

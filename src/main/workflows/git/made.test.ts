@@ -193,3 +193,14 @@ test("without a task an agent's commits are noted nowhere, unless they go on fro
   expect(all()).toEqual(["hinge", "Other"]);
   expect(await type("cd ../side && git push origin side")).toMatch(HELD);
 });
+
+test("what a subagent commits on its agent's branch is that agent's work", async () => {
+  const { engine, agent, byId, type, attachCommits } = await beside();
+  Object.assign(byId("cub")!, { cwd: agent.cwd, branch: null, base: null });
+  engine.tasks.begin("fox", "Door");
+  const runs = () => engine.core.runs().map(({ title, rounds }) => [title, rounds[0]!.commits.length]);
+  expect(await type(commit(), "", { QM_AGENT_TOKEN: "cub-token" })).toBe("");
+  expect(runs()).toEqual([["Door", 0]]);
+  await attachCommits(agent);
+  expect(runs()).toEqual([["Door", 1]]);
+});

@@ -98,26 +98,43 @@ export async function headsMade(folder: string, branch: string): Promise<Readonl
 }
 
 /**
- * What the remotes have, for git's lists of commits. One that leads back to this repository, by which an agent gets the
- * person's work, took nothing out of it.
+ * The remotes that lead back to this repository, by which an agent gets the person's work: what they have was taken nowhere.
  */
-export async function sent(folder: string): Promise<string[]> {
+async function leadingBack(folder: string): Promise<string[]> {
   const own = (await gitFolders(folder))?.common;
   const urls = await git(folder, "config", "--get-regexp", "^remote\\..*\\.url$").catch(() => "");
   const back = lines(urls).map(async (line) => {
     const [, name, url = ""] = /^remote\.(.+)\.url (?:file:\/\/)?(.+)$/.exec(line) ?? [];
     const at = resolve(folder, url);
     const isHere = own !== undefined && (realFolder(at) === own || (await gitFolders(at))?.common === own);
-    return isHere ? [`--exclude=${name}/*`] : [];
+    return isHere && name ? [name] : [];
   });
-  return [...(await Promise.all(back)).flat(), "--remotes"];
+  return (await Promise.all(back)).flat();
 }
 
-/** The commits at which the branches of those remotes stand. */
-export async function sentHeads(folder: string): Promise<string[]> {
+/** What the other remotes have, for git's lists of commits. */
+export const sent = async (folder: string): Promise<string[]> => [
+  ...(await leadingBack(folder)).map((name) => `--exclude=${name}/*`),
+  "--remotes",
+];
+
+interface SentBranch {
+  /** With its remote's in front. */
+  name: string;
+  commit: string;
+}
+
+/** The branches of those remotes. */
+export async function sentBranches(folder: string): Promise<SentBranch[]> {
   const folders = await gitFolders(folder);
   if (folders && (await isAlone(folders))) return [];
-  return lines(await git(folder, "rev-parse", ...(await sent(folder))));
+  const list = ["for-each-ref", "--format=%(objectname) %(refname:lstrip=2)", "refs/remotes"];
+  const branches = lines(await git(folder, ...list)).map((line) => {
+    const end = line.indexOf(" ");
+    return { commit: line.slice(0, end), name: line.slice(end + 1) };
+  });
+  const back = await leadingBack(folder);
+  return branches.filter(({ name }) => !back.some((remote) => name.startsWith(`${remote}/`)));
 }
 
 /** Whether one of those commits has that one below it. There may be thousands: they are one question. */

@@ -25,7 +25,7 @@ function Account({ steps }: { steps: GroupRow["steps"] }) {
     <>
       {text || `Ran ${counted(commands, "command")}`}
       <Thought steps={steps} />
-      {tests && <span className={tests.bad ? "bad" : "good"}> · {tests.text}</span>}
+      {tests && <span className={tests.bad ? "bad" : "text-ok"}> · {tests.text}</span>}
     </>
   );
 }

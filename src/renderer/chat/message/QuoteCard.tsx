@@ -19,7 +19,7 @@ export function QuotedText({ text, children }: { text: string; children: ReactNo
     <>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the button under it does the same from the keyboard */}
       <blockquote
-        className={open ? "" : "folded"}
+        className={open ? "" : "cut-lines"}
         title={open ? "Fold" : "Show all"}
         onClick={() => getSelection()?.isCollapsed !== false && setOpen(!open)}
       >

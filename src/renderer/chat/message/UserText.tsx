@@ -19,12 +19,12 @@ function CodeCard({ block: { label, path, lines, note, code, before } }: { block
       <summary className="across" title={`${path}, ${linesWord(lines)} ${lines}`}>
         <span className="tag">Code</span>
         <span className="cut">{label}</span>
-        {note && <span className="about">{note}</span>}
+        {note && <span className="note about">{note}</span>}
       </summary>
       <Code text={code} language={language} className="pick-code" />
       {before && (
         <>
-          <p className="about">
+          <p className="note about">
             Before the change, {linesWord(before.lines)} {before.lines}
           </p>
           <Code text={before.code} language={language} className="pick-code" />
@@ -51,7 +51,7 @@ function PickCard({ pick, thumb, onImage }: { pick: PickedElement; thumb?: strin
         <span className="cut">{label}</span>
       </summary>
       {thumb && <Picture src={thumb} label="Picture of the element" onOpen={onImage} />}
-      <dl>
+      <dl className="text-s">
         {Object.entries(facts).map(
           ([name, value]) =>
             value && (

@@ -54,7 +54,7 @@ function Chip({ chip, open, onToggle }: { chip: NoteRow; open: boolean; onToggle
       )}
     </>
   );
-  const look = `ev-chip ${isBad(chip) ? "bad" : ""}`;
+  const look = `inline note to-fit ev-chip ${isBad(chip) ? "bad" : ""}`;
   if (!opens(chip)) {
     return (
       <span className={`${look} plain`} role="note" aria-label={name}>
@@ -112,7 +112,7 @@ export function EventChips({ chips }: { chips: readonly NoteRow[] }) {
     });
   return (
     <div className="msg events">
-      <div className="wraps ev-row">
+      <div className="wraps gap-s ev-row">
         {chips.map((chip) => (
           <Chip key={chip.id} chip={chip} open={open.has(chip.id)} onToggle={() => toggle(chip.id)} />
         ))}

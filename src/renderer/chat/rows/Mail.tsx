@@ -42,7 +42,7 @@ export function AgentMailCard(props: AgentMailCardProps) {
     <article className={`mail ${broadcast ? "bc" : ""}`} aria-label={`${name} ${from}`}>
       <header>
         {broadcast ? <WaveIcon /> : <OutlineIcon name="chat" size={12} />}
-        <span className="cut">
+        <span className="text-plain medium cut">
           {label} “{from}”
         </span>
         <span className={`tag mail-tag ${tone}`}>{tag}</span>
@@ -132,7 +132,7 @@ export function HandoffCard({ who, handoff, body, status }: HandoffCardProps) {
     <article className={`mail handoff-card ${status ? "out" : ""}`} aria-label={`Hand-off ${way} agent ${who}`}>
       <header>
         <OutlineIcon name="handoff" size={12} />
-        <span className="cut">
+        <span className="text-plain medium cut">
           Hand-off {way} “{who}”
         </span>
         <span className="tag mail-tag">{HANDOFF[kind]}</span>

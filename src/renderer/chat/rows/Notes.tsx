@@ -19,7 +19,7 @@ export function HookStrip({ hook, agentName }: { hook: HookReport; agentName: st
   const name = open ? "Hide details" : "Show details";
   return (
     <div className="text-s text-quiet hook-strip">
-      <div className="across hook-line">
+      <div className="across gap-s hook-line">
         <OutlineIcon name="flag" size={12} />
         <span className="cut">
           {agentName.charAt(0).toUpperCase() + agentName.slice(1)} replied after{" "}

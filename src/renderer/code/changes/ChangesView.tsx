@@ -183,7 +183,7 @@ export function ChangesView(props: ChangesViewProps) {
               <code className="text-plain medium cut" title={place.branch}>
                 {place.branch || "(no commits yet)"}
               </code>
-              <span className="code-tag" title="This agent has no branch of its own: it works in your folder">
+              <span className="tag code-tag" title="This agent has no branch of its own: it works in your folder">
                 in your folder
               </span>
             </>
@@ -194,7 +194,7 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           {mode === "branch" && stands && (
             <>
-              <span className="said">compared with</span>
+              <span className="text-quiet unwrapped">compared with</span>
               <BasePicker
                 value={stands.base}
                 label="Compared with"
@@ -209,7 +209,7 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           <IconButton icon="reload" className="small" label="Refresh" onClick={() => void lookAgain()} />
         </header>
-        <div className="changes-list" style={side.style} onKeyDown={onEnter}>
+        <div className="stack firm gap-s changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />
           {mode === "dirty" && inPlace && (
             <p className="note" role="note">
@@ -248,7 +248,7 @@ export function ChangesView(props: ChangesViewProps) {
           {said}
         </div>
         <SideSizer {...side.sizer} />
-        <div className="changes-diff">
+        <div className="stack grow changes-diff">
           {path && (
             <header className="ruled across crumb">
               <span className="cut path" title={path} data-reveal={outward(path)}>

@@ -60,7 +60,7 @@ export function CommitView(props: CommitViewProps) {
             </>
           )}
           {row && (
-            <span className="sizes">
+            <span className="at-end firm nums sizes">
               <span className="text-ok added">+{row.added}</span>
               <span className="text-bad deleted">−{row.deleted}</span>
             </span>

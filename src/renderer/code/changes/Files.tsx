@@ -15,7 +15,7 @@ import { baseName } from "../../../shared/paths";
 import { showUnseen } from "../../../shared/unseen";
 import { moveFocus } from "../../ui/arrowKeys";
 import { Caret, OutlineIcon } from "../../ui/Icons";
-import { focusOn } from "../../ui/keyboard";
+import { focusOn, whenGone } from "../../ui/keyboard";
 import type { Question } from "../../ui/Modal";
 import { folderOf } from "../../ui/paths";
 import { FileIcon } from "../tree/FileIcon";
@@ -82,11 +82,13 @@ interface FileListProps {
 export function FileList({ ref, label, form, ready, children }: FileListProps) {
   const own = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => own.current!);
-  // Whoever turned to the code by its tab begins here, at the file that shows or the first one: Enter leads into it.
+  // Whoever turned to the code by its tab, or had the keyboard on what has gone, begins at the file that shows or the first
+  // one: Enter leads into it.
   useEffect(() => {
-    const isAtTab = ready && document.activeElement?.matches("[aria-label='Agent view'] [role=tab]");
-    const begin = (what: string) => own.current!.querySelector<HTMLElement>(`.pick${what}`);
-    if (isAtTab) focusOn(begin("[aria-current]") ?? begin("[data-file]") ?? begin(""));
+    const find = (what: string) => own.current!.querySelector<HTMLElement>(`.pick${what}`);
+    const begin = () => focusOn(find("[aria-current]") ?? find("[data-file]") ?? find(""));
+    if (ready && document.activeElement?.matches("body, [aria-label='Agent view'] [role=tab]")) begin();
+    return whenGone(own.current!, begin);
   }, [ready]);
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: either role has a name
@@ -174,7 +176,7 @@ export function Files({
     <div key={file.path} className="file-row" data-status={file.conflict ? "conflict" : file.status}>
       <button
         type="button"
-        className="across pick"
+        className="grow across gap-s ring-in pick"
         {...(inTree && { role: "treeitem", "aria-level": depth! + 1 })}
         aria-current={file.path === shown || undefined}
         // One stop for the Tab key; from there the arrows go on.
@@ -188,7 +190,7 @@ export function Files({
       >
         <span className="file-mark">{MARK[file.status]}</span>
         <FileIcon path={file.path} />
-        <span className="name">{showUnseen(baseName(file.path))}</span>
+        <span className="cut name">{showUnseen(baseName(file.path))}</span>
         {!inTree && (
           <small>
             <span className="cut">
@@ -208,7 +210,7 @@ export function Files({
       <div key={`${path}/`} className="file-row folder">
         <button
           type="button"
-          className="across pick"
+          className="grow across gap-s ring-in pick"
           role="treeitem"
           aria-level={depth + 1}
           aria-expanded={open}
@@ -221,7 +223,7 @@ export function Files({
         >
           <Caret open={open} />
           <FileIcon path={path} folder open={open} />
-          <span className="name">{showUnseen(name)}</span>
+          <span className="text-muted cut name">{showUnseen(name)}</span>
           <span className="at-end note nums number">{count}</span>
         </button>
       </div>

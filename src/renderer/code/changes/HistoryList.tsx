@@ -5,6 +5,7 @@ import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
 import { type Choice, Field, QuietButton, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
+import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import type { Follow } from "../useErrors";
 import { CommitView, type CommitViewProps } from "./CommitView";
@@ -75,10 +76,11 @@ function useHistory(props: HistoryListProps, scope: Scope, search: string) {
   return { page, older };
 }
 
-function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) {
+function CommitRow({ ref, commit, onOpen }: { ref?: typeof takeOver; commit: CommitEntry; onOpen(): void }) {
   const { hash, short, subject, author, at, files, added, deleted, head, local } = commit;
   return (
     <button
+      ref={ref}
       type="button"
       className="lifts commit-row"
       data-head={head || undefined}
@@ -88,9 +90,9 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
       <span className="knot" aria-hidden="true" />
       <span className="subject cut">{subject}</span>
       <span className="commit-tags">
-        {head && <span className="code-tag">HEAD</span>}
+        {head && <span className="tag code-tag">HEAD</span>}
         {local && (
-          <span className="code-tag local" title="Not pushed yet">
+          <span className="tag code-tag local" title="Not pushed yet">
             LOCAL
           </span>
         )}
@@ -99,7 +101,7 @@ function CommitRow({ commit, onOpen }: { commit: CommitEntry; onOpen(): void }) 
         <code>{short}</code>
         <span className="cut">{author}</span>
         <span className="age"> · {agoLabel(at, Date.now())}</span>
-        <span className="sizes">
+        <span className="at-end firm nums sizes">
           <span>{counted(files, "file")}</span>
           <span className="text-ok added">+{added}</span>
           <span className="text-bad deleted">−{deleted}</span>
@@ -117,6 +119,8 @@ export function HistoryList(props: HistoryListProps) {
   const search = useSettled(text.trim());
   const { page, older } = useHistory(props, scope, search);
   const loaded = page?.commits;
+  const left = useRef(commit);
+  if (commit) left.current = commit;
 
   if (commit)
     return <CommitView {...props} key={commit} hash={commit} row={loaded?.find((one) => one.hash === commit)} />;
@@ -150,12 +154,16 @@ export function HistoryList(props: HistoryListProps) {
       <ol className="commits fade-below" aria-label="Commits">
         {loaded?.map((one, at) => (
           <li key={one.hash}>
-            {dividers[at] && <p className="hired">{dividers[at]}</p>}
-            <CommitRow commit={one} onOpen={() => onCommit(one.hash)} />
+            {dividers[at] && <p className="across note hired">{dividers[at]}</p>}
+            <CommitRow
+              ref={one.hash === left.current ? takeOver : undefined}
+              commit={one}
+              onOpen={() => onCommit(one.hash)}
+            />
           </li>
         ))}
         {!whole && !search && page && !page.more && page.commits.length > 0 && (
-          <li className="roots">
+          <li className="across note roots">
             branch starts here · <code>{base}</code>
           </li>
         )}

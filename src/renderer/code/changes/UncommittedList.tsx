@@ -185,7 +185,7 @@ export function UncommittedList(props: UncommittedListProps) {
             return (
               <section key={id} className="file-group" data-group={id}>
                 <header>
-                  <h3>{title}</h3>
+                  <h3 className="text-muted text-s">{title}</h3>
                   <span className="note nums number">{files.length}</span>
                   <LinkButton
                     onClick={() =>

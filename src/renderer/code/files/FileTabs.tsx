@@ -32,7 +32,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
       {tabs.open.map((path) => (
         <div
           key={path}
-          className="across ring-in file-tab"
+          className="across gap-s text-s text-quiet brightens ring-in file-tab"
           role="tab"
           aria-selected={path === tabs.active}
           tabIndex={path === tabs.active ? 0 : -1}
@@ -51,6 +51,7 @@ export function FileTabs({ session: { tabs, dirty }, onChoose, onClose }: FileTa
           {dirty.has(path) && <span className="dot" title="Unsaved changes" />}
           <button
             type="button"
+            className="take-off"
             title={`Close (${showKey("Mod+W")})`}
             aria-label={`Close ${baseName(path)}`}
             onClick={(event) => {

@@ -88,7 +88,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
             <button
               key={dir ? `${path}/` : path}
               type="button"
-              className="across pick"
+              className="grow across gap-s ring-in pick"
               role="treeitem"
               aria-level={depth + 1}
               aria-expanded={dir ? unfolded : undefined}
@@ -101,7 +101,7 @@ export function FileTree({ paths = [], filter: typed, active, onOpen }: FileTree
             >
               {dir ? <Caret open={unfolded} /> : <span className="caret" />}
               <FileIcon path={path} folder={dir} open={unfolded} />
-              <span className="name">{showUnseen(name)}</span>
+              <span className="cut name">{showUnseen(name)}</span>
             </button>
           );
         })}

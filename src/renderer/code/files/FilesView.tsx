@@ -243,9 +243,9 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
 
   return (
     <div className="files" data-reveal-agent={agentId}>
-      <div className="files-list" style={side.style}>
+      <div className="stack firm gap-s files-list" style={side.style}>
         <header>
-          <h3>Files</h3>
+          <h3 className="text-s">Files</h3>
           <IconButton
             icon="reload"
             className="small"
@@ -266,7 +266,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
         <Wrong>{error}</Wrong>
       </div>
       <SideSizer {...side.sizer} />
-      <div className="files-editor">
+      <div className="stack grow files-editor">
         {session.tabs.open.length > 0 && <FileTabs session={session} onChoose={choose} onClose={close} />}
         {active && (
           <header className="ruled across crumb">
@@ -277,7 +277,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
               · {hasNoText(active) ? shows : isClosed ? "not text" : widget?.languageFor(active)}
             </span>
             {doc?.locked && !isClosed && (
-              <span className="code-tag" title="It holds what is not text, which saving would damage">
+              <span className="tag code-tag" title="It holds what is not text, which saving would damage">
                 read only
               </span>
             )}

@@ -58,6 +58,7 @@ function Picture({ agentId, path, saves }: PageFrameProps) {
     <div className="centred page-picture">
       {shown.src && (
         <img
+          className="to-fit"
           src={shown.src}
           alt={baseName(path)}
           onError={() => setShown({ error: `${baseName(path)} can't be read as a picture.` })}

@@ -126,7 +126,7 @@ export const BrowserCard = memo(function BrowserCard(props: CardProps) {
         ))}
       </ol>
       {live && <span className="act-bar" aria-hidden="true" />}
-      <button type="button" className="note browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
+      <button type="button" className="note brightens browse-more" aria-expanded={open} onClick={() => setOpen(!open)}>
         <Caret open={open} /> {open ? "Hide" : "Show"} the {counted(calls.length, "command")}
       </button>
       {open && calls.map(({ id, run }) => <ToolCard key={id} run={run} working={false} onImage={onImage} />)}

@@ -12,7 +12,15 @@ export function TodoLink({ id, bare }: TodoLinkProps) {
   const mark = useRef<HTMLButtonElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the mark carries both
   useLayoutEffect(() => paintTodoRef(mark.current!), [id, bare]);
-  return <button ref={mark} type="button" className="todo-ref" data-todo={id} data-bare={bare ? "" : undefined} />;
+  return (
+    <button
+      ref={mark}
+      type="button"
+      className="lifts brightens todo-ref"
+      data-todo={id}
+      data-bare={bare ? "" : undefined}
+    />
+  );
 }
 
 /** The number of the task that another one is part of; it may stand inside a button, which it doesn't press. */

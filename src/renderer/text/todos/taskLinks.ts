@@ -44,7 +44,7 @@ export function paintTodoRef(mark: HTMLElement): void {
 function makeMark(id: string): HTMLElement {
   const mark = document.createElement("button");
   mark.type = "button";
-  mark.className = "todo-ref";
+  mark.className = "lifts brightens todo-ref";
   mark.dataset.todo = id;
   paintTodoRef(mark);
   return mark;

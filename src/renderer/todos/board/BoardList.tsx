@@ -106,8 +106,8 @@ function Head({ name, open, total, picked, onPickList }: HeadProps) {
           {name}
         </strong>
       )}
-      <span className="faint">{open.length} open</span>
-      <span className="end">
+      <span className="firm faint">{open.length} open</span>
+      <span className="across at-end firm end">
         {open.length > 0 && <SelectAll name={name} open={open} picked={picked} onPickList={onPickList} />}
         <MenuButton
           label={`Menu for ${name}`}

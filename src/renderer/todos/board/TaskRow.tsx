@@ -45,7 +45,7 @@ function Standing({ todo }: { todo: Todo }) {
     <>
       {needsYou && <b className="needs">needs you</b>}
       {status === "doing" && <Doing todo={todo} looks={["doing", "needs"]} />}
-      {status === "blocked" && <b className="blocked">blocked</b>}
+      {status === "blocked" && <b className="text-bad">blocked</b>}
       {stale && <b title="The agent's turn ended and it never marked this done or blocked">unfinished</b>}
     </>
   );

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
 import { brandOf } from "../../../shared/providers";
 import type { Todo } from "../../../shared/todos/board";
@@ -7,8 +7,10 @@ import { useAgentsHere } from "../../state/agents";
 import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments, TextField } from "../../ui/Controls";
+import { keepWriting, recallWriting } from "../../ui/memory";
 import { useAttempt } from "../../ui/useAttempt";
 import { useChange } from "../change";
+import { useWritingKey } from "./useDraft";
 
 const MODES = [
   { value: "ask", label: "Ask a question" },
@@ -35,7 +37,14 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
   const change = useChange();
   const [chosen, setChosen] = useState(task.claimedBy?.id ?? agents[0]?.id ?? "");
   const [mode, setMode] = useState<Mode>("ask");
-  const [words, setWords] = useState("");
+  const key = useWritingKey(task.id, "ask");
+  const [words, setWords] = useState(() => recallWriting<{ words: string }>(key)?.words ?? "");
+  const latest = useRef(words);
+  latest.current = words;
+  const write = (words: string) => {
+    setWords(words);
+    keepWriting(key, words ? { words } : undefined);
+  };
   const [openChat, setOpenChat] = useState(true);
   const { busy, attempt } = useAttempt();
   const [sent, setSent] = useState<{ name: string; mode: Mode }>();
@@ -50,7 +59,8 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       });
       if (!worked) return;
       setSent({ name, mode });
-      setWords("");
+      // What was typed meanwhile is the next question.
+      if (latest.current === words) write("");
     });
 
   return (
@@ -78,7 +88,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
         aria-label="What to say"
         placeholder={mode === "ask" ? "Your question" : "Anything to add? (optional)"}
         value={words}
-        onChange={setWords}
+        onChange={write}
       />
       <Check label={`Open ${agent?.name ?? "its"} chat after sending`} checked={openChat} onChange={setOpenChat} />
       <button

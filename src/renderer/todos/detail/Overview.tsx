@@ -27,6 +27,7 @@ export function Overview({ task, board, hasParts }: OverviewProps) {
   const change = useChange();
   const { id, createdBy, createdAt, auto, needsYou, createdLink, doneLink } = task;
   const notes = useDraft({
+    id,
     text: unwrapPasted(task.notes),
     name: "notes",
     by: task.updatedBy.name,

@@ -37,6 +37,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
   const umbrella = useTodos(({ byId }) => (task.parent ? byId.get(task.parent) : undefined));
   const [tab, setTab] = useState<Tab>("Overview");
   const title = useDraft({
+    id,
     text: task.title,
     name: "title",
     by: task.updatedBy.name,
@@ -116,7 +117,7 @@ export function TodoDetail({ task, board, onOpen, onClose }: TodoDetailProps) {
         {shown === "Overview" && <Overview task={task} board={board} hasParts={parts.length > 0} />}
         {shown === "Subtasks" && <Subtasks id={id} parts={parts} onOpen={onOpen} />}
         {shown === "Activity" && (
-          <ol className="activity">
+          <ol className="spaced gap-s text-s activity">
             {lines.map(({ text, at, key, app }, i) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a history only grows
               <li key={i} className={app ? "app" : key ? "key" : ""}>

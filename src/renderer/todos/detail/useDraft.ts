@@ -1,9 +1,13 @@
 import { type ChangeEvent, useContext, useRef, useState } from "react";
 import { clipped } from "../../../shared/words";
+import { useTodos } from "../../state/todos";
 import { AskContext } from "../../ui/AskContext";
+import { keepWriting, recallWriting } from "../../ui/memory";
 import { useWhenGone } from "../useWhenGone";
 
 interface DraftProps {
+  /** The task's number. */
+  id: string;
   /** What the board says, as the field shows it. */
   text: string;
   /** "title", "notes" */
@@ -24,6 +28,10 @@ interface Typed {
   sent?: boolean;
 }
 
+/** What is written of a task is kept under that name. */
+export const useWritingKey = (id: string, name: string): string =>
+  useTodos(({ folder }) => `qm.task.${name}.${id} ${folder}`);
+
 const isSame = (one: string, other: string) => one.trim() === other.trim();
 
 /**
@@ -33,12 +41,14 @@ const isSame = (one: string, other: string) => one.trim() === other.trim();
 export function useDraft(props: DraftProps) {
   const { text } = props;
   const ask = useContext(AskContext);
-  const [typed, setTyped] = useState<Typed>();
+  const key = useWritingKey(props.id, props.name);
+  const [typed, setTyped] = useState(() => recallWriting<Typed>(key));
   if (typed?.sent && typed.over !== text) setTyped(undefined);
   const latest = useRef({ ...props, typed });
   latest.current = { ...props, typed };
 
   const set = (next?: Typed) => {
+    keepWriting(key, next?.sent ? undefined : next);
     latest.current.typed = next;
     setTyped(next);
   };

@@ -12,7 +12,7 @@ export const LabelChip = ({ name, color, onTakeOff }: { name: string; color: str
   <span className="inline todo-label" style={{ "--label": color } as CSSProperties}>
     <span className="cut">{name}</span>
     {onTakeOff && (
-      <button className="centred" type="button" aria-label={`Take off ${name}`} onClick={onTakeOff}>
+      <button className="centred brightens" type="button" aria-label={`Take off ${name}`} onClick={onTakeOff}>
         <OutlineIcon name="cross" size={9} />
       </button>
     )}

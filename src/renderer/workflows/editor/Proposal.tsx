@@ -88,7 +88,7 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
           <span className="faint cut-whole">
             {status} · {placeOf(view)}
           </span>
-          <span className="choices">
+          <span className="at-end choices">
             {waysOf(view, folder).map(({ how, label, why }, i) => (
               <button
                 key={how}

@@ -79,7 +79,7 @@ function StepNode({ data: { step, index, states, mark }, selected, isConnectable
         <small aria-hidden="true">{index + 1}</small>
       </header>
       {text ? (
-        <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>
+        <p className={step.kind === "check" ? "cut-lines brief code" : "cut-lines brief"}>{text}</p>
       ) : (
         <small>
           {KIND_LABEL[step.kind]} · {ACTOR_WORD[doer]}

@@ -139,7 +139,7 @@ function RunNode({ data }: NodeProps<Card>) {
       <span role="status" className={mark || view.state === "pending" ? "sr" : "words"}>
         {words}
       </span>
-      {text && <p className={step.kind === "check" ? "brief code" : "brief"}>{text}</p>}
+      {text && <p className={step.kind === "check" ? "cut-lines brief code" : "cut-lines brief"}>{text}</p>}
       <div className="wraps step-facts">
         {chipsOf(step).map((chip) => (
           <span key={chip.text} className={`to-fit cut tag ${chip.tone}`}>

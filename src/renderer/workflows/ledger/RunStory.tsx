@@ -38,7 +38,7 @@ export function RunStory({ story, onlyTrouble, step }: RunStoryProps) {
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: a story only grows at its end
           <li key={at} className={row.length > 1 ? "ok" : line.kind}>
-            <time>{timeOf(line)}</time>
+            <time className="num text-quiet unwrapped">{timeOf(line)}</time>
             <i className="dot" />
             <div>{row.length > 1 ? <CommitRow commits={row} /> : <Line {...line} />}</div>
           </li>

@@ -50,7 +50,7 @@ interface TrailProps extends Part {
 function Trail({ info, state, said, agentId }: TrailProps) {
   const answer = info?.result || said;
   return (
-    <div className="sub-trail">
+    <div className="spaced gap-s shrinks sub-trail">
       {!info && state === "waiting" && <p className="text-quiet">Not started yet.</p>}
       {info && info.calls.length === 0 && <p className="text-quiet">No calls yet.</p>}
       {info && info.calls.length > 0 && (
@@ -60,7 +60,7 @@ function Trail({ info, state, said, agentId }: TrailProps) {
             <li key={i}>
               <time className="note">{elapsedLabel(at - info.startedAt)}</time>
               <span className="cut">
-                <b>{name}</b> {detail}
+                <b className="text-plain medium">{name}</b> {detail}
               </span>
             </li>
           ))}

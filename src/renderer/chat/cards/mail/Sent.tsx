@@ -77,7 +77,7 @@ const WORD: Record<MailMessage["status"], string> = {
 /** A line for each agent that was told. */
 export function BroadcastRows({ rows, onWake }: { rows: readonly BroadcastRow[]; onWake?(row: BroadcastRow): void }) {
   return (
-    <ul className="told">
+    <ul className="text-s told">
       {rows.map((row) => (
         <li className="across" key={row.id ?? row.name} data-status={row.status}>
           <span className="text-muted dot told-dot" />
@@ -114,11 +114,11 @@ function BroadcastSentCard({ run: call, agentId }: SentProps) {
     <article className="mail bc" aria-label={`Broadcast to ${rows.length} agents`}>
       <header>
         <WaveIcon />
-        <span className="cut">Broadcast to {rows.length ? agents : "agents"}</span>
+        <span className="text-plain medium cut">Broadcast to {rows.length ? agents : "agents"}</span>
         <span className={`tag mail-tag ${!result ? "" : got > 0 ? "go" : "bad"}`}>{tag}</span>
       </header>
       <div className="mail-body">{textOf(input, "message")}</div>
-      {result && !sent && <p className="told-error">{result.text}</p>}
+      {result && !sent && <p className="wrong told-error">{result.text}</p>}
       {sent && <BroadcastRows rows={rows} onWake={(row) => run(() => wakeByName(row, agentId))} />}
     </article>
   );

@@ -38,7 +38,7 @@ function Printed({ lines, since }: { lines: readonly Firing[]; since: number }) 
   return (
     <section className="watch-part">
       <header>
-        <b className="grow">What it printed</b>
+        <b className="grow note">What it printed</b>
         {lines.length > LAST && (
           <button type="button" className="note tc-more" aria-expanded={all} onClick={() => setAll(!all)}>
             {all ? `Show the last ${LAST}` : `Show all ${lines.length}`}

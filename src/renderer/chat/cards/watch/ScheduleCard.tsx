@@ -38,7 +38,7 @@ export function ScheduleCard({ run }: { run: ToolRun }) {
       {prompt && prompt !== title && (
         <section className="watch-part">
           <header>
-            <b>When it wakes</b>
+            <b className="note">When it wakes</b>
           </header>
           <Shortened text={prompt} most={SHORT_PROMPT}>
             {(open) => (

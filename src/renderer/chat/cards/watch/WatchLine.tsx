@@ -74,7 +74,7 @@ export function WatchLine({ rows, agentId, agentName, jump }: WatchLineProps) {
                     <div key={item.key} className="across watch-item">
                       <button
                         type="button"
-                        className="grow"
+                        className="grow lifts"
                         title="Show its card in the conversation"
                         onClick={() => {
                           setOpen(false);
