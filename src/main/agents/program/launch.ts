@@ -276,6 +276,7 @@ export function createLauncher(
     stop,
     async close() {
       closed = true;
+      mailbox.close();
       await Promise.all(roster.all().map(stop));
       await Promise.all(roster.all().map((agent) => undelivered.collect(agent)));
     },
