@@ -6,6 +6,7 @@ import { createRecords } from "../../src/main/agents/crew/records";
 import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
 import { claudeProgram } from "../../src/main/providers/claude";
+import { formatDelivery } from "../../src/shared/mail";
 import { undeliveredIn } from "../../src/shared/said";
 import { inOffice, type Office, openOffice, pause } from "../support/office";
 
@@ -175,6 +176,11 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   for (const name of ["PreCompact", "PostCompact"]) await next.hook(name, { trigger: "manual" });
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff, "it only made room in its conversation").toBe(true);
+  await next.hook("UserPromptSubmit", { prompt: formatDelivery("bob", "Which port is it?", true) });
+  await office.until(async () => (await listed()).activity === "thinking");
+  await next.hook("Stop");
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff, "it only answered another agent").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
   await next.hook("Stop");
