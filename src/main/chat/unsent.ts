@@ -7,6 +7,7 @@ import { isRecord } from "../../shared/clean";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
+import { quietly } from "../base/saving";
 
 interface Entry extends Unsent {
   agent: string;
@@ -55,16 +56,11 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
   let entries = readClean(file, entriesIn);
   const ready = bringBack();
 
+  const save = () => writeJson(file, entries, PRIVATE);
   function set(next: Entry[]): void {
     const hadNone = entries.length === 0;
     entries = next;
-    if (next.length === 0 && hadNone) return;
-    try {
-      writeJson(file, next, PRIVATE);
-    } catch (error) {
-      // Until the disk takes it again, it outlives at least the pages.
-      console.error("unsent:", error);
-    }
+    if (next.length > 0 || !hadNone) quietly(save);
   }
 
   /** Changes what is kept of an agent's box in a window; what another window left may stand beside it. */
