@@ -12,7 +12,7 @@ const PIECE = 128 * 1024;
 
 export function createLedger(path: string, mode: number) {
   const log = jsonLog(path, mode);
-  const file = new GrowingFile(path, PIECE);
+  let file = new GrowingFile(path, PIECE);
   const turn = inTurn();
   const empty = () => ({ books: createBooks(), spending: createSpending() });
   let sums = empty();
@@ -39,24 +39,41 @@ export function createLedger(path: string, mode: number) {
     unsaved.forEach(add);
   }
 
+  function saveRest() {
+    if (unsaved.length === 0) return;
+    log.append(...unsaved);
+    unsaved.length = 0;
+    // They are in the sums, and would be read once more.
+    file = new GrowingFile(path, PIECE);
+    restart();
+  }
+
+  /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
+  const read = () =>
+    turn(async () => {
+      try {
+        saveRest();
+      } catch {
+        // The disk is still full.
+      }
+      try {
+        await file.readOn(restart, (lines) => lines.forEach(addLine));
+      } catch {
+        // The next reading tries again.
+      }
+      return sums;
+    });
+
   return {
     record(event: LedgerEvent): void {
       try {
         log.append(event);
+        if (unsaved.length > 0) void read();
       } catch {
         unsaved.push(event);
         add(event);
       }
     },
-    /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
-    read: () =>
-      turn(async () => {
-        try {
-          await file.readOn(restart, (lines) => lines.forEach(addLine));
-        } catch {
-          // The next reading tries again.
-        }
-        return sums;
-      }),
+    read,
   };
 }
