@@ -7,6 +7,7 @@ import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
 import { claudeProgram } from "../../src/main/providers/claude";
 import { formatDelivery } from "../../src/shared/mail";
+import { GO_ON } from "../../src/shared/queue";
 import { undeliveredIn } from "../../src/shared/said";
 import { inOffice, type Office, openOffice, pause } from "../support/office";
 
@@ -101,6 +102,17 @@ describe("what waits in a program's queue when that ends", () => {
       undefined,
     ]);
     expect(next.option("--session-id")).not.toBe(before);
+  });
+
+  test("isn't said again when it had just gone into the turn, which the next program has with it", async () => {
+    const { id, program } = await withQueue();
+    const result = { type: "tool_result", tool_use_id: "read", content: "1" };
+    program.record({ type: "queue-operation", operation: "remove", content: "then\nthis" });
+    program.record({ type: "user", message: { role: "user", content: [result] } });
+    const joined = { type: "queued_command", prompt: "then\nthis", origin: { kind: "human" } };
+    program.record({ type: "attachment", attachment: joined });
+    await office.ask("agent:restart", id);
+    await hears(2, GO_ON, "!ls");
   });
 
   test("waits while the agent sleeps, and can be taken back", async () => {
