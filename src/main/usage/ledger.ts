@@ -39,41 +39,33 @@ export function createLedger(path: string, mode: number) {
     unsaved.forEach(add);
   }
 
-  function saveRest() {
-    if (unsaved.length === 0) return;
-    log.append(...unsaved);
-    unsaved.length = 0;
-    // They are in the sums, and would be read once more.
-    file = new GrowingFile(path, PIECE);
-    restart();
-  }
-
-  /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
-  const read = () =>
-    turn(async () => {
-      try {
-        saveRest();
-      } catch {
-        // The disk is still full.
-      }
-      try {
-        await file.readOn(restart, (lines) => lines.forEach(addLine));
-      } catch {
-        // The next reading tries again.
-      }
-      return sums;
-    });
-
   return {
     record(event: LedgerEvent): void {
+      const isBehind = unsaved.length > 0;
+      unsaved.push(event);
       try {
-        log.append(event);
-        if (unsaved.length > 0) void read();
+        log.append(...unsaved);
+        unsaved.length = 0;
       } catch {
-        unsaved.push(event);
         add(event);
+        return;
       }
+      // What was held back is in the sums, and would be read once more.
+      if (isBehind)
+        void turn(async () => {
+          file = new GrowingFile(path, PIECE);
+          restart();
+        });
     },
-    read,
+    /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
+    read: () =>
+      turn(async () => {
+        try {
+          await file.readOn(restart, (lines) => lines.forEach(addLine));
+        } catch {
+          // The next reading tries again.
+        }
+        return sums;
+      }),
   };
 }
