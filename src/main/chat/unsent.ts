@@ -22,6 +22,8 @@ type Addressee = Pick<AgentRecord, "id" | "repoPath">;
 const PRIVATE = 0o600;
 /** A page that takes the place of another one has asked by then. */
 const HEARD_MS = 60_000;
+/** Its agent's program has written it down by then. */
+const RECORDED_MS = 5_000;
 
 const isEntry = (value: unknown): value is Omit<Entry, "back"> & { back?: unknown } =>
   isRecord(value) &&
@@ -102,13 +104,22 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
     window?.push("composer-prefill", agent.id, text, reason, one.id);
   }
 
+  /** It is on its way no more. A page does that by itself, unless it is gone. */
+  function arrive(agent: string, text: string): void {
+    const isIts = (one: Unsent["leaving"][number]) => one.text === text;
+    for (const entry of entries.filter((entry) => entry.agent === agent && entry.leaving.some(isIts)))
+      change(entry.window, agent, ({ leaving }) => ({ leaving: leaving.filter((one) => !isIts(one)) }));
+  }
+
   /** The page that was sending it would have put it back. */
   async function backIfRefused(id: string, { agent, leaving }: Entry): Promise<void> {
     for (const { text } of leaving) {
       const key = keyOf(agent, text);
       // Pages that were loaded one after the other wait for the same.
-      if ((await sends.get(key)) === false && sends.delete(key))
+      if ((await sends.get(key)) === false && sends.delete(key)) {
         giveBack({ id }, { id: agent, repoPath: "" }, text, "refused");
+        arrive(agent, text);
+      }
     }
   }
 
@@ -124,7 +135,10 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
         () => false,
       );
       sends.set(key, known);
-      void known.then(() => setTimeout(() => sends.get(key) === known && sends.delete(key), HEARD_MS).unref());
+      // The same may be said again meanwhile.
+      const later = (ms: number, job: () => void) => setTimeout(() => sends.get(key) === known && job(), ms).unref();
+      void known.then((wasSaid) => wasSaid && later(RECORDED_MS, () => arrive(agent, text)));
+      void known.then(() => later(HEARD_MS, () => sends.delete(key)));
     },
     /** It stands in the box. */
     isBack(id: string): void {
