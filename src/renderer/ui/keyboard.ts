@@ -155,11 +155,12 @@ export function takeOver(to: Target, options?: FocusOptions): void {
   if (document.activeElement?.matches("body, dialog, :disabled")) to?.focus(options);
 }
 
+/** What only stands beside the page, as a profile, covers it for nobody but who is at work there. */
+const OVER = '[role="menu"], [role="dialog"]:not([data-beside]:not(:focus-within)), dialog[open]';
+
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
 export const covered = (view: Element | null = null) =>
-  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some(
-    (one) => !one.contains(view) && one.checkVisibility(),
-  );
+  [...document.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
 
 /** What is typed in: an agent's message box, a terminal. */
 export interface Place {
