@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { withoutSigns } from "../../shared/pasted";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
@@ -94,7 +95,7 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
 
   /** What pages are sending, and whether it was said. */
   const sends = new Map<string, Promise<boolean>>();
-  const keyOf = (agent: string, text: string) => `${agent} ${text}`;
+  const keyOf = (agent: string, text: string) => `${agent} ${withoutSigns(text)}`;
 
   /** Hands words to the message box of whoever asked. They are kept until they stand there. */
   function giveBack(asker: Asker, agent: Addressee, text: string, reason: ComingBack["reason"]): void {
@@ -106,7 +107,7 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
 
   /** It is on its way no more. A page does that by itself, unless it is gone. */
   function arrive(agent: string, text: string): void {
-    const isIts = (one: Unsent["leaving"][number]) => one.text === text;
+    const isIts = (one: Unsent["leaving"][number]) => keyOf(agent, one.text) === keyOf(agent, text);
     for (const entry of entries.filter((entry) => entry.agent === agent && entry.leaving.some(isIts)))
       change(entry.window, agent, ({ leaving }) => ({ leaving: leaving.filter((one) => !isIts(one)) }));
   }
