@@ -118,6 +118,11 @@ test("the lobby keeps the keyboard, wherever the person clicks in it", async () 
   page = await stage.open("projects/lobby");
   const lobby = page.getByRole("region", { name: "Choose a project for this window" });
   await lobby.getByRole("button", { name: /^shop/ }).waitFor();
+  const forget = lobby.getByRole("button", { name: "Forget design-system" });
+  await forget.click();
+  await forget.waitFor({ state: "detached" });
+  await page.keyboard.press("ArrowRight");
+  await lobby.locator(":focus", { hasText: "api-gateway" }).waitFor();
   await lobby.click({ position: { x: 5, y: 5 } });
   await page.keyboard.press("ArrowRight");
   await page.keyboard.press("2");

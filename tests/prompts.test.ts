@@ -259,4 +259,9 @@ test("who clicks an agent that waits is on its card, sees that, and stays there 
   await card.waitFor();
   await page.keyboard.press("Control+j");
   await page.locator(".composer .cm-content:focus").waitFor();
+  // His profile stands beside it.
+  await page.locator("button[data-opens-card]").first().click();
+  await page.locator(".profile-card").waitFor();
+  await page.keyboard.press("Control+j");
+  await card.waitFor();
 });

@@ -150,12 +150,16 @@ export interface AgentRecord {
   removing?: { merged: boolean | string };
 }
 
-/** The person's words go first. */
+/** The person's words go first, then the office's, then mail of other agents. */
 export interface KeptLetter {
-  from: "person" | "office";
+  from: "person" | "office" | "mail";
   text: string;
   /** The workflow run that it is about: once that is called off, nobody needs to hear it. */
   run?: string;
+  message?: MailMessage;
+  expectsReply?: boolean;
+  /** The person handed this work over: it waits for the agent's next program, like the person's own words. */
+  outlivesProgram?: boolean;
 }
 
 /** An agent as the windows list it. */

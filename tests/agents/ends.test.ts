@@ -6,6 +6,8 @@ import { createRecords } from "../../src/main/agents/crew/records";
 import type { AgentsDeps } from "../../src/main/agents/deps";
 import { createAgents } from "../../src/main/agents/index";
 import { claudeProgram } from "../../src/main/providers/claude";
+import { formatDelivery } from "../../src/shared/mail";
+import { GO_ON } from "../../src/shared/queue";
 import { undeliveredIn } from "../../src/shared/said";
 import { inOffice, type Office, openOffice, pause } from "../support/office";
 
@@ -102,6 +104,17 @@ describe("what waits in a program's queue when that ends", () => {
     expect(next.option("--session-id")).not.toBe(before);
   });
 
+  test("isn't said again when it had just gone into the turn, which the next program has with it", async () => {
+    const { id, program } = await withQueue();
+    const result = { type: "tool_result", tool_use_id: "read", content: "1" };
+    program.record({ type: "queue-operation", operation: "remove", content: "then\nthis" });
+    program.record({ type: "user", message: { role: "user", content: [result] } });
+    const joined = { type: "queued_command", prompt: "then\nthis", origin: { kind: "human" } };
+    program.record({ type: "attachment", attachment: joined });
+    await office.ask("agent:restart", id);
+    await hears(2, GO_ON, "!ls");
+  });
+
   test("waits while the agent sleeps, and can be taken back", async () => {
     const { id, program } = await withQueue();
     program.exit(1);
@@ -175,6 +188,11 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   for (const name of ["PreCompact", "PostCompact"]) await next.hook(name, { trigger: "manual" });
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff, "it only made room in its conversation").toBe(true);
+  await next.hook("UserPromptSubmit", { prompt: formatDelivery("bob", "Which port is it?", true) });
+  await office.until(async () => (await listed()).activity === "thinking");
+  await next.hook("Stop");
+  await office.until(async () => (await listed()).activity === "idle");
+  expect((await listed()).cutOff, "it only answered another agent").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
   await next.hook("Stop");

@@ -370,15 +370,17 @@ test("a long shell command runs, and what is said behind one that stands in the 
   await say("say more");
 });
 
-test("an agent whose program was killed before it wrote down a message starts all the same", async () => {
+test.each([
+  ["was killed before it wrote down a message", '{"type":"queue-operation","operation":"enqueue"}\n'],
+  ["could write down nothing on a full disk", ""],
+])("an agent whose program %s starts all the same", async (_why, written) => {
   await hire();
   await sleep();
   await office.until(() => !office.agents.running().includes(id));
   const { cwd, sessionId } = office.agents.byId(id)!;
   const folder = join(root, ".claude", "projects", cwd.replace(/[^a-zA-Z0-9]/g, "-"));
   mkdirSync(folder, { recursive: true });
-  const line = { type: "queue-operation", operation: "enqueue", timestamp: new Date().toISOString(), sessionId };
-  writeFileSync(join(folder, `${sessionId}.jsonl`), `${JSON.stringify(line)}\n`);
+  writeFileSync(join(folder, `${sessionId}.jsonl`), written);
   await office.ask("wake-agent", id);
   await office.ready(id);
   await say("say one");

@@ -47,6 +47,10 @@ interface Turn {
   since: number;
   /** No event told it: it was read from the screen, which may lag behind. */
   seen?: boolean;
+  /** Its work was cut off before this turn. */
+  afterCutOff?: boolean;
+  /** Mail of another agent began this turn, and the person has said nothing since. */
+  isOnMail?: boolean;
   /** What went on when its last turn ended; absent while it does something. */
   background?: BackgroundWork;
   /** When it last did something. */

@@ -252,6 +252,7 @@ export function createAgents(given: AgentsDeps): Agents {
     approvedCommand: (id, command, folder) => services.ask.approvedCommand(id, command, folder),
     reminderFor(id, prompt, origin) {
       mailbox.promptReported(id, prompt);
+      turns.prompted(id, prompt);
       if (prompt) roster.byId(id)?.stint?.journal.tell({ fate: "reported", texts: [prompt], at: steadyNow() });
       return services.promptContext(id, prompt, origin);
     },

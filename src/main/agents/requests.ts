@@ -78,6 +78,11 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     return folder;
   };
   const giveBack = (asker: Asker, { record }: Agent) => toMessageBox({ push, unsent }, asker, record);
+  /** The person's own words on a card may outlive its page, as a message does. */
+  const answering = (id: string, words: (string | undefined)[], said: Promise<void>) => {
+    for (const text of words) if (text) unsent.sending(id, text, said);
+    return said;
+  };
 
   return {
     "list-agents": () => lifecycle.listed(),
@@ -166,9 +171,12 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
       if (agent) await menus.cancel(agent, wordOf(read));
     },
     "answer-plan": (_asker, id, option, feedback, read) =>
-      menus.answerPlan(running(id), Number(option), wordOf(feedback), wordOf(read)),
-    "answer-question": (_asker, id, answers, read) =>
-      menus.answerQuestions(running(id), Array.isArray(answers) ? answers.map(cleanAnswer) : [], wordOf(read)),
+      answering(id, [wordOf(feedback)], menus.answerPlan(running(id), Number(option), wordOf(feedback), wordOf(read))),
+    "answer-question": (_asker, id, given, read) => {
+      const answers = Array.isArray(given) ? given.map(cleanAnswer) : [];
+      const words = answers.map(({ other }) => other);
+      return answering(id, words, menus.answerQuestions(running(id), answers, wordOf(read)));
+    },
     "answer-trust": async (_asker, id, trust) => {
       const agent = roster.byId(id);
       if (agent) await menus.answerTrust(agent, trust === true);

@@ -13,7 +13,7 @@ import { providerOf, providers } from "../providers/registry";
 import { createAgents } from ".";
 import { createRecords } from "./crew/records";
 import { createWorkSince } from "./doing/workSince";
-import { type LastRun, RESTART_MS, readLastRun, recentlyRunning, wakeInTurns, writeRunning } from "./program/running";
+import { RESTART_MS, readLastRun, recentlyRunning, wakeInTurns, writeRunning } from "./program/running";
 import { createSleeper } from "./program/sleeper";
 import { wrapUp } from "./program/wrapUp";
 import { createServices, type OwnServices } from "./services";
@@ -27,6 +27,7 @@ export const startRecords = ({ home }: Pick<Frame, "home">) => ({
 
 type Needs = With<
   | "records"
+  | "lastRun"
   | "chats"
   | "unsent"
   | "accounts"
@@ -63,7 +64,14 @@ export async function startAgents(app: Needs) {
     noteRunning: () => noteRunning(),
   });
   /** They ran when the app ended, and their turn to start again hasn't come: it may end once more before that. */
-  const comingBack = new Set<string>();
+  const comingBack = new Set(
+    // Reckoned from when this process began: after an update it builds first.
+    recentlyRunning(app.lastRun, performance.timeOrigin, RESTART_MS).filter((id) => {
+      const record = app.records.byId(id);
+      return record && !record.parent;
+    }),
+  );
+  for (const { id } of app.records.all()) if (!comingBack.has(id)) agents.mailbox.programEnded(id);
   const noteRunning = () => {
     // What runs when the app ends stays in the list: a quick restart brings it back.
     const ids = new Set([...agents.running(), ...comingBack]);
@@ -81,12 +89,11 @@ export async function startAgents(app: Needs) {
 type Started = Needs & Awaited<ReturnType<typeof startAgents>>;
 
 /** The agents whose programs ran when the app ended a moment ago. */
-export async function wakeRecent(app: Started & { lastRun: LastRun; tokens: Promise<unknown> }): Promise<void> {
-  const { agents, records, lastRun, tokens, comingBack } = app;
-  // Reckoned from when this process began: after an update it builds first.
-  for (const id of recentlyRunning(lastRun, performance.timeOrigin, RESTART_MS)) {
-    if (records.byId(id) && !records.byId(id)?.parent) comingBack.add(id);
-  }
+export async function wakeRecent({
+  agents,
+  tokens,
+  comingBack,
+}: Started & { tokens: Promise<unknown> }): Promise<void> {
   await agents.tidy().catch((error) => console.error("what the last end cut off:", error));
   if (comingBack.size === 0) return;
   // Their programs get the person's GitHub login along.

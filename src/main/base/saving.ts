@@ -14,3 +14,22 @@ export function noteSaving(error?: unknown): void {
   trouble = why;
   savingNews.tell("changed", why);
 }
+
+const RETRY_MS = 5_000;
+const failing = new Set<() => void>();
+
+/** Saves what is in use in any case. While the disk is full it stays in memory, and is tried again: nothing else may follow. */
+export function quietly(save: () => void): void {
+  try {
+    save();
+    failing.delete(save);
+  } catch (error) {
+    if (failing.has(save)) return;
+    console.error("saving:", error);
+    failing.add(save);
+    const again = setInterval(() => {
+      quietly(save);
+      if (!failing.has(save)) clearInterval(again);
+    }, RETRY_MS).unref();
+  }
+}

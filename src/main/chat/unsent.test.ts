@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { written } from "../../shared/pasted";
 import { createUnsent } from "./unsent";
 
 /** Starts on the same folder again and again, over the windows that are open. */
@@ -77,4 +78,16 @@ test("what goes back to a message box is kept until it stands there, whatever be
   open.delete("1");
   unsent.giveBack({ id: "1" }, ann, "and that", "stop");
   expect(await unsent.take("2")).toMatchObject([{ boxed: ["a draft"] }, { back: [{ text: "and that" }] }]);
+});
+
+test("what was heard is no draft later on, though its page went before it knew", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { start } = starts(new Set(["1"]));
+  const unsent = start();
+  unsent.keep("1", "ann", { boxed: [], leaving: [{ parts: "heard", text: written("heard"), at: 0 }] });
+  unsent.sending("ann", "heard", Promise.resolve());
+  await vi.advanceTimersByTimeAsync(5_000);
+  // Its conversation may be another one by then.
+  expect(await start().take("1")).toEqual([]);
 });

@@ -4,9 +4,11 @@ import { randomUUID } from "node:crypto";
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { withoutSigns } from "../../shared/pasted";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
+import { quietly } from "../base/saving";
 
 interface Entry extends Unsent {
   agent: string;
@@ -21,6 +23,8 @@ type Addressee = Pick<AgentRecord, "id" | "repoPath">;
 const PRIVATE = 0o600;
 /** A page that takes the place of another one has asked by then. */
 const HEARD_MS = 60_000;
+/** Its agent's program has written it down by then. */
+const RECORDED_MS = 5_000;
 
 const isEntry = (value: unknown): value is Omit<Entry, "back"> & { back?: unknown } =>
   isRecord(value) &&
@@ -55,16 +59,11 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
   let entries = readClean(file, entriesIn);
   const ready = bringBack();
 
+  const save = () => writeJson(file, entries, PRIVATE);
   function set(next: Entry[]): void {
     const hadNone = entries.length === 0;
     entries = next;
-    if (next.length === 0 && hadNone) return;
-    try {
-      writeJson(file, next, PRIVATE);
-    } catch (error) {
-      // Until the disk takes it again, it outlives at least the pages.
-      console.error("unsent:", error);
-    }
+    if (next.length > 0 || !hadNone) quietly(save);
   }
 
   /** Changes what is kept of an agent's box in a window; what another window left may stand beside it. */
@@ -96,7 +95,7 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
 
   /** What pages are sending, and whether it was said. */
   const sends = new Map<string, Promise<boolean>>();
-  const keyOf = (agent: string, text: string) => `${agent} ${text}`;
+  const keyOf = (agent: string, text: string) => `${agent} ${withoutSigns(text)}`;
 
   /** Hands words to the message box of whoever asked. They are kept until they stand there. */
   function giveBack(asker: Asker, agent: Addressee, text: string, reason: ComingBack["reason"]): void {
@@ -106,13 +105,22 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
     window?.push("composer-prefill", agent.id, text, reason, one.id);
   }
 
+  /** It is on its way no more. A page does that by itself, unless it is gone. */
+  function arrive(agent: string, text: string): void {
+    const isIts = (one: Unsent["leaving"][number]) => keyOf(agent, one.text) === keyOf(agent, text);
+    for (const entry of entries.filter((entry) => entry.agent === agent && entry.leaving.some(isIts)))
+      change(entry.window, agent, ({ leaving }) => ({ leaving: leaving.filter((one) => !isIts(one)) }));
+  }
+
   /** The page that was sending it would have put it back. */
   async function backIfRefused(id: string, { agent, leaving }: Entry): Promise<void> {
     for (const { text } of leaving) {
       const key = keyOf(agent, text);
       // Pages that were loaded one after the other wait for the same.
-      if ((await sends.get(key)) === false && sends.delete(key))
+      if ((await sends.get(key)) === false && sends.delete(key)) {
         giveBack({ id }, { id: agent, repoPath: "" }, text, "refused");
+        arrive(agent, text);
+      }
     }
   }
 
@@ -128,7 +136,10 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
         () => false,
       );
       sends.set(key, known);
-      void known.then(() => setTimeout(() => sends.get(key) === known && sends.delete(key), HEARD_MS).unref());
+      // The same may be said again meanwhile.
+      const later = (ms: number, job: () => void) => setTimeout(() => sends.get(key) === known && job(), ms).unref();
+      void known.then((wasSaid) => wasSaid && later(RECORDED_MS, () => arrive(agent, text)));
+      void known.then(() => later(HEARD_MS, () => sends.delete(key)));
     },
     /** It stands in the box. */
     isBack(id: string): void {

@@ -3,6 +3,7 @@ import type { AgentRecord, HandoffKind, HandoffReceiver } from "../../shared/age
 import { parseHandoff } from "../../shared/handoff";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { Detection } from "../../shared/providers";
+import { Refusal } from "../../shared/refusal";
 import type { HireRequest } from "../agents/crew/hire";
 import { claudeProgram } from "../providers/claude";
 import { createHandoffs, type HandoffsDeps } from "./handoffs";
@@ -24,7 +25,7 @@ const lonely = {
   label: "Lonely",
   capabilities: { ...claudeProgram.capabilities, mail: false },
 };
-const all = ["ann", "bob", "lone"].map((id) => agent(id)).concat(agent("placeless", null));
+const all = ["ann", "bob", "sleeper", "lone"].map((id) => agent(id)).concat(agent("placeless", null));
 
 let hired: HireRequest[];
 let mail: string[][];
@@ -48,7 +49,12 @@ const handoffs = createHandoffs({
       },
     },
     modeOf: () => mode,
-    mailbox: { send: (...said: string[]) => void mail.push(said) },
+    mailbox: {
+      send(...said: string[]) {
+        if (said[1] === "sleeper") throw new Refusal("sleeper is not running right now.");
+        mail.push(said);
+      },
+    },
   } as unknown as HandoffsDeps["agents"],
   providers: [claudeProgram, lonely],
   providerOf: ({ provider }) => (provider === "agy" ? lonely : claudeProgram),
@@ -95,6 +101,11 @@ test("one that is there gets it as mail, and nobody is hired", async () => {
   expect(await handoffs.review("ann", "bob")).toBeNull();
   expect([hired, mail.map(([, to]) => to)]).toEqual([[], ["bob", "bob"]]);
   expect(mail[0]![2]).toContain("git merge qm/ann");
+});
+
+test("tasks stay with their agent where the other one doesn't hear of them", async () => {
+  await expect(handoffs.send("ann", { agent: "sleeper" }, "continue")).rejects.toThrow("not running");
+  expect(heirs).toEqual([]);
 });
 
 test.each<[string, HandoffReceiver, string, string]>([

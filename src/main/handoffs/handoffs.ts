@@ -89,8 +89,9 @@ export function createHandoffs(deps: HandoffsDeps) {
         const why = `${receiver.name} cannot use the message box yet, so it could not answer.`;
         throw new Refusal(`${why} Connect it in Settings first.`);
       }
-      if (kind === "continue") handedOver(author, receiver.id);
+      // Refused where the receiver has fallen asleep meanwhile.
       tell(author, receiver, handoffText({ ...workOf(author), kind, note, fresh: hired !== null }));
+      if (kind === "continue") handedOver(author, receiver.id);
       return hired;
     },
 

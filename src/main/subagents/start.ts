@@ -1,7 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { modelOf } from "../../shared/models";
 import { arrival } from "../agents/crew/family";
-import { quietly } from "../agents/crew/records";
+import { quietly } from "../base/saving";
 import { every } from "../base/timers";
 import type { With } from "../made";
 import { providerOf, providers } from "../providers/registry";

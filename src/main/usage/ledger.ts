@@ -44,12 +44,21 @@ export function createLedger(path: string, mode: number) {
 
   return {
     record(event: LedgerEvent): void {
+      const isBehind = unsaved.length > 0;
+      unsaved.push(event);
       try {
-        log.append(event);
+        log.append(...unsaved);
+        unsaved.length = 0;
       } catch {
-        unsaved.push(event);
         add(event);
+        return;
       }
+      // What was held back is in the sums, and would be read once more.
+      if (isBehind)
+        void turn(async () => {
+          file = new GrowingFile(path, PIECE);
+          restart();
+        });
     },
     /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
     read: () =>

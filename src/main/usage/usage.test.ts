@@ -63,11 +63,17 @@ test("the days are those of where the computer is now, also while the app runs",
   }
 });
 
-test("a record that can't be written isn't forgotten", async () => {
-  mkdirSync(join(home, "ledger.jsonl"));
+test("a record that can't be written isn't forgotten, also after the next start once the disk has room", async () => {
+  const file = join(home, "ledger.jsonl");
+  mkdirSync(file);
   const usage = createUsage(home);
-  usage.record({ k: "work", t: 1, ...who, ms: 5 });
-  expect((await usage.spending()).entries()).toBe(1);
+  const entries = async (of: Usage) => (await of.spending()).entries();
+  const work = (t: number) => usage.record({ k: "work", t, ...who, ms: 5 });
+  work(1);
+  expect(await entries(usage)).toBe(1);
+  rmSync(file, { recursive: true });
+  work(2);
+  expect([await entries(usage), await entries(createUsage(home))]).toEqual([2, 2]);
 });
 
 test("what was spent between two moments, with entries that come late", () => {

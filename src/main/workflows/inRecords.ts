@@ -1,5 +1,6 @@
 import type { AgentRecord } from "../../shared/agents";
-import { quietly, type Records } from "../agents/crew/records";
+import type { Records } from "../agents/crew/records";
+import { quietly } from "../base/saving";
 
 /** One value for each agent; a `Map` will do where nothing has to outlive the app. */
 export interface Kept<Value> {

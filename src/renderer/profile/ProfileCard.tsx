@@ -229,6 +229,7 @@ export function ProfileCard({ agent, variant, onClose, onSize }: ProfileCardProp
       ref={card}
       className={`stack profile-card ${variant}`}
       role="dialog"
+      data-beside=""
       aria-label={`${agent.name}'s profile`}
       tabIndex={-1}
     >

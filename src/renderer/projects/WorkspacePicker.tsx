@@ -6,7 +6,8 @@ import { moveInGrid } from "../ui/arrowKeys";
 import { Field } from "../ui/Controls";
 import { whole } from "../ui/device";
 import { OutlineIcon } from "../ui/Icons";
-import { withKeyboard } from "../ui/keyboard";
+import { focusOn, whenGone, withKeyboard } from "../ui/keyboard";
+import { together } from "../ui/together";
 import { FloorThumb } from "./FloorThumb";
 import { ForgetButton } from "./ForgetButton";
 import "./projects.css";
@@ -20,8 +21,15 @@ interface WorkspacePickerProps {
 
 const FILTER_FROM = 7;
 const ENTRY = "[data-floor]:enabled";
-/** At the search, else at the first project. */
-const begin = (lobby: Element | null) => withKeyboard(lobby?.querySelector<HTMLElement>(`input, ${ENTRY}`) ?? null);
+/** At the search, else at the first project; there again when one that is forgotten takes its button along. */
+function begin(lobby: HTMLElement | null) {
+  if (!lobby) return;
+  const start = () => lobby.querySelector<HTMLElement>(`input, ${ENTRY}`)!;
+  return together(
+    withKeyboard(start())!,
+    whenGone(lobby, () => focusOn(start())),
+  );
+}
 
 export interface FloorProps {
   item: WorkspaceItem;

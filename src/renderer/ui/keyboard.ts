@@ -175,14 +175,13 @@ globalThis.addEventListener?.("focusout", (event) => {
   watch.observe(had, { attributeFilter: ["disabled"] });
 });
 
-/** Hangs under the pointer, while the keyboard is elsewhere. */
-const ONLY_HANGS = ".pop-anchor:not(:focus-within) .pop";
+/** What hangs under the pointer, or stands beside the page as a profile does, covers it only for who is at work there. */
+const BESIDE = ".pop-anchor:not(:focus-within) .pop, [data-beside]:not(:focus-within)";
+const OVER = `:is([role="menu"], [role="dialog"], dialog[open]):not(${BESIDE})`;
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
 export const covered = (view: Element | null = null) =>
-  [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some(
-    (one) => !one.contains(view) && !one.matches(ONLY_HANGS) && one.checkVisibility(),
-  );
+  [...document.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
 
 /** What is typed in: an agent's message box, a terminal. */
 export interface Place {

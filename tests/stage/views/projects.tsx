@@ -31,7 +31,11 @@ function items(count: number): WorkspaceItem[] {
 function projects(count: number, active: string | null): Answers {
   const all = items(count);
   if (active) all[0] = { ...all[0]!, path: active };
-  return { ...crew({ folder: active }), "workspaces:get": () => ({ active, items: all }) };
+  return {
+    ...crew({ folder: active }),
+    "workspaces:get": () => ({ active, items: all }),
+    "workspaces:forget": (path) => ({ active, items: all.filter((item) => item.path !== path) }),
+  };
 }
 
 const nothing = () => {};

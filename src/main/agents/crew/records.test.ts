@@ -14,6 +14,7 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {});
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
 });
@@ -114,7 +115,8 @@ describe("agents.json", () => {
   });
 });
 
-test("a full disk fails the person's changes, and keeps nobody from talking to an agent", () => {
+test("a full disk fails the person's changes, keeps nobody from an agent, and takes what happened once it has room", () => {
+  vi.useFakeTimers();
   const records = createRecords(file);
   const bob = agent("bob");
   records.add(bob);
@@ -122,6 +124,12 @@ test("a full disk fails the person's changes, and keeps nobody from talking to a
   expect(() => records.persist()).toThrow();
   records.touch(bob);
   expect(bob.activeAt).toBeDefined();
+  const saved = () => JSON.parse(readFileSync(file, "utf8"));
+  vi.advanceTimersByTime(60_000);
+  expect(saved()).toEqual([agent("bob")]);
+  rmSync(`${file}.tmp`, { recursive: true });
+  vi.advanceTimersByTime(5_000);
+  expect(saved()).toEqual([bob]);
 });
 
 describe("names", () => {

@@ -3,6 +3,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { holds, readJson, writeJson } from "../../base/files";
 import { keepDamaged, setAside } from "../../base/kept";
+import { quietly } from "../../base/saving";
 import { agentIn, withSaid } from "./recordFields";
 
 const TOUCH_SAVE_MS = 10_000;
@@ -49,15 +50,6 @@ export function createRecords(file: string, now: () => number = Date.now) {
       quietly(persist);
     },
   };
-}
-
-/** What can't be saved now stays in memory, and the next save takes it along. */
-export function quietly(persist: () => void): void {
-  try {
-    persist();
-  } catch (error) {
-    console.error("agents.json:", error);
-  }
 }
 
 /** What agents.json holds. What can't be read of it is kept beside it, so that nothing overwrites it. */

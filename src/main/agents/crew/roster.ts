@@ -1,11 +1,12 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { inTurn } from "../../../shared/inTurn";
 import { KeptOutput } from "../../base/keptOutput";
+import { quietly } from "../../base/saving";
 import type { Agent } from "../agent";
 import { createBills } from "../doing/bills";
 import type { Stint } from "../program/stint";
 import { createJournal } from "../talk/said";
-import { quietly, type Records } from "./records";
+import type { Records } from "./records";
 
 export type RunningAgent = Agent & { stint: Stint };
 export const isRunning = (agent: Agent): agent is RunningAgent => agent.stint !== undefined;

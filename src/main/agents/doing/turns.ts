@@ -2,6 +2,7 @@
 
 import { type AgentActivity, isResting, WORKING } from "../../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../../shared/events";
+import { parseAgentMail } from "../../../shared/mail";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, hasWork, isCutOff, seemsAtRest, stillDelegates } from "../agent";
@@ -46,9 +47,12 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
 
   /** Kept in its record, where the app's end can't lose it. What an earlier program left undone stays until it goes on. */
   function keepAtWork(agent: Agent, before: boolean) {
-    const { record } = agent;
+    const { record, turn } = agent;
     const now = hasWork(agent);
-    if (now === before || now === (record.atWork === true)) return;
+    if (now === before) return;
+    // Who only reads its mail leaves what was cut off as it is.
+    if (!now && turn.afterCutOff && turn.isOnMail) return push("agents");
+    if (now === (record.atWork === true)) return;
     record.atWork = now || undefined;
     roster.persistNews();
   }
@@ -98,6 +102,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function activity(agent: Agent, { activity, background }: ActivityEvent) {
     const { turn, record } = agent;
     const hadWork = hasWork(agent);
+    const wasCutOff = isCutOff(agent);
     // Who only makes room in a conversation leaves what was cut off there as it is.
     const compacts = !background && [turn.activity, activity].includes("compacting");
     roster.touch(agent);
@@ -108,6 +113,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
+    if (!hadWork && hasWork(agent)) Object.assign(turn, { afterCutOff: wasCutOff, isOnMail: false });
     // What is told of it now has no word of that.
     if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
@@ -164,6 +170,11 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   return {
     noteSession,
     cutOff,
+    /** Its program got that prompt. */
+    prompted(id: string, prompt: string) {
+      const agent = roster.byId(id);
+      if (agent) agent.turn.isOnMail = parseAgentMail(prompt) !== null;
+    },
     /** An event of an agent's program, on its way to the windows. */
     onEvent(event: AgentEvent) {
       // The exit of the program tells that by itself.

@@ -7,7 +7,7 @@ import { inTurn } from "../../../shared/inTurn";
 import { Refusal } from "../../../shared/refusal";
 import { steadyNow } from "../../base/clock";
 import { resolveCommand } from "../../base/command";
-import { isFolder, writeWhole } from "../../base/files";
+import { isFile, isFolder, writeWhole } from "../../base/files";
 import { restoreWorktree } from "../../git/worktrees";
 import type { AgentProvider, Environment } from "../../providers/provider";
 import { type Agent, isAwake, seemsAtRest } from "../agent";
@@ -276,6 +276,7 @@ export function createLauncher(
     stop,
     async close() {
       closed = true;
+      mailbox.close();
       await Promise.all(roster.all().map(stop));
       await Promise.all(roster.all().map((agent) => undelivered.collect(agent)));
     },
@@ -294,8 +295,9 @@ function matchConversation(
   const source = record.forkOf && { ...record, sessionId: record.forkOf };
   if (source && !transcript.exists(source)) delete record.forkOf;
   const exists = transcript.exists(record);
-  // A program that was killed at once leaves a file without a message: no conversation can go on or begin there.
-  const isStuck = !exists && transcript.length(record) > 0;
+  // A program that was killed at once, or met a full disk, leaves a file without a message: no conversation can go on or
+  // begin there.
+  const isStuck = !exists && isFile(transcript.file(record));
   if (isStuck) record.sessionId = randomUUID();
   if (exists === record.started && !isStuck) return;
   record.started = exists;

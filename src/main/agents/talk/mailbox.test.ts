@@ -216,7 +216,6 @@ test("what isn't true any more when its turn comes is not said, and not kept", a
 
 test("what the person and the office have to say outlasts the app until it was typed", async () => {
   mailbox.fromOffice("bob", "Your plan was approved.");
-  mailbox.send("ann", "bob", "hi");
   mailbox.fromPerson("bob", "Go on.");
   mailbox = start();
   mailbox.fromPerson("bob", "Go on.");
@@ -231,6 +230,25 @@ test("what the person and the office have to say outlasts the app until it was t
   mailbox.turnEnded("bob");
   expect(typed.map(([, text]) => text)).toEqual(["Go on.", ...Array(2).fill("[Quillmoor] Your plan was approved.")]);
   expect(kept.get("bob")).toEqual([]);
+});
+
+test("mail that waits when the app ends is for the agent's next program; where none begins, its sender hears that", async () => {
+  mailbox.started("bob");
+  for (const text of ["one", "two"]) mailbox.send("ann", "bob", text);
+  mailbox.send("ann", "cy", "three");
+  mailbox.close();
+  mailbox.programEnded("bob");
+  await end("gone");
+  mailbox = start();
+  mailbox.programEnded("cy");
+  mailbox.started("bob");
+  await end();
+  mailbox.turnEnded("bob");
+  await end();
+  const words = typed.map(([id, text]) => `${id} ${/: (.*)/.exec(text)![1]}`);
+  expect(words).toEqual(["bob one", "bob one", "bob two"]);
+  expect([kept.get("bob"), kept.get("cy")]).toEqual([[], []]);
+  expect(kept.get("ann")).toMatchObject([{ text: expect.stringContaining("Your message to CY was not read") }]);
 });
 
 test("what the office says again after a start is heard once, though nobody knows any more what was pasted there", async () => {

@@ -42,15 +42,10 @@ interface MailboxDeps {
 
 export type Mailbox = ReturnType<typeof createMailbox>;
 
-interface Letter {
-  kind: "person" | "office" | "mail";
+interface Letter extends Omit<KeptLetter, "from" | "text"> {
+  kind: KeptLetter["from"];
   /** Made when the letter is typed: its sender may have another name by then. */
   text(): string;
-  message?: MailMessage;
-  expectsReply?: boolean;
-  /** The person handed this work over: the letter waits for the agent's next program, like the person's own. */
-  outlivesProgram?: boolean;
-  run?: KeptLetter["run"];
   isStillTrue?(): boolean;
   /** The program has reported the letter as a prompt, maybe before the keyboard knows that it was typed. */
   isReported?: boolean;
@@ -78,22 +73,26 @@ export function createMailbox({
   now = Date.now,
 }: MailboxDeps) {
   const boxes = new Map<string, Box>();
+  /** The app ends: its next start brings the agents' programs back, and each finds its letters. */
+  let closed = false;
   const history: { pair: string; at: number }[] = [];
 
   function boxOf(id: string): Box {
     let box = boxes.get(id);
     if (!box) {
       const keptOf = (kind: KeptLetter["from"]) =>
-        keptLetters(id).flatMap(({ from, text, run }): Letter[] =>
-          from === kind ? [{ kind, text: () => text, run }] : [],
+        keptLetters(id).flatMap(({ from, text, ...rest }): Letter[] =>
+          from === kind ? [{ kind, text: () => text, ...rest }] : [],
         );
-      box = { state: "starting", waiting: { person: keptOf("person"), office: keptOf("office"), mail: [] } };
+      const waiting = { person: keptOf("person"), office: keptOf("office"), mail: keptOf("mail") };
+      box = { state: "starting", waiting };
       boxes.set(id, box);
     }
     return box;
   }
 
-  const isKept = ({ kind, outlivesProgram }: Letter) => kind !== "mail" || outlivesProgram === true;
+  /** The agent's next program gets it. */
+  const isForNext = ({ kind, outlivesProgram }: Letter) => closed || kind !== "mail" || outlivesProgram === true;
 
   function keepWaiting(id: string): void {
     const { typing, waiting } = boxOf(id);
@@ -107,12 +106,8 @@ export function createMailbox({
       id,
       // After a start of the app nobody would know whether such a letter is still true.
       letters
-        .filter((letter) => isKept(letter) && !letter.isStillTrue)
-        .map(({ kind, text, run }) => ({
-          from: kind === "mail" ? "person" : kind,
-          text: text(),
-          ...(run && { run }),
-        })),
+        .filter(({ isStillTrue }) => !isStillTrue)
+        .map(({ kind, text, ...rest }) => ({ from: kind, text: text(), ...rest })),
     );
   }
 
@@ -176,17 +171,17 @@ export function createMailbox({
     if (how === "typed") {
       // A turn may have ended while the letter still waited: the next letter must not follow at once.
       if (box.state === "idle") box.state = "busy";
-      if (isKept(letter)) keepWaiting(id);
+      keepWaiting(id);
       return;
     }
-    if (how === "gone" && isKept(letter)) {
-      // The agent's next program gets the letter.
+    if (how === "gone" && isForNext(letter)) {
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) setStatus(letter.message, "queued");
       return;
     }
     if (how === "gone") {
       drop(letter);
+      keepWaiting(id);
     } else {
       box.waiting[letter.kind].unshift(letter);
       if (letter.message) setStatus(letter.message, "queued");
@@ -204,7 +199,7 @@ export function createMailbox({
     if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) setStatus(letter.message, "queued");
-    if (isKept(letter)) keepWaiting(id);
+    keepWaiting(id);
     flush(id);
     return box.typing === letter;
   }
@@ -332,7 +327,7 @@ export function createMailbox({
       const { typing } = boxOf(id);
       if (!typing || !unspaced(prompt).includes(unspaced(typing.text()))) return;
       typing.isReported = true;
-      if (isKept(typing)) keepWaiting(id);
+      keepWaiting(id);
     },
     /** The program starts again, and the new one gets the waiting letters. */
     programRestarts(id: string): void {
@@ -347,9 +342,16 @@ export function createMailbox({
     programEnded(id: string): void {
       const box = boxOf(id);
       const { mail } = box.waiting;
-      box.waiting.mail = mail.filter(isKept);
+      const dropped = mail.filter((letter) => !isForNext(letter));
+      box.waiting.mail = mail.filter(isForNext);
       box.state = "starting";
-      for (const letter of mail) if (!isKept(letter)) drop(letter);
+      if (dropped.length === 0) return;
+      dropped.forEach(drop);
+      keepWaiting(id);
+    },
+    /** Ahead of the programs' ends. */
+    close(): void {
+      closed = true;
     },
     /** The agent is about to be removed: it has no next start. */
     agentRemoved(id: string): void {

@@ -177,11 +177,14 @@ export function createUndelivered(
     // A turn that the person saw under way was cut off on purpose.
     const isLate = (item: ChatItem) =>
       item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
-    const begun = spoken.slice(spoken.findLastIndex((item) => !isLate(item)) + 1);
+    const before = spoken.findLastIndex((item) => !isLate(item));
+    const begun = spoken.slice(before + 1);
     if (!begun[0]) return [];
     const messages = begun.map(messageOf);
-    // Messages from the terminal, and those that the program put together, stay in the conversation.
-    const isTakenOut = messages.every((one) => one !== undefined) && (await resumeBefore(record, items, begun[0].id));
+    // Messages from the terminal, and those that the program put together, stay in the conversation. So do those that went
+    // into a running turn: its program takes them up again with the result that they came behind.
+    const canGo = spoken[before]?.kind !== "tool-result" && messages.every((one) => one !== undefined);
+    const isTakenOut = canGo && (await resumeBefore(record, items, begun[0].id));
     return isTakenOut ? messages.flatMap((one) => one?.text ?? []) : [GO_ON];
   }
 
