@@ -327,9 +327,9 @@ test("what is typed after an element of the page was picked is said of it, unles
 });
 
 test.each([
-  ["opens its calendar for who works in the page", '[aria-label^="Page of"]', 1],
-  ["leaves the keys to who writes elsewhere", "input[aria-label=Address]", 0],
-])("a date field of the page %s", async (_, place, opened) => {
+  ["has its calendar and the keyboard for who works in the page", '[aria-label^="Page of"]', 1, "New value"],
+  ["leaves the keys to who writes elsewhere", "input[aria-label=Address]", 0, "Address"],
+])("a date field of the page %s", async (_, place, opened, name) => {
   page = await stage.open("preview/page");
   await page.locator(place).focus();
   const pickers = await page.evaluate(async () => {
@@ -354,6 +354,16 @@ test.each([
     return pickers;
   });
   expect(pickers).toBe(opened);
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe(name);
+});
+
+test("a menu that only hangs under the pointer takes nobody's letters", async () => {
+  page = await stage.open("window/three");
+  await page.getByRole("tab", { name: "Chat" }).focus();
+  await page.getByRole("button", { name: "Agents", exact: true }).hover();
+  await page.getByRole("menu", { name: "Agents" }).waitFor();
+  await page.keyboard.type("go on");
+  expect(await boxOf("ann").innerText()).toBe("go on");
 });
 
 test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {

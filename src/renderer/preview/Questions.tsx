@@ -75,7 +75,7 @@ const isAtPage = (element: Element) => element.closest(".web-place")?.contains(d
 
 /** As a `ref`, of what the page opens: whoever was typing there goes on here, and whoever is elsewhere by then stays there. */
 const withKeyboardOfPage = (element: HTMLElement | null) =>
-  element && isAtPage(element) ? withKeyboard(element) : undefined;
+  element && isAtPage(element) ? withKeyboard(element, element.closest(".web-place")) : undefined;
 
 function Saying({ question, onAnswer }: { question: Said; onAnswer: Answer }) {
   const { kind, text } = question;

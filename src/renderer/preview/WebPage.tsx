@@ -58,7 +58,7 @@ export function WebPage(props: WebPageProps) {
     element.popover = "manual";
     element.showPopover();
     // Esc leads out, and whatever else had the keyboard is covered.
-    const giveBack = withKeyboard(field.current);
+    const giveBack = withKeyboard(field.current, document.body);
     return () => {
       giveBack?.();
       element.hidePopover();

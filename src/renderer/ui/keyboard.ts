@@ -101,14 +101,15 @@ const STARTS = [":is([aria-checked=true], [aria-current=true]):enabled", ":is(bu
 /**
  * As a `ref`, of what the person opened: it has the keyboard before the next key, and when it goes, who had it before has
  * it again. A menu begins at what is chosen in it, or at its first entry, and so does a form; there it is again when what
- * had it is off or gone.
+ * had it is off or gone. Whoever types in what it comes `over` goes on here, also when it comes late.
  */
-export function withKeyboard(element: HTMLElement | null) {
+export function withKeyboard(element: HTMLElement | null, over?: Element | null) {
   if (!element) return;
   const begin = () => {
     const isOne = element.matches("[tabindex], button, input, select, textarea");
     const start = isOne ? element : STARTS.map((one) => element.querySelector<HTMLElement>(one)).find(Boolean);
-    focusOn(start, { preventScroll: true });
+    if (over?.contains(document.activeElement)) start?.focus({ preventScroll: true });
+    else focusOn(start, { preventScroll: true });
     start?.scrollIntoView({ block: "nearest" });
   };
   const giveBack = remember(element);
@@ -155,10 +156,13 @@ export function takeOver(to: Target, options?: FocusOptions): void {
   if (document.activeElement?.matches("body, dialog, :disabled")) to?.focus(options);
 }
 
+/** Hangs under the pointer, while the keyboard is elsewhere. */
+const ONLY_HANGS = ".pop-anchor:not(:focus-within) .pop";
+
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
 export const covered = (view: Element | null = null) =>
   [...document.querySelectorAll('[role="menu"], [role="dialog"], dialog[open]')].some(
-    (one) => !one.contains(view) && one.checkVisibility(),
+    (one) => !one.contains(view) && !one.matches(ONLY_HANGS) && one.checkVisibility(),
   );
 
 /** What is typed in: an agent's message box, a terminal. */
