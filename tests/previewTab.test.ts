@@ -54,7 +54,8 @@ beforeAll(async () => {
   const project = join(home, "My App");
   mkdirSync(project);
   writeFileSync(join(home, "preferences.json"), JSON.stringify({ seenVersion: "99.0.0", setup: { done: true } }));
-  site = createServer((request, response) => {
+  site = createServer(async (request, response) => {
+    if (request.url === "/late") await new Promise((done) => setTimeout(done, 1_000));
     if (request.url !== "/told")
       return void response.setHeader("content-type", "text/html").end(PAGES[request.url!] ?? PAGE);
     let body = "";
@@ -213,7 +214,8 @@ test("an address leads to a file or a site; a question goes when the person goes
   const question = page.getByRole("form", { name: "Open shop.test?" });
   await go("shop.test/cart");
   await question.waitFor();
-  await go("a.html");
+  // Only once it is there the field shows its name.
+  await go("./a.html");
   await question.waitFor({ state: "detached" });
   await soon(() => page.getByLabel("Address").inputValue()).toBe("a.html");
   expect(await page.getByRole("alert").count()).toBe(0);
@@ -221,8 +223,16 @@ test("an address leads to a file or a site; a question goes when the person goes
   await go("notes.md");
   await page.getByText("“notes.md” is neither a web address nor a page").waitFor();
 
-  // What the person is about to type over stays, also while the page changes its address.
-  await go(`localhost:${(site.address() as AddressInfo).port}/moves`);
+  // What the person is about to type over stays, also when the page arrives, and while it changes its address.
+  const { port } = site.address() as AddressInfo;
+  await go(`localhost:${port}/late`);
+  await page.keyboard.press("Control+a");
+  const state = () => app.ask(async (qm) => qm.previewState((await qm.listAgents())[0]!.id));
+  await soon(async () => (await state())?.url).toContain("/late");
+  await page.waitForTimeout(300);
+  await page.keyboard.type("shop");
+  expect(await page.getByLabel("Address").inputValue()).toBe("shop");
+  await go(`localhost:${port}/moves`);
   await soon(() => page.getByLabel("Address").inputValue()).toContain("#");
   await page.getByRole("tab", { name: /^Preview/ }).focus();
   await page.getByLabel("Address").click();

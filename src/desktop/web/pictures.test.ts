@@ -42,3 +42,39 @@ test("on a busy computer, too, no sharp picture is taken while a click is on its
   await vi.advanceTimersByTimeAsync(5_000);
   expect(happened).toEqual(["picture", "picture over", "click", "click over", "picture", "picture over"]);
 });
+
+test("a page whose only picture is lost is pictured anew, ever more patiently, and one that was seen is left alone", async () => {
+  const hear = new Map<string, (told: object) => void>();
+  const starts: number[] = [];
+  const session = {
+    on: (event: string, listener: (told: object) => void) => void hear.set(event, listener),
+    async send(method: string) {
+      if (method === "Page.startScreencast") starts.push(Date.now());
+      return { data: "" };
+    },
+  } as unknown as Session;
+  const pictures = createPictures(
+    session,
+    () => ({ width: 800, height: 600 }),
+    async () => {},
+  );
+  const comes = (data: string) =>
+    hear.get("Page.screencastFrame")!({ data, metadata: { pageScaleFactor: 1 }, sessionId: 1 });
+  const stop = pictures.watch(async () => {});
+  comes("a");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(starts).toHaveLength(1);
+
+  hear.get("Page.frameNavigated")!({ frame: {} });
+  const left = Date.now();
+  await vi.advanceTimersByTimeAsync(2_000);
+  expect(starts.slice(1).map((at) => at - left)).toEqual([250, 750, 1_750]);
+  comes("b");
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(starts).toHaveLength(4);
+
+  hear.get("Page.frameNavigated")!({ frame: {} });
+  stop();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(starts).toHaveLength(4);
+});

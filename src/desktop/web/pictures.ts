@@ -11,6 +11,8 @@ const SETTLE_MS = 120;
 /** A page that goes elsewhere may never give its screenshot: neither pictures nor clicks wait longer for one. */
 const SHOT_MS = 2_000;
 const AGAIN_MS = 50;
+/** Until the first picture is missed; each time twice as long, since a busy computer takes its time. */
+const MISSED_MS = 250;
 const QUALITY = 80;
 const SHARP_QUALITY = 95;
 
@@ -40,6 +42,7 @@ export function createPictures(
   let isNew = true;
   let resting: NodeJS.Timeout | undefined;
   let starting: NodeJS.Timeout | undefined;
+  let missing: NodeJS.Timeout | undefined;
   let settling: NodeJS.Timeout | undefined;
   let shots = 0;
   let shooting: Promise<unknown> | undefined;
@@ -61,6 +64,7 @@ export function createPictures(
     left.end();
     left = waiting();
     isNew = true;
+    if (listeners.size) missAfter(MISSED_MS);
   });
 
   /**
@@ -125,26 +129,38 @@ export function createPictures(
   }
 
   session.on("Page.screencastFrame", async ({ data, metadata, sessionId }) => {
+    clearTimeout(missing);
     pageScale = Math.min(1, metadata.pageScaleFactor);
     if (shots || settling) hidden = data;
     else await take(data);
     session.send("Page.screencastFrameAck", { sessionId }).catch(() => {});
   });
 
-  const start = () => {
+  const start = (patience = MISSED_MS) => {
     last = "";
     isNew = true;
     clearTimeout(starting);
+    missAfter(patience);
     session.send("Page.startScreencast", { format: "jpeg", quality: QUALITY }).catch((error) => {
+      clearTimeout(missing);
       // Between two documents there is nothing to picture.
       if (!(error instanceof Gone) && listeners.size) starting = setTimeout(start, AGAIN_MS);
     });
   };
   const stop = () => {
     clearTimeout(starting);
+    clearTimeout(missing);
     clearTimeout(resting);
     session.send("Page.stopScreencast").catch(() => {});
   };
+  /** Chromium may lose the only picture of a page that comes right behind another one's screenshot. */
+  function missAfter(ms: number): void {
+    clearTimeout(missing);
+    missing = setTimeout(() => {
+      stop();
+      start(2 * ms);
+    }, ms).unref();
+  }
 
   return {
     watch(listener: (picture: LivePicture) => Promise<unknown>) {

@@ -14,23 +14,29 @@ interface AddressProps {
   servers: readonly DevServer[];
 }
 
+interface Shown {
+  typed?: string;
+  /** The page is there, or called off. */
+  isLoaded?: boolean;
+  /** Where the page was when the person came to the field: what they are about to type over stays in its place. */
+  held?: string;
+}
+
 /** Shows where the page is; what is being typed there stays, wherever the page goes. */
 function Address({ agentId, url: now, servers }: AddressProps) {
-  const [typed, setTyped] = useState<string>();
-  // A page may change its address at any time: what the person is about to type over stays in its place.
-  const [held, setHeld] = useState<string>();
+  const [{ typed, held }, setShown] = useState<Shown>({});
   const url = held ?? now;
-  const hold = () => setHeld(url || undefined);
+  const hold = () => setShown((shown) => ({ ...shown, held: url || shown.typed }));
   const list = useId();
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    setHeld(undefined);
+    setShown({ typed: typed?.trim() ? typed : undefined });
     if (typed === undefined && url) return void loadPage(agentId, url);
-    if (!typed?.trim()) return setTyped(undefined);
+    if (!typed?.trim()) return;
     void run(async () => {
       await loadTyped(agentId, typed);
-      // While it loaded, the next address may have been begun.
-      setTyped((next) => (next === typed ? undefined : next));
+      // While it loaded, the next address may have been begun, or the person come back to this one.
+      setShown((shown) => (shown.typed !== typed ? shown : shown.held ? { ...shown, isLoaded: true } : {}));
     });
   };
   return (
@@ -46,14 +52,14 @@ function Address({ agentId, url: now, servers }: AddressProps) {
           hold();
           event.currentTarget.select();
         }}
-        onBlur={() => setHeld(undefined)}
+        onBlur={() => setShown(({ typed, isLoaded }) => ({ typed: isLoaded ? undefined : typed }))}
         onMouseDown={hold}
-        onChange={setTyped}
+        onChange={(typed) => setShown(({ held }) => ({ typed, held }))}
         onKeyDown={(event) => {
           hold();
           if (event.key !== "Escape" || typed === undefined) return;
           event.preventDefault();
-          setTyped(undefined);
+          setShown({ held: now || undefined });
         }}
       />
       <datalist id={list}>
