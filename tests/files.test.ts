@@ -66,10 +66,10 @@ test("a saved file keeps its line ends and byte-order mark, and nobody else's ch
   await page.keyboard.press("Control+s");
   await expect.poll(() => asked("code:write")).toEqual([["notes.txt", "\uFEFFzero one\r\ntwo\nthree\r\n"]]);
 
+  await write("my ");
   await inPage(({ repo }) => {
     repo.disk["notes.txt"] = "the agent's\n";
   });
-  await write("my ");
   await button("Save •").click();
   const question = page.getByRole("alert");
   await question.getByText("changed on disk since you opened it").waitFor();
