@@ -123,3 +123,11 @@ test("a click in the preview ticks the line that the box was drawn from", async 
     .poll(() => kept("moor")[0])
     .toContain("- [ ] code\n```\n\n> - [ ] quoted\n\n1. [ ] first\n2. [x] second");
 });
+
+test("the last words before the app ends are in their note", async () => {
+  await notes.getByRole("button", { name: "Edit" }).click();
+  await editor().press("Control+End");
+  await notes.keyboard.type(" and out");
+  await app.quit();
+  expect(kept("moor")[0]).toContain("second and out");
+});

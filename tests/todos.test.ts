@@ -18,6 +18,11 @@ async function open(): Promise<void> {
   await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
   await openProject(app, folder);
 }
+async function killed(): Promise<void> {
+  app.process.kill("SIGKILL");
+  await exitOf(app.process);
+  await open();
+}
 beforeEach(async () => {
   home = freshHome();
   folder = join(home, "shop");
@@ -125,20 +130,27 @@ test("a morning on the board", async () => {
   await button("Mark done").click();
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 
-  // What is half written is there again after a look elsewhere, and when the window was gone.
+  // What is half written is there again after a look elsewhere, and when the app was killed.
   const words = "Is it the rounding?";
   await app.ask((qm, folder) => qm.addAgent(folder, {}, "mira"), folder);
   await page.getByRole("tab", { name: "Ask" }).last().click();
   await page.getByLabel("What to say").fill(words);
   await page.getByRole("tab", { name: "Overview" }).click();
   await page.getByLabel("Task notes").fill("By the printer");
-  await page.reload();
+  await killed();
   await button("Todos 3").click();
   await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
   await row("Totals").click();
   await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("By the printer");
   await page.getByRole("tab", { name: "Ask" }).last().click();
   expect(await page.getByLabel("What to say").inputValue()).toBe(words);
+  // A window that just goes leaves it to the board.
+  await page.getByRole("tab", { name: "Overview" }).click();
+  await page.getByLabel("Task notes").fill("By the printer, twice");
+  await page.reload();
+  const notes = () => app.ask(async (qm, folder) => JSON.stringify(await qm.todos.get(folder)), folder);
+  await expect.poll(notes).toContain("By the printer, twice");
+  await button("Todos 3").click();
 
   // The app ends while somebody types without a pause.
   await page.getByRole("button", { name: "Scratch pad" }).click();
@@ -146,10 +158,8 @@ test("a morning on the board", async () => {
   const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
   const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);
   await expect.poll(pad).toContain("on and on");
-  app.process.kill("SIGKILL");
-  await exitOf(app.process);
+  await killed();
   await typing;
-  await open();
   expect(await pad()).toContain("on and on");
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 
