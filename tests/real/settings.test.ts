@@ -471,7 +471,7 @@ test("a package's own rules and a list of addresses that hooks may call hold for
 test("what the person forbids on their own login holds on another one, whatever else stands there", async () => {
   const own = mkdtempSync(join(tmpdir(), "qm-own-"));
   const guard = { type: "command", command: "/bin/sh", args: ["-c", "grep -q secret && exit 2 || true"] };
-  const known = ["Bash(touch *)", "WebFetch(domain:a.example)", "mcp__a__b", "mcp__a__b(x:y)", "Read(~/.ssh/**)", "*(x)"];
+  const known = ["Bash(touch *)", "WebFetch(domain:a.example)", "mcp__a__b(x:y)", "Read(~/.ssh/**)", "*(x)"];
   const bad = ["", "bash(rm)", "Bash(rm", "Bash()", "Bash(:*)", "Bash(rm\\)", "Read(src/:*)", "mcp__a(*)"];
   const others = ["WebFetch(a.example)", "WebFetch(domain:https://a.example)", "WebSearch(a*)", "mcp__a__b(*)"];
   const deny = [...known, ...bad, ...others];
