@@ -137,23 +137,39 @@ test("a morning on the board", async () => {
   await page.getByLabel("What to say").fill(words);
   await page.getByRole("tab", { name: "Overview" }).click();
   await page.getByLabel("Task notes").fill("By the printer");
+  const openTotals = async () => {
+    await button("Todos 3").click();
+    await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
+    await row("Totals").click();
+  };
   await killed();
-  await button("Todos 3").click();
-  await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
-  await row("Totals").click();
-  await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("By the printer");
+  await openTotals();
+  const notes = page.getByLabel("Task notes");
+  await expect.poll(() => notes.inputValue()).toBe("By the printer");
   await page.getByRole("tab", { name: "Ask" }).last().click();
   expect(await page.getByLabel("What to say").inputValue()).toBe(words);
-  // A window that just goes leaves it to the board.
+
+  // A window that just goes leaves it to the board, unless the person has to decide.
   await page.getByRole("tab", { name: "Overview" }).click();
-  await page.getByLabel("Task notes").fill("By the printer, twice");
+  await notes.fill("By the printer, twice");
   await page.reload();
-  const notes = () => app.ask(async (qm, folder) => JSON.stringify(await qm.todos.get(folder)), folder);
-  await expect.poll(notes).toContain("By the printer, twice");
-  await button("Todos 3").click();
+  const told = () => app.ask(async (qm, folder) => JSON.stringify(await qm.todos.get(folder)), folder);
+  await expect.poll(told).toContain("By the printer, twice");
+  await openTotals();
+  await notes.fill("By the printer, thrice");
+  const activity = page.getByRole("tab", { name: /^Activity/ });
+  const before = await activity.textContent();
+  const id = await page.getByText(/^todo#\d+ · Cart/).textContent();
+  await app.ask((qm, folder, id) => qm.todos.update(folder, id, { notes: "Elsewhere" }), folder, id!.match(/\d+/)![0]);
+  await expect.poll(() => activity.textContent()).not.toBe(before);
+  await page.reload();
+  await openTotals();
+  expect(await notes.inputValue()).toBe("By the printer, thrice");
+  await page.getByRole("button", { name: "Scratch pad" }).click();
+  await button("Save mine").click();
+  await expect.poll(told).toContain("By the printer, thrice");
 
   // The app ends while somebody types without a pause.
-  await page.getByRole("button", { name: "Scratch pad" }).click();
   await page.getByLabel("New pad task").click();
   const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
   const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);

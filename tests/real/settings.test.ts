@@ -473,7 +473,7 @@ test("what the person forbids on their own login holds on another one, whatever 
   const guard = { type: "command", command: "/bin/sh", args: ["-c", "grep -q secret && exit 2 || true"] };
   const known = ["Bash(touch *)", "WebFetch(domain:a.example)", "mcp__a__b(x:y)", "Read(~/.ssh/**)", "*(x)"];
   const bad = ["", "bash(rm)", "Bash(rm", "Bash()", "Bash(:*)", "Bash(rm\\)", "Read(src/:*)", "mcp__a(*)"];
-  const others = ["WebFetch(a.example)", "WebFetch(domain:https://a.example)", "WebSearch(a*)", "mcp__a__b(*)"];
+  const others = ["WebFetch(a.example)", "WebFetch(domain:ftp://a.example)", "WebSearch(a*)", "mcp__a__b(*)"];
   const deny = [...known, ...bad, ...others];
   const hooks = { PreToolUse: [{ matcher: "Bash", hooks: [guard, { ...guard, timeout: 0 }, { type: "typo" }] }] };
   writeFileSync(join(own, "settings.json"), JSON.stringify({ permissions: { deny }, hooks }));

@@ -28,7 +28,7 @@ type Rules = Pick<PermissionRules, "ask" | "deny">;
 /** Rules of a form that the program knows, and those among them that it refuses all the same. */
 const FORM = /^(?:mcp__[^()]+|mcp__[^()]+__[^()]+\([^:()]+:.+\)|(?!\p{Ll})[^()]+(?:\(.*[^\\]\))?)$/su;
 const REFUSED =
-  /^(?:Bash\(:\*\)|(?:Read|Edit|Write|Glob|Grep)\(.*:\*\)|WebFetch\((?!\*\)|domain:(?!https?:))|WebSearch\((?!\*\)).*[*?])/s;
+  /^(?:Bash\(:\*\)|(?:Read|Edit|Write|Glob|Notebook\w+)\(.*:\*|WebFetch\((?!\*\)|domain:(?!.*:\/\/))|WebSearch\((?!\*\)).*[*?])/s;
 
 /** The "ask" and "deny" rules that stand in some settings. Each start would ask about one that the program can't read. */
 export function rulesIn(all: readonly Json[]): Rules {
