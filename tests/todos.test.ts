@@ -157,11 +157,10 @@ test("a morning on the board", async () => {
   await expect.poll(told).toContain("By the printer, twice");
   await openTotals();
   await notes.fill("By the printer, thrice");
-  const activity = page.getByRole("tab", { name: /^Activity/ });
-  const before = await activity.textContent();
   const id = await page.getByText(/^todo#\d+ · Cart/).textContent();
-  await app.ask((qm, folder, id) => qm.todos.update(folder, id, { notes: "Elsewhere" }), folder, id!.match(/\d+/)![0]);
-  await expect.poll(() => activity.textContent()).not.toBe(before);
+  const change = { notes: "Elsewhere", needsYou: true };
+  await app.ask((qm, ...given) => qm.todos.update(...given), folder, id!.match(/\d+/)![0], change);
+  await expect.poll(() => page.getByLabel(/^Needs you/).isChecked()).toBe(true);
   await page.reload();
   await openTotals();
   expect(await notes.inputValue()).toBe("By the printer, thrice");

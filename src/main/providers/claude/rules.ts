@@ -47,13 +47,12 @@ const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) =
 const NEEDS: Record<string, string> = { command: "command", http: "url", prompt: "prompt", agent: "prompt" };
 /** What a hook may have, and whether the program can read it. */
 const TAKES: Record<string, (value: unknown) => boolean> = {
-  ...{ type: isText, command: isText, prompt: isText, model: isText, if: isText },
+  ...{ type: isText, command: isText, prompt: isText, if: isText },
   ...{ args: areTexts, allowedEnvVars: areTexts },
   url: (value) => URL.canParse(String(value)),
   headers: (value) => areTexts(Object.values(recordOf(value))),
   timeout: (value) => Number(numberOf(value)) > 0,
   async: (value) => typeof value === "boolean",
-  shell: (value) => value === "bash" || value === "powershell",
 };
 
 /**
