@@ -110,6 +110,14 @@ test("a note that was written in another program meanwhile shows as it is now, a
   await editor().press("Control+End");
   await notes.keyboard.type("and on");
   await expect.poll(() => kept("moor")).toEqual(["from an editor\n\nand on", "elsewhere"]);
+  // Whoever is among its words stays there.
+  await notes.keyboard.press("Control+Home");
+  await notes.keyboard.press("End");
+  writeFileSync(join(home, "pad-notes", file), "A title\nfrom an editor\n\nand on");
+  await notes.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect.poll(() => editor().textContent()).toContain("A title");
+  await notes.keyboard.type(" still");
+  await expect.poll(() => kept("moor")[0]).toBe("A title\nfrom an editor still\n\nand on");
   await notes.getByRole("button", { name: "New note" }).click();
   await expect.poll(() => editor().textContent()).toContain("Start typing");
 });
@@ -122,4 +130,12 @@ test("a click in the preview ticks the line that the box was drawn from", async 
   await expect
     .poll(() => kept("moor")[0])
     .toContain("- [ ] code\n```\n\n> - [ ] quoted\n\n1. [ ] first\n2. [x] second");
+});
+
+test("the last words before the app ends are in their note", async () => {
+  await notes.getByRole("button", { name: "Edit" }).click();
+  await editor().press("Control+End");
+  await notes.keyboard.type(" and out");
+  await app.quit();
+  expect(kept("moor")[0]).toContain("second and out");
 });

@@ -18,6 +18,11 @@ async function open(): Promise<void> {
   await app.ask((qm) => qm.setPrefs({ setup: { done: true, defaultProvider: "" } }));
   await openProject(app, folder);
 }
+async function killed(): Promise<void> {
+  app.process.kill("SIGKILL");
+  await exitOf(app.process);
+  await open();
+}
 beforeEach(async () => {
   home = freshHome();
   folder = join(home, "shop");
@@ -125,31 +130,51 @@ test("a morning on the board", async () => {
   await button("Mark done").click();
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 
-  // What is half written is there again after a look elsewhere, and when the window was gone.
+  // What is half written is there again after a look elsewhere, and when the app was killed.
   const words = "Is it the rounding?";
   await app.ask((qm, folder) => qm.addAgent(folder, {}, "mira"), folder);
   await page.getByRole("tab", { name: "Ask" }).last().click();
   await page.getByLabel("What to say").fill(words);
   await page.getByRole("tab", { name: "Overview" }).click();
   await page.getByLabel("Task notes").fill("By the printer");
-  await page.reload();
-  await button("Todos 3").click();
-  await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
-  await row("Totals").click();
-  await expect.poll(() => page.getByLabel("Task notes").inputValue()).toBe("By the printer");
+  const openTotals = async () => {
+    await button("Todos 3").click();
+    await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
+    await row("Totals").click();
+  };
+  await killed();
+  await openTotals();
+  const notes = page.getByLabel("Task notes");
+  await expect.poll(() => notes.inputValue()).toBe("By the printer");
   await page.getByRole("tab", { name: "Ask" }).last().click();
   expect(await page.getByLabel("What to say").inputValue()).toBe(words);
 
-  // The app ends while somebody types without a pause.
+  // A window that just goes leaves it to the board, unless the person has to decide.
+  await page.getByRole("tab", { name: "Overview" }).click();
+  await notes.fill("By the printer, twice");
+  await page.reload();
+  const told = () => app.ask(async (qm, folder) => JSON.stringify(await qm.todos.get(folder)), folder);
+  await expect.poll(told).toContain("By the printer, twice");
+  await openTotals();
+  await notes.fill("By the printer, thrice");
+  const id = await page.getByText(/^todo#\d+ · Cart/).textContent();
+  const change = { notes: "Elsewhere", needsYou: true };
+  await app.ask((qm, ...given) => qm.todos.update(...given), folder, id!.match(/\d+/)![0], change);
+  await expect.poll(() => page.getByLabel(/^Needs you/).isChecked()).toBe(true);
+  await page.reload();
+  await openTotals();
+  expect(await notes.inputValue()).toBe("By the printer, thrice");
   await page.getByRole("button", { name: "Scratch pad" }).click();
+  await button("Save mine").click();
+  await expect.poll(told).toContain("By the printer, thrice");
+
+  // The app ends while somebody types without a pause.
   await page.getByLabel("New pad task").click();
   const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
   const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);
   await expect.poll(pad).toContain("on and on");
-  app.process.kill("SIGKILL");
-  await exitOf(app.process);
+  await killed();
   await typing;
-  await open();
   expect(await pad()).toContain("on and on");
   await becomes("Cart: Vouchers, Totals ✓", "Mail: Gift cards, Refund");
 

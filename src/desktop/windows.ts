@@ -19,6 +19,8 @@ const FIRST_SCREEN_MS = 200;
 const LEAVING_MS = 1_500;
 /** How long a window may take to be ready for its page, also on a computer with much else to do. */
 const READY_MS = 15_000;
+/** How long the app's end waits for pages that may hang. */
+const LAST_WORDS_MS = 1_000;
 
 interface WindowsDeps {
   options: DesktopOptions;
@@ -238,6 +240,9 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
       closing = true;
       for (const own of windows.values()) own.closing();
       const running = await browser?.catch(() => undefined);
+      // Pages say their last words as they go. The browser's own end wouldn't let them.
+      const gone = Promise.all(shown().map((own) => own.window.close()));
+      await Promise.race([gone.catch(() => {}), pause(LAST_WORDS_MS)]);
       await running?.close();
       for (const own of windows.values()) own.gone();
       windows.clear();

@@ -88,7 +88,9 @@ export const usualModel = ({ roleModels, defaults }: Pick<Preferences, "roleMode
 /** A role's words, and below them what the person wrote besides those of the role before. */
 export function instructionsFor(role: Role | null | undefined, text = "", before = ""): string {
   const own = text.startsWith(before) ? text.slice(before.length).trim() : "";
-  return [role?.options.instructions, own].filter(Boolean).join("\n\n");
+  const its = role?.options.instructions ?? "";
+  // They may have saved theirs as that role.
+  return its.includes(own) ? its : [its, own].filter(Boolean).join("\n\n");
 }
 
 /**

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { newRepo } from "../../src/main/git/fixture";
 import { menuKey } from "../../src/shared/prompts";
 import { undeliveredIn } from "../../src/shared/said";
@@ -448,7 +448,9 @@ test("a package's own rules and a list of addresses that hooks may call hold for
       "shop/.claude/settings.json": JSON.stringify({ permissions }),
       "shop/deep/keys.txt": "secret",
       "shop/secrets/door.txt": "4711",
-      ".gitignore": "*.local.json",
+      ".gitignore": "*.local.json\n/.claude/",
+      // Not committed, and so not in the worktree.
+      ".claude/settings.json": JSON.stringify({ permissions: { deny: ["Bash(mkdir *)"] } }),
       // The program reads it for all worktrees.
       ".claude/settings.local.json": JSON.stringify({ allowedHttpHookUrls: ["https://hooks.example/*"] }),
     },
@@ -457,14 +459,37 @@ test("a package's own rules and a list of addresses that hooks may call hold for
   const [made, keys] = [join(cwd, "made.txt"), join(cwd, "shop/deep/keys.txt")];
   const calls = [
     ["Bash", { command: "touch made.txt", description: "Make" }],
+    ["Bash", { command: "mkdir made", description: "Make" }],
     ["Write", { file_path: keys, content: "x" }],
     ["Read", { file_path: join(cwd, "shop/secrets/door.txt") }],
   ];
   await say(calls.map(([name, input]) => `call ${name} ${JSON.stringify(input)}`).join("\n"));
   await office.until(() => activity() === "idle");
-  expect(model.requests.at(-1)!.results.match(/denied/g)).toHaveLength(3);
+  expect(model.requests.at(-1)!.results.match(/denied/g)).toHaveLength(4);
   expect([existsSync(made), readFileSync(keys, "utf8")]).toEqual([false, "secret"]);
   expect(office.agents.byId(id)!.hooksOff).toBeUndefined();
+});
+
+test("what the person forbids on their own login holds on another one, whatever else stands there", async () => {
+  const own = mkdtempSync(join(tmpdir(), "qm-own-"));
+  const guard = { type: "command", command: "/bin/sh", args: ["-c", "grep -q secret && exit 2 || true"] };
+  const known = ["Bash(touch *)", "WebFetch(domain:a.example)", "mcp__a__b(x:y)", "Read(~/.ssh/**)", "*(x)"];
+  const bad = ["", "bash(rm)", "Bash(rm", "Bash()", "Bash(:*)", "Bash(rm\\)", "Read(src/:*)", "mcp__a(*)"];
+  const others = ["WebFetch(a.example)", "WebFetch(domain:ftp://a.example)", "WebSearch(a*)", "mcp__a__b(*)"];
+  const deny = [...known, ...bad, ...others];
+  const hooks = { PreToolUse: [{ matcher: "Bash", hooks: [guard, { ...guard, timeout: 0 }, { type: "typo" }] }] };
+  writeFileSync(join(own, "settings.json"), JSON.stringify({ permissions: { deny }, hooks }));
+  vi.stubEnv("CLAUDE_CONFIG_DIR", own);
+  try {
+    await hire();
+    const calls = ["touch made.txt", "echo secret"].map((command) => ({ command, description: "Try" }));
+    await say(calls.map((input) => `call Bash ${JSON.stringify(input)}`).join("\n"));
+    await office.until(() => activity() === "idle");
+    expect(model.requests.at(-1)!.results.match(/denied|hook error/g)).toHaveLength(2);
+  } finally {
+    vi.unstubAllEnvs();
+    rmSync(own, { recursive: true });
+  }
 });
 
 test("a question that the program gives up by itself leaves no card behind", async () => {

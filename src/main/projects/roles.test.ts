@@ -107,4 +107,6 @@ test("what the person told an agent themselves outlives its jobs", () => {
     [explorer, tester].map((role) => `${role!.options.instructions}\n\nMind the tax.`),
   );
   expect(withRole(second, null, tester)).toEqual({ instructions: "Mind the tax." });
+  const saved = { ...explorer!, title: "Mine", options: first };
+  expect(withRole(first, saved, explorer)).toEqual({ ...first, role: "Mine" });
 });

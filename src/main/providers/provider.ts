@@ -333,8 +333,8 @@ export interface PrepareInput {
   configDir?: string;
   /** The first checkout of its repository. */
   checkout?: string;
-  /** The project is a folder inside the repository, above which the agent works: as the agent has it, and as it was opened. */
-  part?: { here: string; opened: string };
+  /** The project's folders whose settings hold, where the agent has its own: as it has them, and as the person has. */
+  places?: { here: string; opened: string }[];
   hookUrl: string;
   /** Empty while the office has no tools to offer. */
   mcpUrl: string;

@@ -87,7 +87,7 @@ describe("launch files", () => {
     write(opened, "settings.local.json", { ask: ["Read(./docs/a.md)", "Read(//etc/**)", "Read(~/x)", 7] });
     write(here, "settings.json", { deny: ["Bash(rm *)", "Edit(locks/**)", "Grep(*)"] });
     const rules = { allow: [], ask: ["Bash(git *)"], deny: [] };
-    const { settingsFile } = await prepare(input({ rules, part: { here, opened } }));
+    const { settingsFile } = await prepare(input({ rules, places: [{ here, opened }] }));
     expect(JSON.parse(readFileSync(settingsFile!, "utf8")).permissions).toEqual({
       allow: [],
       ask: ["Bash(git *)", `Read(/${here}/docs/a.md)`, "Read(//etc/**)", "Read(~/x)"],
@@ -95,28 +95,16 @@ describe("launch files", () => {
     });
   });
 
-  test("what is forbidden in the project holds before the agent's branch has it", async () => {
-    const checkout = join(root, "repo");
-    mkdirSync(join(checkout, ".claude"), { recursive: true });
-    const permissions = { allow: ["Bash"], deny: ["Bash(rm *)", "Edit(/dist/**)"] };
-    writeFileSync(join(checkout, ".claude", "settings.json"), JSON.stringify({ permissions }));
-    const given = async (more: Partial<PrepareInput>) =>
-      JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8")).permissions;
-    expect(await given({ checkout })).toEqual({
-      allow: [],
-      ask: [],
-      deny: ["Bash(rm *)", `Edit(/${root}/dist/**)`],
-    });
-    // There the program reads it itself.
-    expect(await given({ checkout, cwd: checkout })).toBeUndefined();
-  });
-
   test("what the person forbids on the program's own login holds on another one, too", async () => {
-    const guard = { type: "command", command: "./guard.sh", timeout: 5 };
+    const guard = { type: "command", command: "./guard.sh", args: ["-q"], timeout: 5 };
+    const asked = { type: "http", url: "https://guard.example/", headers: { Key: "$KEY" }, allowedEnvVars: ["KEY"] };
     const own = {
-      permissions: { allow: ["Bash"], ask: ["WebFetch"], deny: ["Bash(rm *)", 7] },
+      permissions: { allow: ["Bash"], ask: ["WebFetch"], deny: ["Bash(rm *)", 7, "bash(rm *)"] },
       hooks: {
-        PreToolUse: [{ matcher: "Bash", hooks: [guard, { type: "typo" }] }, "typo", { hooks: [{ type: "command" }] }],
+        PreToolUse: [
+          { matcher: "Bash", hooks: [guard, { type: "typo" }, { ...guard, timeout: 0, async: "no", args: [1] }] },
+          ...["typo", { hooks: [{ type: "command" }, { type: "http", url: "nowhere" }] }, { hooks: [asked] }],
+        ],
         Stop: [{ hooks: [guard] }],
       },
     };
@@ -129,7 +117,7 @@ describe("launch files", () => {
     expect(await given({})).toEqual([undefined, [], 1]);
     expect(await given({ configDir: join(root, "work") })).toEqual([
       { allow: [], ask: ["WebFetch"], deny: ["Bash(rm *)"] },
-      [{ matcher: "Bash", hooks: [guard] }],
+      [{ matcher: "Bash", hooks: [guard, { type: "command", command: "./guard.sh" }] }, { hooks: [asked] }],
       1,
     ]);
     vi.unstubAllEnvs();

@@ -25,42 +25,61 @@ function fromAbove(rule: string, folder: string): string {
 
 type Rules = Pick<PermissionRules, "ask" | "deny">;
 
-/** The "ask" and "deny" rules that stand in some settings. */
+/** Rules of a form that the program knows, and those among them that it refuses all the same. */
+const FORM = /^(?:mcp__[^()]+|mcp__[^()]+__[^()]+\([^:()]+:.+\)|(?!\p{Ll})[^()]+(?:\(.*[^\\]\))?)$/su;
+const REFUSED =
+  /^(?:Bash\(:\*\)|(?:Read|Edit|Write|Glob|Notebook\w+)\(.*:\*|WebFetch\((?!\*\)|domain:(?!.*:\/\/))|WebSearch\((?!\*\)).*[*?])/s;
+
+/** The "ask" and "deny" rules that stand in some settings. Each start would ask about one that the program can't read. */
 export function rulesIn(all: readonly Json[]): Rules {
   const rules = (kind: keyof Rules) =>
-    all.flatMap(({ permissions }) => recordOf(permissions)[kind]).flatMap((rule) => textOf(rule) ?? []);
+    all
+      .flatMap(({ permissions }) => recordOf(permissions)[kind])
+      .flatMap((rule) => textOf(rule) ?? [])
+      .filter((rule) => FORM.test(rule) && !REFUSED.test(rule));
   return { ask: rules("ask"), deny: rules("deny") };
 }
 
+const isText = (value: unknown) => wordOf(value) !== undefined;
+const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) => typeof one === "string");
+
+/** What each kind of hook can't do without. */
+const NEEDS: Record<string, string> = { command: "command", http: "url", prompt: "prompt", agent: "prompt" };
+/** What a hook may have, and whether the program can read it. */
+const TAKES: Record<string, (value: unknown) => boolean> = {
+  ...{ type: isText, command: isText, prompt: isText, if: isText },
+  ...{ args: areTexts, allowedEnvVars: areTexts },
+  url: (value) => URL.canParse(String(value)),
+  headers: (value) => areTexts(Object.values(recordOf(value))),
+  timeout: (value) => Number(numberOf(value)) > 0,
+  async: (value) => typeof value === "boolean",
+};
+
 /**
- * The commands that the person has asked whether a tool may run. Of each only what is known to be understood: the program
- * drops all settings that stand beside a hook that it can't read.
+ * What the person has asked whether a tool may run. Of each only what is known to be understood: the program drops all
+ * settings that stand beside a hook that it can't read.
  */
 export function guardsIn({ hooks, disableAllHooks }: Json): object[] {
   const { PreToolUse: all } = recordOf(hooks);
   if (disableAllHooks === true || !Array.isArray(all)) return [];
   return all.map(recordOf).flatMap(({ matcher, hooks }) => {
-    const asked = (Array.isArray(hooks) ? hooks : []).map(recordOf).flatMap(({ type, command, timeout, if: only }) => {
-      const known = { timeout: numberOf(timeout), if: textOf(only) };
-      return type === "command" && wordOf(command) ? { type, command, ...known } : [];
-    });
+    const asked = (Array.isArray(hooks) ? hooks : [])
+      .map((hook) => Object.fromEntries(Object.entries(recordOf(hook)).filter(([key, value]) => TAKES[key]?.(value))))
+      .filter((hook) => NEEDS[String(hook.type)]! in hook);
     return asked.length > 0 ? { matcher: textOf(matcher), hooks: asked } : [];
   });
 }
 
-/** The rules in the settings of some folders, which stand for the agent's own one. */
-async function rulesOf(folders: readonly string[], own: string, platform: string): Promise<Rules> {
-  const { ask, deny } = rulesIn((await Promise.all(folders.map(settingsIn))).flat());
-  const folder = pathInRule(own, platform);
-  const above = (rules: string[]) => [...new Set(rules)].map((rule) => fromAbove(rule, folder));
-  return { ask: above(ask), deny: above(deny) };
-}
-
-/** The rules of the project that the program doesn't read by itself where the agent works. */
-export const projectRules = ({ cwd, checkout = cwd, part, platform }: PrepareInput): Promise<Rules[]> =>
-  Promise.all([
-    // They may not be committed yet, or not have reached the agent's branch.
-    rulesOf(checkout === cwd ? [] : [checkout], cwd, platform),
-    // It starts at the repository's top, and doesn't read the settings of a package there.
-    rulesOf(part ? [part.here, part.opened] : [], part?.here ?? cwd, platform),
-  ]);
+/**
+ * The project's rules that the program doesn't read by itself where the agent works: what the person has there may not be
+ * committed yet, and it starts above a package.
+ */
+export const projectRules = ({ places = [], platform }: PrepareInput): Promise<Rules[]> =>
+  Promise.all(
+    places.map(async ({ here, opened }) => {
+      const { ask, deny } = rulesIn((await Promise.all([here, opened].map(settingsIn))).flat());
+      const folder = pathInRule(here, platform);
+      const above = (rules: string[]) => [...new Set(rules)].map((rule) => fromAbove(rule, folder));
+      return { ask: above(ask), deny: above(deny) };
+    }),
+  );

@@ -25,10 +25,18 @@ function hint(): HTMLElement {
   return all;
 }
 
-/** What makes one text of the other, line by line where it can: the cursor stays among its words. */
+/** What makes one text of the other, line by line or in one place: the cursor stays among its words. */
 function changesTo(doc: Text, value: string): ChangeSpec {
   const lines = value.split("\n");
-  if (lines.length !== doc.lines) return { from: 0, to: doc.length, insert: value };
+  if (lines.length !== doc.lines) {
+    const text = doc.toString();
+    const most = Math.min(text.length, value.length);
+    let from = 0;
+    while (from < most && text[from] === value[from]) from++;
+    let same = 0;
+    while (same < most - from && text.at(-1 - same) === value.at(-1 - same)) same++;
+    return { from, to: text.length - same, insert: value.slice(from, value.length - same) };
+  }
   return lines.flatMap((insert, at) => {
     const { from, to, text } = doc.line(at + 1);
     if (text === insert) return [];

@@ -57,9 +57,12 @@ export function useDraft(props: DraftProps) {
     if (!typed || typed.sent) return;
     if (isSame(typed.text, text) || (needed && !typed.text.trim())) return set();
     const sent = { text: typed.text, over: text, sent: true };
+    const isNews = !isSame(typed.over, text);
     set(sent);
+    // Its window may go before the person has answered.
+    if (isNews) keepWriting(key, typed);
     const mine =
-      isSame(typed.over, text) ||
+      !isNews ||
       (await ask({
         title: `Save your ${name} over the new one?`,
         body:
@@ -67,8 +70,9 @@ export function useDraft(props: DraftProps) {
           `yours “${clipped(typed.text, 300)}”. Cancel keeps the new one.`,
         confirm: "Save mine",
       }));
-    if (!mine) set();
-    else if (!(await onSave(typed.text)) && latest.current.typed === sent) set({ ...typed, over: text });
+    if (!mine) return set();
+    if (isNews) keepWriting(key, undefined);
+    if (!(await onSave(typed.text)) && latest.current.typed === sent) set({ ...typed, over: text });
   };
   useWhenGone(() => void save());
 
