@@ -9,8 +9,8 @@ import { guardFrames } from "./frames";
 import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import type { Connection, Session } from "./protocol";
-import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { type Clip, capture, createMenus, dataUrlOf, widthOf } from "./view";
+import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import { capture, createMenus, dataUrlOf, widthOf } from "./view";
 import { createPlace, type Place } from "./windowPlace";
 
 const BINDING = "__desktopTell";
@@ -95,7 +95,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     return page;
   };
 
-  const picture = (clip?: Clip) => place.drawn(async () => capture(here().session, clip));
+  const picture = (clip?: Bounds) => place.drawn(async () => capture(here().session, clip));
   const copyPicture = (dataUrl: string) => own.tool("writeImage", dataUrl);
   const menus = createMenus(() => here().session, copyPicture);
 
@@ -269,9 +269,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (type === "beforeunload" && closing) answer(true);
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
-      session.on("Page.domContentEventFired", () => {
-        events.tell("loaded");
-      });
+      session.on("Page.domContentEventFired", () => events.tell("loaded"));
       const script = pageScriptFor({
         origin: deps.origin,
         socket: `${deps.origin.replace("http", "ws")}/bridge`,
