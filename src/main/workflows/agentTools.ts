@@ -8,7 +8,7 @@ import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { ForAgents } from "./forAgents";
 import type { StepReports } from "./reports";
 
-interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAgents {
+interface WorkflowToolsDeps extends Pick<StepReports, "reopenStep" | "askSkip">, ForAgents {
   /** What an agent does to have its plan approved. */
   planInstruction(): string;
   hint(agentId: string): string;
