@@ -19,3 +19,5 @@ export async function guardDocuments(
 }
 
 export const isIn = (origin: string, url: string): boolean => URL.canParse(url) && new URL(url).origin === origin;
+
+export const isWeb = (url: string): boolean => /^https?:\/\/[^/]/i.test(url);

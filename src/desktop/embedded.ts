@@ -1,11 +1,11 @@
 import { createNews, type News } from "../shared/news";
-import { guardDocuments, isIn } from "./documents";
+import { guardDocuments, isIn, isWeb } from "./documents";
 import type { FrameTold } from "./frameScript";
 import { type Frame, guardFrames, watchFrames } from "./frames";
 import { holdFrame } from "./ownFrames";
 import type { Connection, Session } from "./protocol";
-import type { DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
-import { type Clip, createMenus, type Menus } from "./view";
+import type { Bounds, DesktopWindow, EmbeddedEvents, EmbeddedPage, EmbeddedRules } from "./types";
+import { createMenus, type Menus } from "./view";
 
 export type EmbeddedPages = ReturnType<typeof createEmbedded>;
 
@@ -19,7 +19,7 @@ export interface EmbeddedDeps {
   /** The app's zoom, which an embedded page doesn't share. */
   appZoom: number;
   /** A picture of a part of the window. */
-  picture(clip: Clip): Promise<Uint8Array>;
+  picture(clip: Bounds): Promise<Uint8Array>;
   copyPicture(dataUrl: string): Promise<unknown>;
   log(message: string): void;
 }
@@ -30,8 +30,6 @@ interface OwnPage {
   menus: Menus;
   end(): void;
 }
-
-const isWeb = (url: string) => /^https?:\/\/[^/]/i.test(url);
 
 /** The web pages in the frames of a window's page. Frames inside an embedded page belong to it. */
 export function createEmbedded(deps: EmbeddedDeps) {

@@ -1,5 +1,5 @@
 import { type FrameTold, frameScriptFor } from "./frameScript";
-import type { Connection, Session } from "./protocol";
+import { attachToAll, type Connection, type Session } from "./protocol";
 import type { KeyRule } from "./types";
 
 /** A browser world of its own: the page's scripts can't reach what runs there. */
@@ -65,12 +65,7 @@ export async function watchFrames(
       log(`An embedded page was not let in: ${(error as Error).message}`);
     }
   });
-  await around.session.send("Target.setAutoAttach", {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: "iframe" }],
-  });
+  await attachToAll(around.session, "iframe");
 }
 
 function createFrame(around: Around, session: Session, id: string): Frame {

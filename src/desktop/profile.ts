@@ -44,36 +44,31 @@ function read(file: string): Settings {
   }
 }
 
-/** What the app's window needs, whatever the browser noted there itself. */
-export const windowProfile = (zoom: number): Settings => ({
-  // A zoom level is a power of 1.2.
-  partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
+/** What both browsers need, whatever they noted there themselves. */
+const PROFILE = {
   profile: {
     // Else it asks after a crash whether to restore pages.
     exit_type: "Normal",
     exited_cleanly: true,
     password_manager_enabled: false,
   },
-  // A frame that may load nothing could still have names looked up and connections opened ahead.
+  // A page could have others loaded ahead, before anybody was asked about them, and a frame that may load nothing could
+  // still have names looked up and connections opened.
   net: { network_prediction_options: 2 },
   credentials_enable_service: false,
   translate: { enabled: false },
+};
+
+export const windowProfile = (zoom: number): Settings => ({
+  ...PROFILE,
+  // A zoom level is a power of 1.2.
+  partition: { default_zoom_level: { x: Math.log(zoom) / Math.log(1.2) } },
 });
 
-/** What the browser of the web pages needs. */
+/** Inside another site's page a site doesn't know the person: what that page may do there, it does as nobody. */
 export const PAGES_PROFILE: Settings = {
-  profile: {
-    exit_type: "Normal",
-    exited_cleanly: true,
-    password_manager_enabled: false,
-    // Inside another site's page a site doesn't know the person: what that page may do there, it does as nobody.
-    cookie_controls_mode: 1,
-    block_third_party_cookies: true,
-  },
-  // A page could have others loaded ahead, before anybody was asked about them.
-  net: { network_prediction_options: 2 },
-  credentials_enable_service: false,
-  translate: { enabled: false },
+  ...PROFILE,
+  profile: { ...PROFILE.profile, cookie_controls_mode: 1, block_third_party_cookies: true },
 };
 
 function merge(base: Settings, over: Settings): Settings {

@@ -50,6 +50,15 @@ const createHearers = () => ({
   any: createNews<{ event(name: string, params: unknown): void }>(),
 });
 
+/** Has the browser attach to all that comes of that kind. It stands still until it is let go. */
+export const attachToAll = (session: Session, type: "page" | "iframe") =>
+  session.send("Target.setAutoAttach", {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type }],
+  });
+
 /** Nobody is left to answer: the page was closed, or the browser ended. */
 export class Gone extends Error {
   constructor() {

@@ -8,14 +8,7 @@ import type { DesktopOptions, HostHandler } from "./types";
 const BRIDGE_PATH = "/bridge";
 const MAX_FRAME = 512 * 1024 * 1024;
 
-export interface DesktopServer {
-  readonly port: number;
-  readonly origin: string;
-  serve(name: string, handler: HostHandler): string;
-  /** Whether the address is one of those that `serve` answers for. */
-  serves(url: string): boolean;
-  close(): Promise<void>;
-}
+export type DesktopServer = Awaited<ReturnType<typeof startServer>>;
 
 interface ServerDeps {
   home: string;
@@ -29,7 +22,7 @@ interface ServerDeps {
 }
 
 /** The app's one loopback server. */
-export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
+export async function startServer(deps: ServerDeps) {
   const hosts = new Map<string, HostHandler>();
   // Loads while the browser comes up, which then asks for the first socket.
   const loading = import("ws").then(
@@ -66,12 +59,13 @@ export async function startServer(deps: ServerDeps): Promise<DesktopServer> {
   return {
     port,
     origin,
-    serve(name, handler) {
+    serve(name: string, handler: HostHandler): string {
       if (!/^[a-z][a-z0-9-]*$/.test(name) || name === PAGE_NAME) throw new Error(`${name} can't be a host name.`);
       hosts.set(host(name), handler);
       return `http://${host(name)}`;
     },
-    serves: (url) => URL.canParse(url) && new URL(url).origin !== origin && hosts.has(new URL(url).host),
+    /** Whether the address is one of those that `serve` answers for. */
+    serves: (url: string) => URL.canParse(url) && new URL(url).origin !== origin && hosts.has(new URL(url).host),
     async close() {
       for (const socket of (await loading).clients) socket.terminate();
       await door.close();

@@ -2,7 +2,6 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { KeyPress } from "../shared/keyPress";
 import type { News } from "../shared/news";
 
-/** What the app gives its desktop once, at start. */
 /** What the browser starts with. */
 export interface BrowserOptions {
   /** The app's home folder; the desktop keeps its own things in `desktop/` inside it. */

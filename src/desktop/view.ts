@@ -1,17 +1,10 @@
 import type { Session } from "./protocol";
-import type { ContextMenu, EditCommand, PageView } from "./types";
+import type { Bounds, ContextMenu, EditCommand, PageView } from "./types";
 
 const PICTURE_MS = 10_000;
 
-export interface Clip {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 /** PNG of a page. A minimized window may draw nothing for ever, so the wait has an end. */
-export async function capture(session: Session, clip?: Clip): Promise<Uint8Array> {
+export async function capture(session: Session, clip?: Bounds): Promise<Uint8Array> {
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error("The window shows nothing that could be pictured.")), PICTURE_MS);

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { HOOK } from "../shared/line";
 import { createNews } from "../shared/news";
-import { type Bridge, createBridge } from "./bridge";
+import { createBridge } from "./bridge";
 import { guardDocuments, isIn } from "./documents";
 import { pageAddress } from "./door";
 import type { EmbeddedDeps, EmbeddedPages } from "./embedded";
@@ -9,9 +9,9 @@ import { guardFrames } from "./frames";
 import { createGate } from "./gate";
 import { type PageTools, pageScriptFor, type Told } from "./pageScript";
 import type { Connection, Session } from "./protocol";
-import type { DesktopWindow, WindowEvents, WindowOptions } from "./types";
-import { type Clip, capture, createMenus, dataUrlOf, widthOf } from "./view";
-import { createPlace, type Place } from "./windowPlace";
+import type { Bounds, DesktopWindow, WindowEvents, WindowOptions } from "./types";
+import { capture, createMenus, dataUrlOf, widthOf } from "./view";
+import { createPlace } from "./windowPlace";
 
 const BINDING = "__desktopTell";
 /** Where the window begins, and where its screen ends. */
@@ -39,36 +39,10 @@ interface WindowDeps {
   log(message: string): void;
 }
 
-/** A window with what only the layer may do to it. */
-export interface OwnWindow extends Pick<Bridge, "connect"> {
-  readonly window: DesktopWindow;
-  readonly secret: string;
-  readonly place: Place;
-  /** The address of its page. */
-  readonly address: string;
-  /** The browser's name for the window's page, while there is one. */
-  readonly target: string | undefined;
-  /** Says what the window is for. Until then its page waits. */
-  settle(options: WindowOptions): void;
-  readonly isReady: boolean;
-  /** Resolves when the window's page may load, or never will. */
-  ready(): Promise<void>;
-  /** The browser made the window, which has `asked` for a page: puts everything in place before that loads. */
-  attach(browser: Connection, session: Session, target: string, asked: string): Promise<void>;
-  /** Calls one of the desktop's tools in the page. */
-  tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown>;
-  titled(title: string): void;
-  /** Its page loads, in place of the one that was there. */
-  loads(): void;
-  /** What the browser made of the window is no more; it gets another. */
-  lost(): void;
-  /** The app closes the window: whatever ends it from now on, it wasn't a person. */
-  closing(): void;
-  /** The window is no more. */
-  gone(): void;
-}
+export type OwnWindow = ReturnType<typeof createWindow>;
 
-export function createWindow(deps: WindowDeps): OwnWindow {
+/** A window with what only the layer may do to it. */
+export function createWindow(deps: WindowDeps) {
   const secret = randomBytes(32).toString("hex");
   const toolsName = `__desktopTools${randomBytes(8).toString("hex")}`;
   const events = createNews<WindowEvents>();
@@ -95,7 +69,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     return page;
   };
 
-  const picture = (clip?: Clip) => place.drawn(async () => capture(here().session, clip));
+  const picture = (clip?: Bounds) => place.drawn(async () => capture(here().session, clip));
   const copyPicture = (dataUrl: string) => own.tool("writeImage", dataUrl);
   const menus = createMenus(() => here().session, copyPicture);
 
@@ -217,19 +191,22 @@ export function createWindow(deps: WindowDeps): OwnWindow {
   };
   const embedded = deps.embeddedOf({ window, picture, copyPicture });
 
-  const own: OwnWindow = {
+  const own = {
     window,
     secret,
     place,
+    /** The address of its page. */
     get address() {
       return address;
     },
     connect: bridge.connect,
+    /** The browser's name for the window's page, while there is one. */
     get target() {
       return page?.target;
     },
 
-    settle(options) {
+    /** Says what the window is for. Until then its page waits. */
+    settle(options: WindowOptions): void {
       const query = new URLSearchParams({ ...options.query, window: deps.id });
       address = `${deps.origin}/?${query}${options.fragment ? `#${options.fragment}` : ""}`;
       title = options.title ?? "";
@@ -242,9 +219,11 @@ export function createWindow(deps: WindowDeps): OwnWindow {
     get isReady() {
       return ready.isOpen;
     },
+    /** Resolves when the window's page may load, or never will. */
     ready: () => ready.opened,
 
-    async attach(browser, session, target, asked) {
+    /** The browser made the window, which has `asked` for a page: puts everything in place before that loads. */
+    async attach(browser: Connection, session: Session, target: string, asked: string): Promise<void> {
       page = { browser, session, target };
       // Its answer comes with the page's process, which then finds all that follows.
       session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
@@ -269,9 +248,7 @@ export function createWindow(deps: WindowDeps): OwnWindow {
         if (type === "beforeunload" && closing) answer(true);
         else if (deps.hidden) setTimeout(answer, UNANSWERED_MS, false);
       });
-      session.on("Page.domContentEventFired", () => {
-        events.tell("loaded");
-      });
+      session.on("Page.domContentEventFired", () => events.tell("loaded"));
       const script = pageScriptFor({
         origin: deps.origin,
         socket: `${deps.origin.replace("http", "ws")}/bridge`,
@@ -308,7 +285,8 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       await elsewhere;
     },
 
-    async tool(name, ...args) {
+    /** Calls one of the desktop's tools in the page. */
+    async tool<Name extends keyof PageTools>(name: Name, ...args: Parameters<PageTools[Name]>): Promise<unknown> {
       const { result, exceptionDetails } = await here().session.send("Runtime.evaluate", {
         expression: `${toolsName}.${name}(${args.map((arg) => JSON.stringify(arg)).join()})`,
         awaitPromise: true,
@@ -319,25 +297,29 @@ export function createWindow(deps: WindowDeps): OwnWindow {
       throw new Error(exceptionDetails.exception?.description?.split("\n")[0] ?? exceptionDetails.text);
     },
 
-    titled(next) {
+    titled(next: string): void {
       if (next === shownTitle) return;
       shownTitle = next;
       events.tell("title", next);
     },
 
+    /** Its page loads, in place of the one that was there. */
     loads: bridge.gone,
 
-    lost() {
+    /** What the browser made of the window is no more; it gets another. */
+    lost(): void {
       bridge.gone();
       page = undefined;
       ready.close();
     },
 
-    closing() {
+    /** The app closes the window: whatever ends it from now on, it wasn't a person. */
+    closing(): void {
       closing = true;
     },
 
-    gone() {
+    /** The window is no more. */
+    gone(): void {
       destroyed = true;
       bridge.gone();
       page = undefined;

@@ -6,7 +6,7 @@ import { FIRST_WINDOW } from "./door";
 import { createEmbedded } from "./embedded";
 import { createGate } from "./gate";
 import { createOnTop } from "./onTop";
-import { Gone, unlessGone } from "./protocol";
+import { attachToAll, Gone, unlessGone } from "./protocol";
 import type { DesktopServer } from "./server";
 import type { DesktopOptions, Size, WindowOptions } from "./types";
 import { createWindow, type OwnWindow } from "./window";
@@ -138,14 +138,12 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
     );
     started.on("Target.targetDestroyed", ({ targetId }) => {
       const own = ownTarget(targetId);
-      if (!own) return;
-      remove(own);
+      if (own) remove(own);
     });
     started.on("Target.targetCrashed", ({ targetId }) => {
       const own = ownTarget(targetId);
-      if (!own) return;
-      // It shares the process of the page that it hangs on.
-      if (onTop.has(own)) return;
+      // One on top shares the process of the page that it hangs on.
+      if (!own || onTop.has(own)) return;
       // What was begun in a page that never loaded is lost with it.
       if (!own.isReady) return makeAnew(own, "A window's page crashed before it had loaded.");
       log("A window's page crashed; it is loaded again.");
@@ -161,12 +159,7 @@ export function createWindows({ options, server, onNoticeClick, onBrowser, ahead
     });
     await Promise.all([
       started.send("Target.setDiscoverTargets", { discover: true }),
-      started.send("Target.setAutoAttach", {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: "page" }],
-      }),
+      attachToAll(started, "page"),
       onBrowser(started),
     ]).catch(unlessGone);
     return started;

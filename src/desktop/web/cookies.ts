@@ -4,19 +4,13 @@ import { replaceFile } from "../replaceFile";
 
 const LOOK_MS = 5_000;
 
-export interface SessionCookies {
-  /** Notes those that are there now. */
-  keep(): Promise<void>;
-  /** Notes them soon. */
-  keepSoon(): void;
-  stop(): void;
-}
+export type SessionCookies = Awaited<ReturnType<typeof keepSessionCookies>>;
 
 /**
  * A browser forgets cookies "until the browser closes", and with them many sign-ins. This one closes with the app, which
  * is no reason for the person to sign in anew: they are noted, and given back at the next start.
  */
-export async function keepSessionCookies(browser: Connection, file: string): Promise<SessionCookies> {
+export async function keepSessionCookies(browser: Connection, file: string) {
   let noted = "[]";
   let timer: NodeJS.Timeout | undefined;
   try {
@@ -26,6 +20,7 @@ export async function keepSessionCookies(browser: Connection, file: string): Pro
     // The first start, or none to be read: the person signs in again.
   }
 
+  /** Notes those that are there now. */
   async function keep(): Promise<void> {
     const { cookies } = await browser.send("Storage.getCookies");
     const lasting = cookies.filter(({ session }) => session).map(({ size, session, expires, ...cookie }) => cookie);
@@ -37,6 +32,7 @@ export async function keepSessionCookies(browser: Connection, file: string): Pro
 
   return {
     keep,
+    /** Notes them soon. */
     keepSoon() {
       timer ??= setTimeout(() => {
         timer = undefined;

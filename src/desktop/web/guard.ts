@@ -1,8 +1,6 @@
-import { guardDocuments } from "../documents";
+import { guardDocuments, isWeb } from "../documents";
 import { type Session, unlessGone } from "../protocol";
 import type { WebPageRules } from "./types";
-
-const isWeb = (url: string) => /^https?:\/\/[^/]/i.test(url);
 
 /**
  * Stands before every document that the page asks for, and before certificates that the browser doesn't trust. The

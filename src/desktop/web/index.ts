@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { type RunningBrowser, startPageBrowser } from "../browser";
-import { type Session, unlessGone } from "../protocol";
+import { attachToAll, type Session, unlessGone } from "../protocol";
 import { keepSessionCookies, type SessionCookies } from "./cookies";
 import { createWebPage, type OwnWebPage } from "./page";
 import { countCookies, createVisitedSites } from "./sites";
@@ -61,12 +61,7 @@ export function createWebPages(options: WebPagesOptions): WebPages {
       // Whatever a page asks for is refused at once: nobody would see the browser's question.
       browser.send("Browser.grantPermissions", { permissions: [] }),
       browser.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
-      browser.send("Target.setAutoAttach", {
-        autoAttach: true,
-        waitForDebuggerOnStart: true,
-        flatten: true,
-        filter: [{ type: "page" }],
-      }),
+      attachToAll(browser, "page"),
     ]);
     return up;
   }

@@ -87,6 +87,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     if (facts.questions.some(isOver)) change({ questions: facts.questions.filter((old) => !isOver(old)) });
   };
   const isPopup = ({ kind }: PageQuestion) => kind === "list" || kind === "field" || kind === "files";
+  const isDialog = (question: PageQuestion) => !isPopup(question);
 
   async function onTold(told: PageTold, world: World): Promise<void> {
     switch (told.kind) {
@@ -178,7 +179,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     const kind = type === "beforeunload" ? "leave" : type;
     ask({ id: `page-${++asked}`, kind, text: message, value: defaultPrompt ?? "" }, () => false);
   });
-  session.on("Page.javascriptDialogClosed", () => drop((old) => !isPopup(old)));
+  session.on("Page.javascriptDialogClosed", () => drop(isDialog));
 
   /** Resolves when the address has answered; names the new document, which takes the old one's place next. */
   async function navigate(url: string): Promise<string | undefined> {
@@ -186,8 +187,6 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     if (errorText) throw new Error(errorText);
     return loaderId;
   }
-
-  const isDialog = (question: PageQuestion) => !isPopup(question);
 
   /** The address that the person asked for wins over whatever the page says or does. */
   async function load(url: string): Promise<void> {
@@ -306,7 +305,7 @@ export async function createWebPage({ browser, session, target, rules, userAgent
     async answer(id, answer) {
       const question = facts.questions.find((each) => each.id === id);
       if (!question) return;
-      if (!isPopup(question)) {
+      if (isDialog(question)) {
         const promptText = typeof answer === "string" ? answer : undefined;
         await session.send("Page.handleJavaScriptDialog", { accept: answer !== false, promptText });
         return;

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { PreviewSize } from "../../shared/preview";
+import { createGate } from "../gate";
 import { Gone, type Session } from "../protocol";
 import type { LivePicture } from "./types";
 
@@ -15,14 +16,6 @@ const AGAIN_MS = 50;
 const MISSED_MS = 250;
 const QUALITY = 80;
 const SHARP_QUALITY = 95;
-
-function waiting() {
-  let end = () => {};
-  const promise = new Promise<void>((done) => {
-    end = done;
-  });
-  return { promise, end };
-}
 
 export type Pictures = ReturnType<typeof createPictures>;
 
@@ -58,11 +51,11 @@ export function createPictures(
     return Promise.all([...listeners].map((listener) => listener(picture).catch(() => {})));
   };
 
-  let left = waiting();
+  let left = createGate();
   session.on("Page.frameNavigated", ({ frame }) => {
     if (frame.parentId) return;
-    left.end();
-    left = waiting();
+    left.open();
+    left = createGate();
     isNew = true;
     if (listeners.size) missAfter(MISSED_MS);
   });
@@ -79,7 +72,7 @@ export function createPictures(
     const end = () => {
       ended = true;
     };
-    const over = Promise.race([shot.then(end, end), left.promise, pause(SHOT_MS)]).then(() =>
+    const over = Promise.race([shot.then(end, end), left.opened, pause(SHOT_MS)]).then(() =>
       ended ? undefined : restore().catch(() => {}),
     );
     shooting = Promise.all([shooting, over]);

@@ -89,18 +89,7 @@ export function createLibraryService(deps: ServiceDeps) {
     const { turn, launch } = states.get(agent.id) ?? {};
     const { provider, account } = deps.runsOn(agent);
     const who = { agent: agent.id, name: agent.name, provider, account, workspace: deps.keyOf(agent.repoPath) };
-    const lineOf = ({ id, how, mode, words, reason, related }: (typeof uses)[number]) => ({
-      ...who,
-      id,
-      how,
-      mode,
-      turn,
-      launch,
-      words,
-      reason,
-      related,
-    });
-    log.add(...uses.map(lineOf));
+    log.add(...uses.map((use) => ({ ...who, ...use, turn, launch })));
     for (const { how, id } of uses) deps.onUse(agent.id, how, id);
   }
 

@@ -76,26 +76,15 @@ const WIDGET = z.object({
 const NO_PICTURE =
   "The person did not allow a picture of the window (or no window is open). Do not ask again unless they do; describe what you did instead.";
 
-export const lookTools = (deps: LookToolDeps): OfficeTools<"chatMod"> => ({
-  chat_mod_guide: guide(),
-  app_ui_outline: outline(deps),
-  app_ui_readings: readings(),
-  app_ui_screenshot: screenshot(deps),
-  chat_mod_get: get(deps),
-  chat_mod_write: write(deps),
-});
-
-const guide = () =>
-  tool({
+export const lookTools = ({ looks, nameOf, outline, screenshot }: LookToolDeps): OfficeTools<"chatMod"> => ({
+  chat_mod_guide: tool({
     asks: true,
     description:
       "How to change the look of the person's chat (layout rules and CSS): what you may write, the colour variables, the parts of the chat. Read it before the first change.",
     input: z.object({}),
     run: () => CHAT_MOD_GUIDE,
-  });
-
-const outline = ({ outline }: LookToolDeps) =>
-  tool({
+  }),
+  app_ui_outline: tool({
     asks: true,
     description:
       "The elements of the app's window as indented lines (tag.class [label]), to find the class name of the part you are asked to restyle. Give a selector to look inside one part, and a depth (default 4, at most 8).",
@@ -104,19 +93,15 @@ const outline = ({ outline }: LookToolDeps) =>
       depth: z.int().min(1).max(8).optional(),
     }),
     run: (_callerId, { selector = "", depth = 4 }) => outline(selector, depth),
-  });
-
-const readings = () =>
-  tool({
+  }),
+  app_ui_readings: tool({
     asks: true,
     description:
       "The readings the app has about what its agents do (requests to the model, tool calls), by name, and how a widget may ask for a figure made from them (a series). Read it before you write a widget that shows tokens, cache hits, timings or tool calls beyond the ready-made meters.",
     input: z.object({}),
     run: catalogText,
-  });
-
-const screenshot = ({ screenshot }: LookToolDeps) =>
-  tool({
+  }),
+  app_ui_screenshot: tool({
     asks: true,
     description:
       "A picture of the app's window as the person sees it now (the office, the chat, any look being tried). The window shows their chats and todos, so they are asked each time and may say no. Ask for it only when you need to see the result of a look change.",
@@ -126,10 +111,8 @@ const screenshot = ({ screenshot }: LookToolDeps) =>
       if (png === null) throw new Refusal(NO_PICTURE);
       return { png };
     },
-  });
-
-const get = ({ looks }: LookToolDeps) =>
-  tool({
+  }),
+  chat_mod_get: tool({
     asks: true,
     description:
       "The look in force now and the draft waiting for the person, as JSON ({current, draft}); an empty look is the system default. Read it before you change anything.",
@@ -147,16 +130,8 @@ const get = ({ looks }: LookToolDeps) =>
         }),
       });
     },
-  });
-
-function recently({ outcome, by, why, at }: LookOutcome, now: number): string {
-  const minutes = Math.max(0, Math.round((now - at) / 60_000));
-  const unwanted = " - the person did not want this; do not write it in again unless they ask";
-  return `${outcome}${why && `: "${why}"`} (${by}, ${minutes} min ago)${outcome === "undone" ? unwanted : ""}`;
-}
-
-const write = ({ looks, nameOf }: LookToolDeps) =>
-  tool({
+  }),
+  chat_mod_write: tool({
     asks: true,
     description: `Change how the person's chat looks, when they ask for it. Give \`layout\` (the full ordered list of rules), \`css\` (the full stylesheet), \`widgets\` (the full list), or any of them; a part you leave out stays as it is. To add something, prefer \`addCss\` / \`addWidgets\` / \`removeWidgets\`: they change only what you name, so you never have to repeat what is already in force (and must not repeat what is not). It is shown to the person at once as a draft with Keep and Undo: you cannot make it permanent. Read ${TOOL.chat_mod_guide} first. If it says something could not be read, fix that and write again. Set \`reset\` to ask for the system default instead.`,
     input: z.object({
@@ -185,4 +160,11 @@ const write = ({ looks, nameOf }: LookToolDeps) =>
       ];
       return `The person is looking at it now, with Keep and Undo. The draft holds ${holds.join("; ")}. Tell them what you changed; it stays only if they keep it.`;
     },
-  });
+  }),
+});
+
+function recently({ outcome, by, why, at }: LookOutcome, now: number): string {
+  const minutes = Math.max(0, Math.round((now - at) / 60_000));
+  const unwanted = " - the person did not want this; do not write it in again unless they ask";
+  return `${outcome}${why && `: "${why}"`} (${by}, ${minutes} min ago)${outcome === "undone" ? unwanted : ""}`;
+}

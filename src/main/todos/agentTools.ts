@@ -16,17 +16,7 @@ const KINDS = ["feature", "bug", "research", "design", "chore", "test", "release
 const SEARCH_LIMIT = 8;
 
 export const todoTools = (todos: AgentsTodos): OfficeTools<"todos"> => ({
-  todo_list: todoList(todos),
-  todo_search: todoSearch(todos),
-  todo_get: todoGet(todos),
-  todo_add: todoAdd(todos),
-  todo_claim: todoClaim(todos),
-  todo_done: todoDone(todos),
-  todo_update: todoUpdate(todos),
-});
-
-const todoList = (todos: AgentsTodos) =>
-  atHand({
+  todo_list: atHand({
     asks: false,
     description:
       "List this project's todo board: open tasks by default, each with its number, list, who made it and when it last changed. Tasks the person added by hand are here too.",
@@ -45,10 +35,8 @@ const todoList = (todos: AgentsTodos) =>
       const lists = await todos.listsOf(callerId);
       return [...(lists.length > 0 ? [`Lists: ${lists.join(", ")}`] : []), ...found.map(todoLine)].join("\n");
     },
-  });
-
-const todoSearch = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_search: atHand({
     asks: false,
     description: `Search this project's todos, finished ones too, by a few words: titles, notes, how a task was done, the files and commits, and the messages it came from. Use it before doing something that may have been done before; then read a hit with ${TOOL.todo_get}, or ask whoever did it.`,
     input: z.object({
@@ -64,19 +52,15 @@ const todoSearch = (todos: AgentsTodos) =>
       const hits = await todos.searchForAgent(callerId, query, { status, limit });
       return hits.length > 0 ? hits.map(hitLines).join("\n") : `No todos match “${query}”.`;
     },
-  });
-
-const todoGet = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_get: atHand({
     asks: false,
     description: "One todo in full: notes, history, and the chat messages it was made and finished in.",
     input: z.object({ id }),
     readOnly: true,
     run: async (callerId, { id }) => todoFull(await todos.getForAgent(callerId, id)),
-  });
-
-const todoAdd = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_add: atHand({
     asks: false,
     description:
       "Add a task to this project's todo board. Use needs_you for a step only the person can do (a key to paste, a login, an install). The task remembers the message you said it in.",
@@ -112,19 +96,8 @@ const todoAdd = (todos: AgentsTodos) =>
         "(parent) instead of leaving it a task of its own."
       );
     },
-  });
-
-const labelsWanted = (known: readonly string[]): string =>
-  [
-    `A task needs a label for the kind of work: ${KINDS.join(", ")}.`,
-    known.length > 0 && `The board has: ${known.join(", ")}.`,
-    `A label the board does not have is made. Call ${TOOL.todo_add} again with labels.`,
-  ]
-    .filter(Boolean)
-    .join(" ");
-
-const todoClaim = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_claim: atHand({
     asks: false,
     description: "Say you are doing this task now, so no other agent takes it.",
     input: z.object({ id }),
@@ -132,10 +105,8 @@ const todoClaim = (todos: AgentsTodos) =>
       const { title } = await todos.claimByAgent(callerId, id);
       return `You are on todo#${id}: ${title}.`;
     },
-  });
-
-const todoDone = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_done: atHand({
     asks: false,
     description:
       "Mark a task done once its change is pushed (when the person told you to push, tested or not) or tested, by you or by them; not when the code is merely written. Say what you did in a line, and how in a few (the approach, where the knowledge is), so someone who has to do it again can find out. It records you, the message you are saying this in, and the commits you made.",
@@ -159,10 +130,8 @@ const todoDone = (todos: AgentsTodos) =>
       await todos.doneByAgent(callerId, id, note, extra, callId);
       return `Marked todo#${id} done.`;
     },
-  });
-
-const todoUpdate = (todos: AgentsTodos) =>
-  atHand({
+  }),
+  todo_update: atHand({
     asks: false,
     description:
       "Change a task: its title, notes, whether it needs the person, or its status (open, doing, blocked: say why).",
@@ -186,4 +155,14 @@ const todoUpdate = (todos: AgentsTodos) =>
       await todos.updateByAgent(callerId, id, { ...patch, needsYou, blockedWhy });
       return `Updated todo#${id}.`;
     },
-  });
+  }),
+});
+
+const labelsWanted = (known: readonly string[]): string =>
+  [
+    `A task needs a label for the kind of work: ${KINDS.join(", ")}.`,
+    known.length > 0 && `The board has: ${known.join(", ")}.`,
+    `A label the board does not have is made. Call ${TOOL.todo_add} again with labels.`,
+  ]
+    .filter(Boolean)
+    .join(" ");

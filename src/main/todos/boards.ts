@@ -44,12 +44,7 @@ interface State {
   board: TodoBoard;
 }
 
-interface Kept {
-  board(): TodoBoard;
-  replace(board: TodoBoard): void;
-  answer(since?: string): BoardAnswer;
-  close(): Promise<void>;
-}
+type Kept = Awaited<ReturnType<typeof openBoard>>;
 
 export function createBoards({ dir, projectKey, onChange }: BoardsDeps) {
   const opened = new Map<string, Promise<Kept>>();
@@ -98,7 +93,7 @@ export function createBoards({ dir, projectKey, onChange }: BoardsDeps) {
 const isChanges = (entry: unknown): entry is BoardChanges =>
   isRecord(entry) && Array.isArray(entry.todos) && Array.isArray(entry.removed);
 
-async function openBoard(path: string, key: string): Promise<Kept> {
+async function openBoard(path: string, key: string) {
   const file = boardFile(path);
   const journalPath = path.replace(/json$/, "journal.jsonl");
   const journal = jsonLog(journalPath);
@@ -179,7 +174,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
 
   return {
     board: () => board,
-    replace(next) {
+    replace(next: TodoBoard): void {
       if (next === board) return;
       const changes = changesBetween(board, next);
       journal.append(changes);
@@ -189,7 +184,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
       board = next;
       writeSoon(WRITE_MS);
     },
-    answer(since) {
+    answer(since?: string): BoardAnswer {
       const now: State = { name: `${run}.${version}`, board };
       if (since === undefined) return { key, version: now.name, board };
       const [name, count] = since.split("+");
@@ -199,7 +194,7 @@ async function openBoard(path: string, key: string): Promise<Kept> {
       }
       return { key, ...partOf(state ?? now, state ? Number(count) : 0, now.name) };
     },
-    async close() {
+    async close(): Promise<void> {
       await writing;
       clearTimeout(timer);
       if (unsaved.length > 0) await write();

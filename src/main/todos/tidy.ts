@@ -3,7 +3,6 @@
 import { createHash } from "node:crypto";
 import { existsSync, rmSync } from "node:fs";
 import { dirname } from "node:path";
-import { setImmediate as nextTurn } from "node:timers/promises";
 import { isDeepStrictEqual } from "node:util";
 import { isRecord } from "../../shared/clean";
 import { Refusal } from "../../shared/refusal";
@@ -18,6 +17,7 @@ import {
   type TidyResult,
 } from "../../shared/todos/cleanup";
 import { readJson, writeJson } from "../base/files";
+import { inPieces } from "../base/pieces";
 import { boardFile } from "./boardFile";
 import { type Boards, FORMAT } from "./boards";
 import { tidied } from "./tidied";
@@ -137,14 +137,6 @@ function withSame(todo: Todo, now: Todo | undefined): Todo {
   const same = fields.filter((field) => isDeepStrictEqual(todo[field], now[field]));
   if (same.length === fields.length && fields.length === Object.keys(now).length) return now;
   return { ...todo, ...Object.fromEntries(same.map((field) => [field, now[field]])) };
-}
-
-/** Goes through what may be tens of megabytes, and lets others have their turn. */
-async function inPieces<Item>(items: readonly Item[], each: (item: Item, at: number) => void): Promise<void> {
-  for (const [at, item] of items.entries()) {
-    each(item, at);
-    if (at % 50 === 49) await nextTurn();
-  }
 }
 
 async function hashOf({ lists, todos, next, labels }: TodoBoard): Promise<string> {

@@ -8,7 +8,7 @@ import { atHand, given, type OfficeTools, text } from "../office/tool";
 import type { ForAgents } from "./forAgents";
 import type { StepReports } from "./reports";
 
-interface WorkflowToolsDeps extends Omit<StepReports, "stepDone">, ForAgents {
+interface WorkflowToolsDeps extends Pick<StepReports, "reopenStep" | "askSkip">, ForAgents {
   /** What an agent does to have its plan approved. */
   planInstruction(): string;
   hint(agentId: string): string;
@@ -19,17 +19,7 @@ const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolea
 
 /** In the order in which a task needs them. */
 export const workflowTools = (deps: WorkflowToolsDeps): OfficeTools<"workflows"> => ({
-  task_begin: taskBegin(deps),
-  plan_submit: planSubmit(deps),
-  step_done: stepDone(deps),
-  step_reopen: stepReopen(deps),
-  skip_steps: skipSteps(deps),
-  task_end: taskEnd(deps),
-  task_done: taskDone(deps),
-});
-
-const taskBegin = ({ begin, planInstruction }: WorkflowToolsDeps) =>
-  atHand({
+  task_begin: atHand({
     asks: false,
     description:
       "Say that you are starting a task that changes code or takes several steps, so the office can record it. Do not call it for a question, a typo, a tiny edit, or a read-only check or lookup that changes no files. While a task is open, call it for more work added to it. Pass follow_up only when the request is more work on the task you just finished (a missed case, a change to its review); a different piece of work is a new task.",
@@ -42,20 +32,18 @@ const taskBegin = ({ begin, planInstruction }: WorkflowToolsDeps) =>
       ).optional(),
     }),
     run(callerId, { title, follow_up = false, workflow }) {
-      const { none, added, planFirst, brief } = begin(callerId, title, follow_up, workflow);
+      const { none, added, planFirst, brief } = deps.begin(callerId, title, follow_up, workflow);
       if (none) return brief ?? "No workflow applies in this project.";
       const begun = `${added ? "Added to the task in progress" : "Task begun"}: ${title}`;
-      return [begun, brief, planFirst && planInstruction()].filter(Boolean).join("\n\n");
+      return [begun, brief, planFirst && deps.planInstruction()].filter(Boolean).join("\n\n");
     },
-  });
-
-const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
-  atHand({
+  }),
+  plan_submit: atHand({
     asks: false,
     description: `Hand in your plan for the person to approve before you change anything. The file must start with the read-back block ${TOOL.task_begin} described.`,
     input: z.object({ path: text(300, `The plan file in your worktree; defaults to ${PLAN_FILE}`).optional() }),
     async run(callerId, { path = PLAN_FILE }) {
-      const { questions, hint } = await submitPlan(callerId, path || PLAN_FILE);
+      const { questions, hint } = await deps.submitPlan(callerId, path || PLAN_FILE);
       const open = `${questions} open question${questions === 1 ? "" : "s"}`;
       return joined(
         "Plan handed in; it is waiting for the person",
@@ -64,10 +52,8 @@ const planSubmit = ({ submitPlan }: WorkflowToolsDeps) =>
         hint,
       );
     },
-  });
-
-const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
-  atHand({
+  }),
+  step_done: atHand({
     asks: false,
     description:
       "Say that a step of your task's workflow that you do is finished, in order. Call it only after the work of the step has finished and you have seen its result, never in the same batch as the commands that do that work: the person is asked about the next step as soon as you report. With no step it reports the next one you have not reported. Pass skipped, with why, for an optional step that clearly does not apply to this task: never skip a design step for work the person will see.",
@@ -85,8 +71,8 @@ const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
         ),
     }),
     async run(callerId, { step, ...how }) {
-      await caughtUp(callerId);
-      const { done, skipped, next, waiting, checking, hint } = stepDone(callerId, step, how);
+      await deps.caughtUp(callerId);
+      const { done, skipped, next, waiting, checking, hint } = deps.stepDone(callerId, step, how);
       if (skipped) return joined(`Step "${done}" skipped`, how.why && `: ${how.why}`, ".", nextStepLine(next));
       return joined(
         `Step "${done}" reported done.`,
@@ -96,19 +82,15 @@ const stepDone = ({ stepDone, caughtUp }: WorkflowToolsDeps) =>
         (waiting || next?.start) && hint,
       );
     },
-  });
-
-const stepReopen = ({ reopenStep }: WorkflowToolsDeps) =>
-  atHand({
+  }),
+  step_reopen: atHand({
     asks: false,
     description:
       "Put a step of your workflow back to open. Use it for a step you already reported when new work touches it (more code after Unit tests, say), and for a step the person refused once you judge it is the right time to ask them again. A refused step then asks for their Run again; a reported one must be reported again before you finish. Reopen only what the new work needs.",
     input: z.object({ step: text(40, STEP), why: text(200, "Why, in a few words; the person is told") }),
-    run: (callerId, { step, why }) => `Step "${reopenStep(callerId, step, why)}" is open again.`,
-  });
-
-const skipSteps = ({ askSkip, hint }: WorkflowToolsDeps) =>
-  atHand({
+    run: (callerId, { step, why }) => `Step "${deps.reopenStep(callerId, step, why)}" is open again.`,
+  }),
+  skip_steps: atHand({
     asks: false,
     description:
       "Ask the person to skip steps that are not optional, in one question with your reason: for a task whose work changed nothing there is no commit, push or pull request to make, so ask to skip all three together, never one by one. Nothing is skipped until the person approves; their answer arrives as your next message. Not for the plan.",
@@ -121,13 +103,11 @@ const skipSteps = ({ askSkip, hint }: WorkflowToolsDeps) =>
       why: text(300, "Why they are not needed, in a sentence; the person reads it"),
     }),
     run(callerId, { steps, why }) {
-      const asked = `Asked the person to skip ${askSkip(callerId, steps, why).join(", ")}.`;
-      return `${asked} Their answer arrives as your next message; change nothing meanwhile.${hint(callerId)}`;
+      const asked = `Asked the person to skip ${deps.askSkip(callerId, steps, why).join(", ")}.`;
+      return `${asked} Their answer arrives as your next message; change nothing meanwhile.${deps.hint(callerId)}`;
     },
-  });
-
-const taskEnd = ({ end }: WorkflowToolsDeps) =>
-  atHand({
+  }),
+  task_end: atHand({
     asks: false,
     description:
       "End your open run before its steps are done: when the request needed no change after all (a question, an answer only), or when the person asked you to stop. A run with nothing changed since it began is dropped; one with changed work is ended only when the person asked (pass asked). Say why: the person sees it.",
@@ -136,19 +116,18 @@ const taskEnd = ({ end }: WorkflowToolsDeps) =>
       asked: z.boolean().optional().describe("true when the person asked you to end it"),
     }),
     async run(callerId, { why, asked }) {
-      const { outcome, title } = await end(callerId, why, asked);
+      const { outcome, title } = await deps.end(callerId, why, asked);
       if (outcome === "dropped") return `Run dropped: "${title}" changed nothing, so it needed no workflow.`;
       return `Run ended: "${title}". What was left is set aside with your reason; nothing about it is asked again.`;
     },
-  });
-
-const taskDone = ({ done }: WorkflowToolsDeps) =>
-  atHand({
+  }),
+  task_done: atHand({
     asks: false,
     description: "Say that the task you began is finished, with one line on what was done.",
     input: z.object({ summary: text(300, "One line: what was done").optional() }),
     run(callerId, { summary }) {
-      done(callerId, summary);
+      deps.done(callerId, summary);
       return "Task done.";
     },
-  });
+  }),
+});

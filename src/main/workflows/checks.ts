@@ -18,8 +18,6 @@ export interface ChecksRun {
   gaveUp?: string;
 }
 
-export type Checks = ReturnType<typeof createChecks>;
-
 /** So often a failed check goes back to the agent when its step doesn't say. */
 const RETRIES = 2;
 

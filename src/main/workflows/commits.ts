@@ -5,8 +5,6 @@ import { latestRound, type Round, type Run, type RunCommit } from "../../shared/
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
-export type Commits = ReturnType<typeof createCommits>;
-
 /** What there may be to tell of a commit besides; `made` is when its work was first committed. */
 type Told = Pick<RunCommit, "byPerson"> & { made?: number };
 

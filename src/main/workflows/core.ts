@@ -1,7 +1,7 @@
 import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
-import type { CheckRecord, RunOwner } from "../../shared/workflows/events";
+import type { CheckRecord, RunEvent, RunOwner } from "../../shared/workflows/events";
 import type { LetLand } from "../../shared/workflows/landing";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import { perRun } from "../../shared/workflows/perRun";
@@ -9,7 +9,6 @@ import type { CareDial } from "../../shared/workflows/prefs";
 import { latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   endsBy,
-  type Lane,
   type NextStep,
   type StepCtx,
   type StepView,
@@ -22,7 +21,7 @@ import {
 import { inPieces } from "../base/pieces";
 import type { AskReply } from "../providers/askedModels";
 import type { Kept } from "./inRecords";
-import { createRunLog, type RunLog } from "./runLog";
+import { createRunLog } from "./runLog";
 
 export interface WorkflowsDeps {
   /** The workflow may run its check commands. */
@@ -55,42 +54,22 @@ export interface WorkflowsDeps {
   changed(): void;
 }
 
-/** What every part of the engine stands on. */
-export interface Core extends RunLog {
-  deps: WorkflowsDeps;
-  /** One that no run has: a second run of the same id would take the place of the first. */
-  newRunId(): string;
-  /** Under what its steps are judged. */
-  ctx(run: Run, head?: string): StepCtx;
-  /** Whether the person's word is good for that commit, too. */
-  hasLet(word: LetLand, commit: string): boolean;
-  /** The ids of the runs whose push the person lets go although something holds it. */
-  letOut(): string[];
-  states(run: Run, head?: string): readonly StepView[];
-  lanes(run: Run): Lane[];
-  /** What is to be done first for work that was added to the run. */
-  nextAdded(run: Run): NextStep | undefined;
-  /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
-  left(run: Run): number;
-  nextLeft(run: Run): NextStep | undefined;
-  /**
-   * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
-   * for, else the newest whose work is still on its branch, of those that end that way. Nobody's gate stands before it where
-   * there is none.
-   */
-  taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined;
-}
+export type Core = ReturnType<typeof createCore>;
 
 /** How one run of a check's command ended. */
 export type CommandResult = Pick<CheckRecord, "exit" | "timedOut" | "tail" | "ms">;
 
 const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 
-export function createCore(file: string, deps: WorkflowsDeps): Core {
+/** What every part of the engine stands on. */
+export function createCore(file: string, deps: WorkflowsDeps) {
   const log = createRunLog(file);
   const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
-  /** Their own commits go along with what they let, unless the agent has committed since: before theirs, maybe. */
-  const hasLet: Core["hasLet"] = ({ heads }, commit) => {
+  /**
+   * Whether the person's word is good for that commit, too. Their own commits go along with what they let, unless the agent
+   * has committed since: before theirs, maybe.
+   */
+  const hasLet = ({ heads }: LetLand, commit: string): boolean => {
     const commits = commitsOf(log.byId(log.runWith(commit) ?? ""));
     const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
     const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
@@ -103,19 +82,22 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     const last = commitsOf(run).at(-1);
     return last !== undefined && hasLet(word, last.sha) && !saidNo(run, "pr", word.at);
   }
-  const ctx: Core["ctx"] = (run, head) => ({
+  /** Under what its steps are judged. */
+  const ctx = (run: Run, head?: string): StepCtx => ({
     auditOn: deps.dial() !== "economy",
     approved: !run.workflow || deps.approved(run.workflow),
     ...(head && { head }),
     letOut: isLet(run),
   });
-  const states: Core["states"] = (run, head) => (head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run)));
+  const states = (run: Run, head?: string): readonly StepView[] =>
+    head ? stepStates(run, ctx(run, head)) : statesOf(run, ctx(run));
   /** Whoever looks through all tasks of an agent finds them worked out: years of them would take their time. */
   async function begin() {
     await log.ready;
     await inPieces(log.runs(), (run) => states(run));
   }
-  const nextAdded: Core["nextAdded"] = (run) => {
+  /** What is to be done first for work that was added to the run. */
+  const nextAdded = (run: Run): NextStep | undefined => {
     const lane = openLane(run, ctx(run));
     const step = lane && stepOf(run.workflow, lane.step.id);
     return step && { ...shape(step), item: lane.item };
@@ -124,34 +106,42 @@ export function createCore(file: string, deps: WorkflowsDeps): Core {
     ...log,
     ready: begin(),
     nextAdded,
-    append(...events) {
+    append(...events: RunEvent[]): void {
       log.append(...events);
       deps.changed();
     },
     deps,
-    newRunId() {
+    /** One that no run has: a second run of the same id would take the place of the first. */
+    newRunId(): string {
       let id = deps.newId();
       while (log.byId(id)) id = deps.newId();
       return id;
     },
     ctx,
     hasLet,
-    letOut() {
+    /** The ids of the runs whose push the person lets go although something holds it. */
+    letOut(): string[] {
       const heads = [...deps.letLand.values()].flatMap((word) => word.heads);
       const runs = new Set(heads.map((head) => log.byId(log.runWith(head) ?? "")));
       return [...runs].flatMap((run) => (run && isLet(run) ? run.id : []));
     },
     states,
-    lanes: (run) => lanesOf(run, ctx(run)),
-    left: (run) => stepsLeft(states(run)).length,
-    nextLeft(run) {
+    lanes: (run: Run) => lanesOf(run, ctx(run)),
+    /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
+    left: (run: Run) => stepsLeft(states(run)).length,
+    nextLeft(run: Run): NextStep | undefined {
       const next = stepsLeft(states(run))[0];
       const added = !next || next.early ? nextAdded(run) : undefined;
       if (added) return added;
-      const step = next && run.workflow?.steps.find(({ id }) => id === next.id);
+      const step = next && stepOf(run.workflow, next.id);
       return step && { ...shape(step), start: waitsToBegin(next) };
     },
-    taskOf(agentId, by, head) {
+    /**
+     * The task that answers for that head of the agent's branch when it is pushed or merged: the one that it was committed
+     * for, else the newest whose work is still on its branch, of those that end that way. Nobody's gate stands before it
+     * where there is none.
+     */
+    taskOf(agentId: string, by: LandingKind, head?: string): Run | undefined {
       const runs = log.mine(agentId);
       return [log.ownerOf(agentId, head), runs[0], ...runs.filter(isLeft)].find((run) => run && endsBy(run) === by);
     },

@@ -7,11 +7,9 @@ import { refusedAsk } from "../../shared/workflows/questions";
 import { latestRound, type Run } from "../../shared/workflows/run";
 import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { type Core, runOf, stepOf } from "./core";
-import type { OwnStepReports } from "./reports";
+import type { StepReports } from "./reports";
 
-export type StepDecisions = ReturnType<typeof createDecisions>;
-
-export function createDecisions(core: Core, { reopen, nextAfter }: OwnStepReports) {
+export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepReports, "reopen" | "nextAfter">) {
   const { deps, append, mine, states } = core;
 
   const logStep = (run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>

@@ -11,8 +11,6 @@ import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 /** A block is a sentence that says why the agent has to wait, or null. */
-export type Gates = ReturnType<typeof createGates>;
-
 export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">) {
   /** The run that can hold the agent; what the app began from a commit holds nothing. */
   function binding(agentId: string) {

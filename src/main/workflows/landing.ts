@@ -34,35 +34,6 @@ interface LandingOptions {
   also?: readonly string[];
 }
 
-/** `head` is the commit that the agent's branch points at. */
-export interface Landing {
-  /** Null when nothing could hold it. */
-  mergeCheck(agentId: string, head: string, o?: LandingOptions): MergeCheck | null;
-  /** What holds it, or null when it may land. */
-  landingHold(agentId: string, head: string, o?: LandingOptions): string[] | null;
-  /** The person lets this head land as it is, and no other; in that way only, when one is named. */
-  allowLanding(agentId: string, head: string, by?: LandingKind, also?: readonly string[]): void;
-  /** Refuses what still holds it. */
-  assertLandable(agentId: string, head: string, o?: LandingOptions): void;
-  /**
-   * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
-   * what is to be merged is no landing.
-   */
-  landing(agentId: string, head: string, o?: LandingOptions & { anyway?: boolean; unchecked?: boolean }): void;
-  landedHead(agentId: string, head: string): boolean;
-  // Each speaks of the task that this head was committed for, and of the latest without one.
-  /** How it lands; undefined when its workflow says nothing of that. */
-  landKind(agentId: string, head?: string): LandingKind | undefined;
-  /** Nothing of it is left but to land. */
-  atLanding(agentId: string, head?: string): boolean;
-  /** Of the task that answers for the push of that head. */
-  mayAskPush(agentId: string, head?: string): boolean;
-  /** What the person wrote when they let that task's push go; undefined while they haven't. */
-  pushWord(agentId: string, head?: string): string | undefined;
-  /** The same when the latest task has nothing to push but what is out already, or another's. */
-  emptyPush(agentId: string, head: string): string | undefined;
-}
-
 /** What the app itself commits at its end. */
 const SNAPSHOT = /^chore\([^)]*\): work in progress$/;
 const SKIPPED_HOLD = "Pushed without the hold: git push --no-verify.";
@@ -74,11 +45,12 @@ const PLAN_BLOCKS = {
   changes: "You asked for changes to the plan and no new plan was approved.",
 };
 
+/** `head` is always the commit that the agent's branch points at. */
 export function createLanding(
   core: Core,
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
   audits: Audits,
-): Landing {
+) {
   const { deps, append, hasLet, mine, ownerOf, taskOf, states } = core;
   const { letLand } = deps;
   const taskFor = (agentId: string, head: string, by?: LandingKind) =>
@@ -109,7 +81,11 @@ export function createLanding(
   }
 
   /** Whether workflows are switched on or not. */
-  const checkOf: Landing["mergeCheck"] = (agentId, head, { auditable = true, by, task } = {}) => {
+  function checkOf(
+    agentId: string,
+    head: string,
+    { auditable = true, by, task }: LandingOptions = {},
+  ): MergeCheck | null {
     const run = task ?? taskFor(agentId, head, by);
     if (!run) return null;
     const gated = mergeRequired(run);
@@ -152,8 +128,9 @@ export function createLanding(
       blocking: blocking.filter(isSentence),
       notes: notes.filter(isSentence),
     };
-  };
-  const mergeCheck: Landing["mergeCheck"] = (...of) => (deps.enabled() ? checkOf(...of) : null);
+  }
+  /** Null when nothing could hold it. */
+  const mergeCheck = (...of: Parameters<typeof checkOf>) => (deps.enabled() ? checkOf(...of) : null);
 
   /** What the person hasn't let of the agent's earlier tasks, whose work lies below. */
   const below = (run: Run, by: LandingKind): string[] =>
@@ -267,10 +244,11 @@ export function createLanding(
     );
   }
 
-  const landing: Landing = {
+  const landing = {
     mergeCheck,
 
-    landingHold(agentId, head, options = {}) {
+    /** What holds it, or null when it may land. */
+    landingHold(agentId: string, head: string, options: LandingOptions = {}): string[] | null {
       const { by, also = [] } = options;
       const word = letLand.get(agentId);
       const isAllowed = (commit: string) => {
@@ -290,14 +268,24 @@ export function createLanding(
       if (beside) held.add(besideHeld(beside));
       return held.size > 0 ? [...held] : null;
     },
-    allowLanding(agentId, head, by, also = []) {
+    /** The person lets this head land as it is, and no other; in that way only, when one is named. */
+    allowLanding(agentId: string, head: string, by?: LandingKind, also: readonly string[] = []): void {
       letLand.set(agentId, { heads: [head, ...also], at: deps.now(), ...(by && { by }) });
       // It answers what the task's own step asks, too.
       deps.changed();
     },
-    assertLandable: (agentId, head, options) => refuseBlocked(mergeCheck(agentId, head, options)),
+    /** Refuses what still holds it. */
+    assertLandable: (...of: Parameters<typeof checkOf>): void => refuseBlocked(mergeCheck(...of)),
 
-    landing(agentId, head, { anyway = false, unchecked = false, auditable, by } = {}) {
+    /**
+     * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
+     * what is to be merged is no landing.
+     */
+    landing(
+      agentId: string,
+      head: string,
+      { anyway, unchecked, auditable, by }: LandingOptions & { anyway?: boolean; unchecked?: boolean } = {},
+    ): void {
       const run = ownerOf(agentId, head);
       // Switched off, workflows hold nothing; the tasks that are still open end as they would, and tell what wasn't met.
       const isOn = deps.enabled();
@@ -319,25 +307,31 @@ export function createLanding(
       else endAtMerge(check.run.id);
     },
 
-    landedHead(agentId, head) {
+    landedHead(agentId: string, head: string): boolean {
       const run = ownerOf(agentId, head);
       return !!run && isThere(run, head);
     },
-    landKind(agentId, head) {
+    // Each speaks of the task that this head was committed for, and of the latest without one.
+    /** How it lands; undefined when its workflow says nothing of that. */
+    landKind(agentId: string, head?: string): LandingKind | undefined {
       const run = ownerOf(agentId, head);
       return run && landingKind(run.workflow) && endsBy(run);
     },
-    atLanding(agentId, head) {
+    /** Nothing of it is left but to land. */
+    atLanding(agentId: string, head?: string): boolean {
       const run = ownerOf(agentId, head);
       return !!run && run.status !== "stopped" && nextLanding(run)?.state === "waiting" && !isAdding(run);
     },
-    mayAskPush(agentId, head) {
+    /** Of the task that answers for the push of that head. */
+    mayAskPush(agentId: string, head?: string): boolean {
       const run = pushedWith(agentId, head);
       const state = run && landingState(run);
       return !!run && run.status !== "stopped" && state !== "skipped" && state !== "failed";
     },
-    pushWord: (agentId, head) => wordOn(pushedWith(agentId, head)),
-    emptyPush(agentId, head) {
+    /** What the person wrote when they let that task's push go; undefined while they haven't. */
+    pushWord: (agentId: string, head?: string) => wordOn(pushedWith(agentId, head)),
+    /** The same when the latest task has nothing to push but what is out already, or another's. */
+    emptyPush(agentId: string, head: string): string | undefined {
       const [run] = mine(agentId);
       return run && (run.landed?.head === head || ownCommits(run) === 0) ? wordOn(run) : undefined;
     },

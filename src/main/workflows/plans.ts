@@ -20,8 +20,6 @@ export interface PlanDecision {
   submittedAt?: number;
 }
 
-export type Plans = ReturnType<typeof createPlans>;
-
 export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequired">) {
   const { deps, append, openRun } = core;
   return {

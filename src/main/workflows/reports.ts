@@ -26,11 +26,7 @@ export interface StepDoneResult {
   checking?: true;
 }
 
-export interface StepReports {
-  stepDone(agentId: string, step?: string, o?: { skipped?: boolean; why?: string; item?: number }): StepDoneResult;
-  reopenStep(agentId: string, step: string, why: string): string;
-  askSkip(agentId: string, steps: readonly string[], why: string): string[];
-}
+export type StepReports = ReturnType<typeof createReports>;
 
 const REASON_MAX = 200;
 const QUESTION_MAX = 300;
@@ -41,13 +37,7 @@ interface Skip {
   why?: string;
 }
 
-export interface OwnStepReports extends StepReports {
-  /** Puts a step back to open, and with it a run that was done. */
-  reopen(run: Run, step: string, note?: string): string;
-  nextAfter(run: Run, id: string): NextStep | undefined;
-}
-
-export function createReports(core: Core): OwnStepReports {
+export function createReports(core: Core) {
   const { deps, append, mine, openRun, states } = core;
 
   const logStep = (
@@ -137,6 +127,7 @@ export function createReports(core: Core): OwnStepReports {
     throw new Refusal(`"${id}" is already done.${fix}`);
   }
 
+  /** Puts a step back to open, and with it a run that was done. */
   function reopen(run: Run, id: string, note = ""): string {
     if (run.status === "done") reopenRun(run);
     logStep(run, { step: id, state: "reopen", ...(note && { note }) });
@@ -147,7 +138,7 @@ export function createReports(core: Core): OwnStepReports {
     nextAfter,
     reopen,
 
-    stepDone(agentId, id, o = {}) {
+    stepDone(agentId: string, id?: string, o: Skip & { item?: number } = {}): StepDoneResult {
       const last = mine(agentId)[0];
       // A check sent the work back after the agent had called it done.
       if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
@@ -186,7 +177,7 @@ export function createReports(core: Core): OwnStepReports {
       };
     },
 
-    reopenStep(agentId, id, why) {
+    reopenStep(agentId: string, id: string, why: string): string {
       const run = mine(agentId)[0];
       if (!run || run.status === "stopped") throw new Refusal("No task is open.");
       if (!hasSteps(run)) throw new Refusal("This task has no steps to reopen.");
@@ -206,7 +197,7 @@ export function createReports(core: Core): OwnStepReports {
       return reopen(run, id, note);
     },
 
-    askSkip(agentId, ids, why) {
+    askSkip(agentId: string, ids: readonly string[], why: string): string[] {
       const run = openRun(agentId);
       if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to skip.");

@@ -9,8 +9,6 @@ import { logReader } from "../base/logReader";
 const PIECE = 2_000;
 
 /** Runs are read-only: one that goes on becomes a new record. */
-export type RunLog = ReturnType<typeof createRunLog>;
-
 export function createRunLog(file: string) {
   const log = jsonLog(file);
   const reader = logReader(file, runEvent);

@@ -8,6 +8,7 @@ import { startClock, whileShown } from "../ui/clock";
 import { oneAtATime } from "../ui/oneAtATime";
 import { qm } from "../ui/qm";
 import { run, toast } from "../ui/toasts";
+import { together } from "../ui/together";
 
 interface Known {
   items: readonly ListedItem[];
@@ -142,7 +143,7 @@ export function startLibrary(folder: string | undefined): () => void {
     void loadHolders();
     if (used.includes(true)) void loadUsage();
   });
-  const stops = [
+  return together(
     startClock(() => void loadSilent(), whileShown, SILENT_MS),
     changes.stop,
     uses.stop,
@@ -153,10 +154,9 @@ export function startLibrary(folder: string | undefined): () => void {
     }),
     qm.onAgents(() => void loadHolders()),
     qm.onReconnected(all),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-    visit = undefined;
-    useLibrary.setState(nothing(), true);
-  };
+    () => {
+      visit = undefined;
+      useLibrary.setState(nothing(), true);
+    },
+  );
 }

@@ -1,4 +1,6 @@
 import { startClock, whileShown } from "./clock";
+import { oneAtATime } from "./oneAtATime";
+import { together } from "./together";
 
 interface How {
   /** Without it a failure changes nothing. */
@@ -23,5 +25,24 @@ export function lookUp<T>(ask: () => Promise<T>, take: (answer: T) => void, { fa
   return () => {
     over = true;
     stop?.();
+  };
+}
+
+/** The same for what changes: asks again whenever one of the `news` calls, one question at a time. */
+export function lookOn<T>(
+  ask: () => Promise<T>,
+  take: (answer: T) => void,
+  ...news: ((again: () => void) => () => void)[]
+): () => void {
+  let over = false;
+  const look = oneAtATime(async () => {
+    const answer = await ask().catch(() => undefined);
+    if (answer !== undefined && !over) take(answer);
+  });
+  void look();
+  const stop = together(...news.map((hear) => hear(() => void look())));
+  return () => {
+    over = true;
+    stop();
   };
 }

@@ -24,6 +24,13 @@ export interface DraftView {
 /** How a draft is saved: as a new file in the project or for all, over the saved one, or beside it. */
 export const SAVE_WAYS = ["project", "global", "replace", "copy"] as const;
 export type SaveWay = (typeof SAVE_WAYS)[number];
+/** What was done then. */
+export const SAVED_AS: Record<SaveWay, string> = {
+  project: "saved to the project",
+  global: "saved for everything",
+  replace: "replaced the saved one",
+  copy: "saved as a copy",
+};
 
 /** One change saved through the builder. */
 export interface HistoryEntry {

@@ -4,7 +4,7 @@ import { z } from "zod";
 import type { AgentRecord } from "../../../shared/agents";
 import { TOOL } from "../../../shared/mcp/office";
 import { type Scope, stepName } from "../../../shared/workflows/definition";
-import type { SaveWay } from "../../../shared/workflows/drafts";
+import { SAVED_AS } from "../../../shared/workflows/drafts";
 import type { WorkflowEntry } from "../../../shared/workflows/entries";
 import { atHand, given, type OfficeTools } from "../../office/tool";
 import { type Builder, withProblems } from "./builder";
@@ -20,12 +20,6 @@ interface BuilderToolsDeps {
 }
 
 const SCOPE_NAME: Record<Scope, string> = { "built-in": "built in", global: "everything", project: "this project" };
-const DONE: Record<SaveWay, string> = {
-  project: "saved to the project",
-  global: "saved for everything",
-  replace: "replaced the saved one",
-  copy: "saved as a copy",
-};
 const id = given(60, `The id from ${TOOL.workflow_list}`);
 
 export function builderTools({ builder, skills, list, byId, changed }: BuilderToolsDeps): OfficeTools<"builder"> {
@@ -58,7 +52,8 @@ export function builderTools({ builder, skills, list, byId, changed }: BuilderTo
       run(callerId, { id }) {
         const entries = builder.historyOf(projectOf(callerId), id);
         const none = `No change has been saved through the builder yet for "${id}".`;
-        return entries.map(({ at, how, summary }) => `${timeOf(at)} · ${DONE[how]} · ${summary}`).join("\n") || none;
+        const lines = entries.map(({ at, how, summary }) => `${timeOf(at)} · ${SAVED_AS[how]} · ${summary}`);
+        return lines.join("\n") || none;
       },
     }),
     workflow_propose: atHand({

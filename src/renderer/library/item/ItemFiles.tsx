@@ -73,15 +73,22 @@ export function ItemFiles({ item, withFolder }: ItemFilesProps) {
           <code className="cut" title={dir}>
             {dir}
           </code>
-          <Copy text={dir} />
-          <button type="button" className="small-btn" onClick={() => run(() => qm.library.file(id, undefined, "show"))}>
-            {SHOW_FILE}
-          </button>
+          <FolderButtons id={id} path={dir} />
         </p>
       )}
     </section>
   );
 }
+
+/** What can be done with the folder of a skill. */
+export const FolderButtons = ({ id, path }: { id: string; path: string }) => (
+  <>
+    <Copy text={path} />
+    <button type="button" className="small-btn" onClick={() => run(() => qm.library.file(id, undefined, "show"))}>
+      {SHOW_FILE}
+    </button>
+  </>
+);
 
 const File = ({ id, file: { path, name, tokens } }: { id: string; file: SkillFile & { name: string } }) => (
   <li>

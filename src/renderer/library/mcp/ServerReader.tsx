@@ -2,7 +2,7 @@ import { useState } from "react";
 import { grouped } from "../../../shared/amounts";
 import type { ProbeResult } from "../../../shared/mcp/connection";
 import type { McpServerRow, ServerSource } from "../../../shared/mcp/servers";
-import { mcpKey } from "../../../shared/mcp/tools";
+import { type CallCount, mcpKey } from "../../../shared/mcp/tools";
 import { secondsLabel } from "../../../shared/times";
 import { folderName } from "../../state/projects";
 import { Labelled, Select, SmallButton, Switch, Tabs, Wrong } from "../../ui/Controls";
@@ -77,7 +77,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
           <>
             <Lives row={row} />
             <Works row={row} />
-            <Calls name={name} />
+            <Calls calls={ownOf(usage.servers, mcpKey(name))} />
             <McpPlaces row={row} onRemoved={onRemoved} />
           </>
         )}
@@ -169,21 +169,16 @@ function Works({ row }: { row: McpServerRow }) {
   );
 }
 
-function Calls({ name }: { name: string }) {
-  const calls = useMcp(({ usage }) => ownOf(usage.servers, mcpKey(name)));
+/** A bar for each project, the largest first. */
+export function Calls({ calls: { n, projects } = {} }: { calls?: Partial<CallCount> }) {
+  const rows = Object.entries(projects ?? {}).map(([name, n]) => ({ name, n }));
   return (
     <section>
-      <h4>Calls in 30 days{calls && ` · ${grouped(calls.n)}`}</h4>
-      <Bars rows={callsIn(calls?.projects)} />
+      <h4>Calls in 30 days{n !== undefined && ` · ${grouped(n)}`}</h4>
+      <Bars rows={rows.sort((a, b) => b.n - a.n)} />
     </section>
   );
 }
-
-/** A bar for each project, the largest first. */
-export const callsIn = (projects: Readonly<Record<string, number>> = {}) =>
-  Object.entries(projects)
-    .map(([name, n]) => ({ name, n }))
-    .sort((a, b) => b.n - a.n);
 
 /** One place's entry at a time. */
 function EntryOf({ row, onSaved, onRemoved }: Pick<ServerReaderProps, "row" | "onSaved" | "onRemoved">) {

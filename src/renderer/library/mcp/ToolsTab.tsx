@@ -5,11 +5,10 @@ import { SearchField, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
 import { List, ListGroup, Row } from "../../ui/List";
 import { skillView } from "../usage/libraryUsage";
-import { Bars } from "../usage/UsageBits";
 import { followMcp, load, setRule, useMcp } from "./known";
 import { Policy3 } from "./McpBits";
 import { ToolWords } from "./McpToolsTable";
-import { callsIn } from "./ServerReader";
+import { Calls } from "./ServerReader";
 import { ownOf } from "./serverList";
 import { foundTools, type ToolRow, toolGroups } from "./toolList";
 import { type UseView, UseViews } from "./UseViews";
@@ -144,10 +143,7 @@ function ToolReader({ tool }: { tool: ToolRow }) {
             <dd>the agent’s own permission mode decides, as it did before</dd>
           </dl>
         </section>
-        <section>
-          <h4>Calls in 30 days{calls && ` · ${grouped(calls.n)}`}</h4>
-          <Bars rows={callsIn(calls?.projects)} />
-        </section>
+        <Calls calls={calls} />
         <p className="note">
           A rule applies to agents the app runs, from their next start. Your own settings files are not changed.
         </p>

@@ -4,6 +4,7 @@ import type { ListedItem } from "../../../shared/library/items";
 import { OPENING_BUDGET, type OpeningPreview, type PlaybookRule } from "../../../shared/library/playbook";
 import { brandOf, DEFAULT_PROVIDER } from "../../../shared/providers";
 import { useProviders } from "../../state/providers";
+import { Select } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
 import { ProviderTag } from "../../ui/Swatch";
 import { useLibrary } from "../known";
@@ -98,20 +99,15 @@ export function OpeningText({ folder, rules, byId, preview }: OpeningTextProps) 
   return (
     <section className="stack opening" aria-label="What an agent is told">
       <h4>What every agent starts with</h4>
+      {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is its child */}
       <label className="text-quiet text-s across program-choice">
         Agent of
-        <select
-          className="field"
-          aria-label="Program"
+        <Select
+          label="Program"
           value={program}
-          onChange={(event) => show({ program: event.target.value })}
-        >
-          {programs.map(({ id, label }) => (
-            <option key={id} value={id}>
-              {label}
-            </option>
-          ))}
-        </select>
+          choices={programs.map(({ id, label }) => ({ value: id as string, label }))}
+          onChange={(program) => show({ program })}
+        />
       </label>
       <pre className="printed" role="group" aria-label="Opening text">
         {core

@@ -4,10 +4,8 @@ import type { ListedItem } from "../../../shared/library/items";
 import type { RemovalScope, SkillCandidate, SkillPlaces } from "../../../shared/library/skills";
 import type { ItemUsage } from "../../../shared/library/uses";
 import { MainButton, SmallButton } from "../../ui/Controls";
-import { Copy } from "../../ui/Copy";
 import { qm } from "../../ui/qm";
-import { SHOW_FILE } from "../../ui/shortcuts";
-import { run } from "../../ui/toasts";
+import { FolderButtons } from "../item/ItemFiles";
 import { Bars } from "../usage/UsageBits";
 import { type RemovalAsk, RemoveFrom, type RemoveOption } from "./RemoveFrom";
 import { shortPath } from "./skillGroups";
@@ -61,18 +59,7 @@ export function SkillOverview(props: SkillOverviewProps) {
               </span>
             )}
             {size && <span className="faint">{sizeText(size.bytes)}</span>}
-            {!missing && (
-              <>
-                <Copy text={place?.real ?? item.dir} />
-                <button
-                  type="button"
-                  className="small-btn"
-                  onClick={() => run(() => qm.library.file(id, undefined, "show"))}
-                >
-                  {SHOW_FILE}
-                </button>
-              </>
-            )}
+            {!missing && <FolderButtons id={id} path={place?.real ?? item.dir} />}
           </dd>
           {place && <PlaceFacts place={place} />}
         </dl>

@@ -2,8 +2,8 @@
 import { useEffect } from "react";
 import { create } from "zustand";
 import type { ListedItem } from "../../../shared/library/items";
-import type { LibraryUse } from "../../../shared/library/uses";
-import { oneAtATime } from "../../ui/oneAtATime";
+import type { LibraryUse, NewUses } from "../../../shared/library/uses";
+import { lookOn } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 
 const FRESH_MS = 10_000;
@@ -35,25 +35,19 @@ const followed = new Map<string, { views: number; stop(): void }>();
 
 /** Asks for what is new of an agent's lines, and again whenever there is more. */
 function startLog(agentId: string): () => void {
-  let stopped = false;
   let named = new Set<string>();
-  const load = oneAtATime(async () => {
-    const uses = useLogs.getState().get(agentId);
-    const news = await qm.library.uses(agentId, uses?.length ?? 0).catch(() => undefined);
-    if (!news || stopped) return;
-    if (uses && news.uses.length === 0 && news.from === uses.length) return;
-    const all = [...(uses ?? []).slice(0, news.from), ...news.uses];
+  const known = () => useLogs.getState().get(agentId);
+  const take = ({ from, uses }: NewUses) => {
+    const before = known();
+    if (before && uses.length === 0 && from === before.length) return;
+    const all = [...(before ?? []).slice(0, from), ...uses];
     useLogs.setState(new Map(useLogs.getState()).set(agentId, all), true);
     const ids = new Set(all.map(({ id }) => id).filter(Boolean));
     if ([...ids].some((id) => !named.has(id))) void learnNames();
     named = ids;
-  });
-  void load();
-  const stops = [qm.onLibraryUse((agent) => agent === agentId && void load()), qm.onReconnected(() => void load())];
-  return () => {
-    stopped = true;
-    for (const stop of stops) stop();
   };
+  const hearUses = (again: () => void) => qm.onLibraryUse((agent) => agent === agentId && again());
+  return lookOn(() => qm.library.uses(agentId, known()?.length ?? 0), take, hearUses, qm.onReconnected);
 }
 
 /** The lines of an agent's log, kept up while any view shows them; undefined until they are there. */

@@ -4,9 +4,11 @@ import type { LibraryStats } from "../../../shared/library/uses";
 import { brandOf, PROVIDER_IDS } from "../../../shared/providers";
 import { useFolder } from "../../state/projects";
 import { createBatcher } from "../../ui/batch";
-import { oneAtATime } from "../../ui/oneAtATime";
+import { Select } from "../../ui/Controls";
+import { lookOn } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { toast } from "../../ui/toasts";
+import { together } from "../../ui/together";
 import { useLibrary } from "../known";
 import { useEffectiveRules } from "../playbook/PlaybookSection";
 import { fixesFor, fixRule, type RuleFix } from "../playbook/playbooks";
@@ -15,22 +17,23 @@ import "./usage.css";
 
 const BURST_MS = 300;
 
+const PROGRAMS: readonly { value: ReachProgram; label: string }[] = [
+  { value: "both", label: "Both programs" },
+  ...PROVIDER_IDS.map((id) => ({ value: id, label: brandOf(id) })),
+];
+
 /** The log's sums, kept up as agents go on. */
 function useStats(): LibraryStats | undefined {
   const [stats, setStats] = useState<LibraryStats>();
   useEffect(() => {
-    let stopped = false;
-    const load = oneAtATime(async () => {
-      const answer = await qm.library.stats().catch(() => undefined);
-      if (answer && !stopped) setStats(answer);
-    });
-    void load();
-    const uses = createBatcher<void>(BURST_MS, () => void load());
-    const stops = [uses.stop, qm.onLibraryUse(() => uses.later())];
-    return () => {
-      stopped = true;
-      for (const stop of stops) stop();
+    const inBursts = (again: () => void) => {
+      const uses = createBatcher<void>(BURST_MS, again);
+      return together(
+        uses.stop,
+        qm.onLibraryUse(() => uses.later()),
+      );
     };
+    return lookOn(qm.library.stats, setStats, inBursts);
   }, []);
   return stats;
 }
@@ -70,21 +73,15 @@ export function LibraryReach() {
           )}
         </p>
         <span className="across end">
+          {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is its child */}
           <label className="text-quiet text-s across program-choice">
             Program
-            <select
-              className="field"
-              aria-label="Program for these numbers"
+            <Select<ReachProgram>
+              label="Program for these numbers"
               value={program}
-              onChange={(event) => setProgram(event.target.value as ReachProgram)}
-            >
-              <option value="both">Both programs</option>
-              {PROVIDER_IDS.map((id) => (
-                <option key={id} value={id}>
-                  {brandOf(id)}
-                </option>
-              ))}
-            </select>
+              choices={PROGRAMS}
+              onChange={setProgram}
+            />
           </label>
         </span>
       </header>

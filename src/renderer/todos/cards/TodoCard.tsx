@@ -34,16 +34,20 @@ const FAILED: Readonly<Record<TodoCallKind, string>> = {
 
 interface ShellProps {
   kind: TodoCallKind;
-  headline: ReactNode;
+  /** What the agent did, with which task. */
+  did: string;
+  what?: ReactNode;
   side?: ReactNode;
   children?: ReactNode;
 }
 
-const Shell = ({ kind, headline, side, children }: ShellProps) => (
+const Shell = ({ kind, did, what, side, children }: ShellProps) => (
   <div className="box todo-card" data-kind={kind}>
     <header className="shrinks">
       <OutlineIcon name={ICON[kind]} size={14} />
-      <span className="grow">{headline}</span>
+      <span className="grow">
+        {did} {what}
+      </span>
       {side && <small>{side}</small>}
     </header>
     {children}
@@ -110,7 +114,7 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
   const pending = !result && working;
   if (result?.isError) {
     return (
-      <Shell kind={kind} headline={`Could not ${FAILED[kind]}`}>
+      <Shell kind={kind} did={`Could not ${FAILED[kind]}`}>
         <p className="wrong">{result.text}</p>
       </Shell>
     );
@@ -118,16 +122,12 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
   switch (call.kind) {
     case "add": {
       const { id, title, list, notes, needsYou } = call;
-      const task = id ? <TodoLink id={id} /> : <span className="faint">{title}</span>;
       return (
         <Shell
           kind={kind}
+          did={pending ? "Adding todo" : "Added todo"}
+          what={id ? <TodoLink id={id} /> : <span className="faint">{title}</span>}
           side={list && `to ${list}`}
-          headline={
-            <>
-              {pending ? "Adding" : "Added"} todo {task}
-            </>
-          }
         >
           {needsYou && <span className="pill ask">needs you</span>}
           {notes && <p>{notes}</p>}
@@ -139,7 +139,7 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
       const asks = rows.filter(({ needsYou }) => needsYou).length;
       const count = rows.length > 0 ? `${rows.length} shown · ${asks} need you` : "nothing open";
       return (
-        <Shell kind={kind} headline="Listed the todos" side={pending ? "listing…" : count}>
+        <Shell kind={kind} did="Listed the todos" side={pending ? "listing…" : count}>
           <Rows rows={rows} most={8} say={told} />
         </Shell>
       );
@@ -150,12 +150,9 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
       return (
         <Shell
           kind={kind}
+          did="Searched the todos"
+          what={<span className="faint">“{query}”</span>}
           side={pending ? "searching…" : count}
-          headline={
-            <>
-              Searched the todos <span className="faint">“{query}”</span>
-            </>
-          }
         >
           <Rows rows={rows} most={6} say={found} />
         </Shell>
@@ -164,16 +161,7 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
     case "get":
     case "claim": {
       const did = call.kind === "get" ? "Read" : pending ? "Taking" : "Took";
-      return (
-        <Shell
-          kind={kind}
-          headline={
-            <>
-              {did} <TodoLink id={call.id} />
-            </>
-          }
-        />
-      );
+      return <Shell kind={kind} did={did} what={<TodoLink id={call.id} />} />;
     }
     case "done": {
       const { id, note, how, files } = call;
@@ -181,12 +169,9 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
       return (
         <Shell
           kind={kind}
+          did={pending ? "Marking done" : "Marked done"}
+          what={<TodoLink id={id} />}
           side={<MessageButton id={id} />}
-          headline={
-            <>
-              {pending ? "Marking" : "Marked"} done <TodoLink id={id} />
-            </>
-          }
         >
           {note && <p>{note}</p>}
           {how && <p className="faint">{how}</p>}
@@ -201,14 +186,7 @@ export function TodoCard({ run: { name, input, result }, working }: { run: ToolR
     }
     case "update":
       return (
-        <Shell
-          kind={kind}
-          headline={
-            <>
-              Updated <TodoLink id={call.id} />
-            </>
-          }
-        >
+        <Shell kind={kind} did="Updated" what={<TodoLink id={call.id} />}>
           {call.changes.map(([label, value]) => (
             <p key={label}>
               <span className="faint">{label}</span> → {value}

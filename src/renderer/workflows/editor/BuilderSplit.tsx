@@ -8,8 +8,7 @@ import { useFolder } from "../../state/projects";
 import { useWorld } from "../../state/world";
 import { SmallButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
-import { lookUp } from "../../ui/lookUp";
-import { oneAtATime } from "../../ui/oneAtATime";
+import { lookOn, lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
 import { Empty } from "../../ui/Room";
 import { FlowCanvas } from "../flow/FlowCanvas";
@@ -35,22 +34,14 @@ interface BuilderSplitProps extends Building {
 function useDraft(agentId: string, folder: string | undefined) {
   const [draft, setDraft] = useState<DraftView | null>();
   useEffect(() => {
-    let stopped = false;
-    const load = oneAtATime(async () => {
-      const next = await qm.workflows.proposal(agentId, folder).catch(() => null);
-      if (stopped) return;
+    const ask = () => qm.workflows.proposal(agentId, folder).catch(() => null);
+    const take = (next: DraftView | null) =>
       setDraft((now) => {
         if (!now || !next) return next;
         // An edit's answer may have come meanwhile. And agents report all the time, which mostly changes nothing here.
         return next.at < now.at || JSON.stringify(now) === JSON.stringify(next) ? now : next;
       });
-    });
-    void load();
-    const stop = qm.onWorkflows(() => void load());
-    return () => {
-      stopped = true;
-      stop();
-    };
+    return lookOn(ask, take, qm.onWorkflows);
   }, [agentId, folder]);
   return [draft, setDraft] as const;
 }

@@ -1,15 +1,8 @@
 import { useEffect, useState } from "react";
-import type { HistoryEntry, SaveWay } from "../../../shared/workflows/drafts";
+import { type HistoryEntry, SAVED_AS } from "../../../shared/workflows/drafts";
 import { momentLabel } from "../../ui/days";
-import { oneAtATime } from "../../ui/oneAtATime";
+import { lookOn } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
-
-const HOW: Record<SaveWay, string> = {
-  project: "saved to the project",
-  global: "saved for everything",
-  replace: "replaced the saved one",
-  copy: "saved as a copy",
-};
 
 interface HistoryProps {
   folder: string | undefined;
@@ -22,17 +15,8 @@ interface HistoryProps {
 export function History({ folder, id, empty }: HistoryProps) {
   const [entries, setEntries] = useState<readonly HistoryEntry[]>([]);
   useEffect(() => {
-    let stopped = false;
-    const load = oneAtATime(async () => {
-      const found = await qm.workflows.history(folder, id).catch(() => []);
-      if (!stopped) setEntries(found);
-    });
-    void load();
-    const stop = qm.onWorkflows(() => void load());
-    return () => {
-      stopped = true;
-      stop();
-    };
+    const ask = () => qm.workflows.history(folder, id).catch(() => []);
+    return lookOn(ask, setEntries, qm.onWorkflows);
   }, [folder, id]);
   if (entries.length === 0) return empty ? <p className="faint">{empty}</p> : null;
   return (
@@ -41,7 +25,7 @@ export function History({ folder, id, empty }: HistoryProps) {
       <ul>
         {entries.map(({ at, how, summary }) => (
           <li key={at}>
-            <time className="faint">{momentLabel(at)}</time> {HOW[how]}: {summary}
+            <time className="faint">{momentLabel(at)}</time> {SAVED_AS[how]}: {summary}
           </li>
         ))}
       </ul>

@@ -1,5 +1,5 @@
 // The cards that ask what an agent's tasks wait for. None hides itself: it goes when its task no longer asks.
-import { useEffect } from "react";
+import { Fragment, useEffect } from "react";
 import { perRun } from "../../../shared/workflows/perRun";
 import { pendingPlans, refusedAsk, toRunSteps } from "../../../shared/workflows/questions";
 import { latestRound, type Run } from "../../../shared/workflows/run";
@@ -12,6 +12,7 @@ import { useReadFirst } from "../../prompts/useReadFirst";
 import { useCtxFor, useRunsOf } from "../../state/workflows";
 import { CheckGate } from "./CheckGate";
 import { wordsLeftOn, wordsOn } from "./drafts";
+import type { GateProps } from "./GateCard";
 import { PlanGate } from "./PlanGate";
 import { RunGate } from "./RunGate";
 import { RefusedGate, SkipGate } from "./SkipGate";
@@ -91,42 +92,32 @@ export function WorkflowGates({ agentId, agentName }: Here) {
     plan: plan && {
       id: plan.id,
       about: String(plan.ask.round.plan?.submittedAt),
-      card: (id: string) => <PlanGate key={id} id={id} agentName={agentName} {...plan.ask} />,
+      card: (props: GateProps) => <PlanGate {...props} {...plan.ask} />,
     },
     check: check && {
       id: check.id,
       about: turnOf(check.run, check.ask.step.id),
-      card: (id: string, about: string) => (
-        <CheckGate key={id} id={id} about={about} agentName={agentName} panel={check.ask} />
-      ),
+      card: (props: GateProps) => <CheckGate {...props} panel={check.ask} />,
     },
     skip: skip && {
       id: skip.id,
       about: String(skip.ask.skipAsk?.t),
-      card: (id: string, about: string) => (
-        <SkipGate key={id} id={id} about={about} agentName={agentName} run={skip.run} />
-      ),
+      card: (props: GateProps) => <SkipGate {...props} run={skip.run} />,
     },
     refused: refused && {
       id: refused.id,
       about: turnOf(refused.run, refused.ask.id),
-      card: (id: string, about: string) => (
-        <RefusedGate key={id} id={id} about={about} agentName={agentName} run={refused.run} ask={refused.ask} />
-      ),
+      card: (props: GateProps) => <RefusedGate {...props} run={refused.run} ask={refused.ask} />,
     },
     run: toRun && {
       id: toRun.id,
       about: turnOf(toRun.run, toRun.ask.id),
-      card: (id: string, about: string) => (
-        <RunGate key={id} id={id} about={about} agentName={agentName} run={toRun.run} step={toRun.ask} />
-      ),
+      card: (props: GateProps) => <RunGate {...props} run={toRun.run} step={toRun.ask} />,
     },
     approve: approve && {
       id: approve.id,
       about: turnOf(approve.run, approve.ask.id),
-      card: (id: string, about: string) => (
-        <StepGate key={id} id={id} about={about} agentName={agentName} run={approve.run} step={approve.ask} />
-      ),
+      card: (props: GateProps) => <StepGate {...props} run={approve.run} step={approve.ask} />,
     },
   } satisfies Record<TaskAskKind, unknown>;
   const cards = Object.values(asked).filter((card) => card !== undefined);
@@ -136,7 +127,9 @@ export function WorkflowGates({ agentId, agentName }: Here) {
   if (cards.length === 0) return null;
   return (
     <div className="stack gates" {...readFirst}>
-      {cards.map(({ id, about, card }) => card(id, about))}
+      {cards.map(({ id, about, card }) => (
+        <Fragment key={id}>{card({ id, about, agentName })}</Fragment>
+      ))}
     </div>
   );
 }
