@@ -71,8 +71,8 @@ export function typedText(id: string, at: number, raw: string): ChatItem[] {
 }
 
 /**
- * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a text begins with it: a person
- * who writes about it is still heard.
+ * The items that one user text stands for, where nothing tells who typed it. The program's markup counts only where a
+ * text begins with it: a person who writes about it is still heard.
  */
 export function userText(id: string, at: number, raw: string): ChatItem[] {
   const text = unwrapPasted(raw).trim();
