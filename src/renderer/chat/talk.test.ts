@@ -170,6 +170,18 @@ describe("a message", () => {
     expect(said()).toEqual(["three …"]);
   });
 
+  test.each([
+    ["never came to the program", () => {}, ["hello"]],
+    ["was said", () => (items = []), []],
+  ])("that clears a resting agent's conversation takes that away only if it %s", async (_what, main, left) => {
+    qm.chatSend.mockImplementationOnce(async () => void main());
+    const sending = talk.send("/clear", false);
+    expect(said()).toEqual([]);
+    await sending;
+    await settle();
+    expect(said()).toEqual(left);
+  });
+
   test("to the side shows beside the conversation", async () => {
     await talk.send("/btw which branch?", true);
     expect(said()).toEqual(["hello"]);

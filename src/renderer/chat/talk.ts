@@ -281,6 +281,8 @@ export function createTalk(agentId: string, qm: Requests) {
       sending.set(pending.id, new Promise((resolve) => (done = resolve)));
       try {
         await qm.chatSend(agentId, message, ...(atOnce ? [true] : []));
+        // The person may have stopped it on its way: then the conversation is still there.
+        if (clears) void fetch();
         if (!queued && !aside) setTimeout(() => pending.queued || drop(pending.id), PENDING_MS);
       } catch (error) {
         await fetch();
