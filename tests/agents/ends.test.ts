@@ -195,6 +195,7 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   expect((await listed()).cutOff, "it only answered another agent").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
+  await next.hook("UserPromptSubmit", { prompt: formatDelivery("bob", "And which host?", true) });
   await next.hook("Stop");
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();
