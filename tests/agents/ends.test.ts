@@ -110,7 +110,7 @@ describe("what waits in a program's queue when that ends", () => {
     program.record({ type: "queue-operation", operation: "remove", content: "then\nthis" });
     program.record({ type: "user", message: { role: "user", content: [result] } });
     const joined = { type: "queued_command", prompt: "then\nthis", origin: { kind: "human" } };
-    program.record({ type: "attachment", attachment: joined });
+    program.record({ type: "attachment", attachment: joined, timestamp: new Date(Date.now() - 5_000).toISOString() });
     await office.ask("agent:restart", id);
     await hears(2, GO_ON, "!ls");
   });
