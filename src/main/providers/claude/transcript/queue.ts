@@ -169,10 +169,7 @@ export async function takenOutOfQueue(
   return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
-/**
- * The messages that began a turn, were queued, or went from there into the running turn, and the shell commands that ran; an
- * empty text is one without its words.
- */
+/** What was queued, began a turn or joined one, and the shell commands that ran; an empty text is one without words. */
 export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
   const texts = changes.flatMap((change) => {
