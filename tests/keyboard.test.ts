@@ -412,6 +412,16 @@ test("keys that choose among the words of an input method do nothing else", asyn
   await opened.waitFor();
 });
 
+test("shortcuts work while the last syllable is still being composed", async () => {
+  page = await stage.open("window/three");
+  await page.keyboard.press("Control+f");
+  await page.locator(".chat:visible input:focus").waitFor();
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Input.imeSetComposition", { text: "색", selectionStart: 1, selectionEnd: 1 });
+  await page.keyboard.press("Control+Alt+2");
+  expect(await selected()).toBe("Terminal");
+});
+
 test("what a press opens has the keyboard; what comes later than its press leaves that to who writes elsewhere", async () => {
   page = await stage.open("kit/opening");
   const { keyboard } = page;

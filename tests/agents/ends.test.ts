@@ -110,7 +110,7 @@ describe("what waits in a program's queue when that ends", () => {
     program.record({ type: "queue-operation", operation: "remove", content: "then\nthis" });
     program.record({ type: "user", message: { role: "user", content: [result] } });
     const joined = { type: "queued_command", prompt: "then\nthis", origin: { kind: "human" } };
-    program.record({ type: "attachment", attachment: joined });
+    program.record({ type: "attachment", attachment: joined, timestamp: new Date(Date.now() - 5_000).toISOString() });
     await office.ask("agent:restart", id);
     await hears(2, GO_ON, "!ls");
   });
@@ -195,6 +195,7 @@ test("who was at work when the app was killed is cut off until it goes on", asyn
   expect((await listed()).cutOff, "it only answered another agent").toBe(true);
   await next.hook("UserPromptSubmit", { prompt: "go on" });
   await office.until(async () => !(await listed()).cutOff);
+  await next.hook("UserPromptSubmit", { prompt: formatDelivery("bob", "And which host?", true) });
   await next.hook("Stop");
   await office.until(async () => (await listed()).activity === "idle");
   expect((await listed()).cutOff).toBeUndefined();

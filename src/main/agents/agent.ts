@@ -49,7 +49,7 @@ interface Turn {
   seen?: boolean;
   /** Its work was cut off before this turn. */
   afterCutOff?: boolean;
-  /** Mail of another agent began this turn, and the person has said nothing since. */
+  /** Mail of other agents is all that it was told in this turn; undefined until it was told something. */
   isOnMail?: boolean;
   /** What went on when its last turn ended; absent while it does something. */
   background?: BackgroundWork;

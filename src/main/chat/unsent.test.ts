@@ -85,7 +85,7 @@ test("what was heard is no draft later on, though its page went before it knew",
   onTestFinished(() => void vi.useRealTimers());
   const { start } = starts(new Set(["1"]));
   const unsent = start();
-  unsent.keep("1", "ann", { boxed: [], leaving: [{ parts: "heard", text: written("heard"), at: 0 }] });
+  unsent.keep("1", "ann", { boxed: [], leaving: [{ parts: "heard", text: written("heard "), at: 0 }] });
   unsent.sending("ann", "heard", Promise.resolve());
   await vi.advanceTimersByTimeAsync(5_000);
   // Its conversation may be another one by then.

@@ -4,7 +4,6 @@ import { randomUUID } from "node:crypto";
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
-import { withoutSigns } from "../../shared/pasted";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
@@ -95,7 +94,7 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
 
   /** What pages are sending, and whether it was said. */
   const sends = new Map<string, Promise<boolean>>();
-  const keyOf = (agent: string, text: string) => `${agent} ${withoutSigns(text)}`;
+  const keyOf = (agent: string, text: string) => `${agent} ${unspaced(text)}`;
 
   /** Hands words to the message box of whoever asked. They are kept until they stand there. */
   function giveBack(asker: Asker, agent: Addressee, text: string, reason: ComingBack["reason"]): void {

@@ -5,6 +5,7 @@ import { type LedgerEvent, ledgerEvent } from "../agents/doing/ledger";
 import { timeZone } from "../base/clock";
 import { jsonLog } from "../base/files";
 import { GrowingFile, type Line } from "../base/growingFile";
+import { quietly } from "../base/saving";
 import { createBooks } from "./books";
 import { createSpending } from "./spending";
 
@@ -17,10 +18,11 @@ export function createLedger(path: string, mode: number) {
   const turn = inTurn();
   const empty = () => ({ books: createBooks(), spending: createSpending() });
   let sums = empty();
-  /** Where the days of the sums begin and end. */
+  /** Where the days of the sums begin and end; empty when all is to be read anew. */
   let zone = timeZone();
   /** What a full disk kept out of the file. */
   const unsaved: LedgerEvent[] = [];
+  let isBehind = false;
 
   function add(event: LedgerEvent) {
     sums.books.add(event);
@@ -42,23 +44,21 @@ export function createLedger(path: string, mode: number) {
     unsaved.forEach(add);
   }
 
+  function save() {
+    log.append(...unsaved);
+    unsaved.length = 0;
+    // What was held back is in the sums, and would be read once more.
+    if (isBehind) zone = "";
+    isBehind = false;
+  }
+
   return {
     record(event: LedgerEvent): void {
-      const isBehind = unsaved.length > 0;
       unsaved.push(event);
-      try {
-        log.append(...unsaved);
-        unsaved.length = 0;
-      } catch {
-        add(event);
-        return;
-      }
-      // What was held back is in the sums, and would be read once more.
-      if (isBehind)
-        void turn(async () => {
-          file = new GrowingFile(path, PIECE);
-          restart();
-        });
+      quietly(save);
+      if (unsaved.length === 0) return;
+      isBehind = true;
+      add(event);
     },
     /** The sums with all that was recorded until now. Years of entries are read in pieces, and only once. */
     read: () =>

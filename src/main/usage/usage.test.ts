@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { midnight } from "../../shared/times";
 import { costDelta, type LedgerEvent, limitDue } from "../agents/doing/ledger";
 import { LimitsBook } from "./limitsBook";
@@ -64,6 +64,12 @@ test("the days are those of where the computer is now, also while the app runs",
 });
 
 test("a record that can't be written isn't forgotten, also after the next start once the disk has room", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => {
+    vi.useRealTimers();
+    log.mockRestore();
+  });
   const file = join(home, "ledger.jsonl");
   mkdirSync(file);
   const usage = createUsage(home);
@@ -71,9 +77,12 @@ test("a record that can't be written isn't forgotten, also after the next start 
   const work = (t: number) => usage.record({ k: "work", t, ...who, ms: 5 });
   work(1);
   expect(await entries(usage)).toBe(1);
-  rmSync(file, { recursive: true });
   work(2);
+  rmSync(file, { recursive: true });
+  vi.advanceTimersByTime(5_000);
   expect([await entries(usage), await entries(createUsage(home))]).toEqual([2, 2]);
+  work(3);
+  expect([await entries(usage), await entries(createUsage(home))]).toEqual([3, 3]);
 });
 
 test("what was spent between two moments, with entries that come late", () => {

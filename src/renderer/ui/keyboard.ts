@@ -137,10 +137,14 @@ const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu subm
 // A unit test has no window.
 for (const name of PRESSES.split(" ")) globalThis.addEventListener?.(name, onPress, true);
 
-/** Arrow keys, Enter and Esc belong to an input method while it offers words. Editors and terminals know that themselves. */
+/**
+ * Arrow keys, Enter and Esc belong to an input method while it offers words, but no shortcut does: in Korean the last
+ * syllable is always open. Editors and terminals know that themselves.
+ */
 const keepComposing = (event: KeyboardEvent) => {
   const field = event.composedPath()[0] as Element;
-  if (event.isComposing && field.matches("input, textarea:not(.xterm-helper-textarea)"))
+  const isShortcut = event.ctrlKey || event.metaKey;
+  if (event.isComposing && !isShortcut && field.matches("input, textarea:not(.xterm-helper-textarea)"))
     event.stopImmediatePropagation();
 };
 globalThis.addEventListener?.("keydown", keepComposing, true);

@@ -113,7 +113,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     }
     if (finishedTurn(turn.activity, activity)) attention.turnOver(agent, activity);
     becomes(agent, activity);
-    if (!hadWork && hasWork(agent)) Object.assign(turn, { afterCutOff: wasCutOff, isOnMail: false });
+    if (!hadWork && hasWork(agent)) Object.assign(turn, { afterCutOff: wasCutOff, isOnMail: undefined });
     // What is told of it now has no word of that.
     if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
@@ -173,7 +173,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     /** Its program got that prompt. */
     prompted(id: string, prompt: string) {
       const agent = roster.byId(id);
-      if (agent) agent.turn.isOnMail = parseAgentMail(prompt) !== null;
+      if (agent) agent.turn.isOnMail = agent.turn.isOnMail !== false && parseAgentMail(prompt) !== null;
     },
     /** An event of an agent's program, on its way to the windows. */
     onEvent(event: AgentEvent) {

@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
-import { type ChatItem, goesAlong } from "../../../shared/chat";
+import { type ChatItem, goesAlong, type UserItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
 import { GO_ON, isCommand } from "../../../shared/queue";
 import { isInProgram, shellCommands, undeliveredIn } from "../../../shared/said";
@@ -171,12 +171,17 @@ export function createUndelivered(
     const words = (text: string) => unspaced(unwrapPasted(text));
     const messageOf = (item: ChatItem) =>
       allInProgram(journal.said).findLast(({ text }) => item.kind === "user" && words(text) === words(item.text));
-    const queue = items.filter(({ kind }) => kind === "queue");
+    const queue = items.filter((item) => item.kind === "queue");
     const wasQueued = (message = { text: "", enter: { at: 0 } }) =>
       message.text !== "" && conversationHas(queue, message.text, onTheClock(message.enter.at));
+    // What goes into a running turn is stamped with when it was queued.
+    const begunAt = ({ at, text }: UserItem) =>
+      Math.max(at, ...queue.map((one) => (one.op === "remove" && words(one.text) === words(text) ? one.at : 0)));
     // A turn that the person saw under way was cut off on purpose.
     const isLate = (item: ChatItem) =>
-      item.kind === "user" && item.at >= since && (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
+      item.kind === "user" &&
+      begunAt(item) >= since &&
+      (item.at >= onTheClock(stoppingAt) || wasQueued(messageOf(item)));
     const before = spoken.findLastIndex((item) => !isLate(item));
     const begun = spoken.slice(before + 1);
     if (!begun[0]) return [];

@@ -76,14 +76,15 @@ test("what it was told since then, not what its tools answer", async () => {
   const line = (second: number, record: object) =>
     `${JSON.stringify({ timestamp: new Date(1_000 * second).toISOString(), uuid: String(second), ...record })}\n`;
   const enqueued = (content?: string) => ({ type: "queue-operation", operation: "enqueue", content });
+  const joined = { type: "queue-operation", operation: "remove", content: "a" };
   const user = (content: unknown) => ({ type: "user", message: { role: "user", content } });
   const before = line(1, user("old"));
   const result = user([{ type: "tool_result", tool_use_id: "1", content: "done" }]);
   const since = { at: 1e15, bytes: Buffer.byteLength(before) };
   const stopped = { type: "attachment", attachment: { type: "queued_command", prompt: "<bash-input>ls</bash-input>" } };
-  const after = [enqueued(), enqueued(paste), result, user("b"), user("<bash-input>pwd</bash-input>"), stopped];
+  const after = [enqueued(), enqueued(paste), joined, result, user("b"), user("<bash-input>pwd</bash-input>"), stopped];
   writeFileSync(file, before + after.map((one, n) => line(n + 2, one)).join(""));
-  expect(await messagesSince(file, since)).toEqual(["", "long\ntext", "b", "!pwd", "!ls"]);
+  expect(await messagesSince(file, since)).toEqual(["", "long\ntext", "a", "b", "!pwd", "!ls"]);
 });
 
 test("lines that a starting program wrote in another order", async () => {

@@ -169,11 +169,11 @@ export async function takenOutOfQueue(
   return texts.map(withMark(shellCommandsIn(changes, commands))).filter((text) => text !== NOTICE);
 }
 
-/** The messages that began a turn or were queued, and the shell commands that ran; an empty text is one without its words. */
+/** What was queued, began a turn or joined one, and the shell commands that ran; an empty text is one without words. */
 export async function messagesSince(file: string, since: ConversationPoint): Promise<string[]> {
   const { changes } = await changesSince({ file, ...since });
   const texts = changes.flatMap((change) => {
-    if (change.kind === "queue") return change.op === "enqueue" ? change.text : [];
+    if (change.kind === "queue") return change.op === "enqueue" || change.op === "remove" ? change.text : [];
     return change.shell === undefined ? (change.prompt ?? []) : `!${change.shell}`;
   });
   return texts.filter((text) => text !== NOTICE);
