@@ -268,6 +268,8 @@ export interface ScreenReader {
   autoUnavailable(screen: Screen): boolean;
   /** A usage limit cut the turn off, and the program will go on after it; undefined while the screen doesn't tell. */
   goesOnLater(screen: Screen): boolean | undefined;
+  /** The option that has it do so, where the menu asks what is to become of a turn that met the limit; else -1. */
+  goOnLaterOption(menu: TerminalMenu): number;
   rewindList(screen: Screen): RewindList | null;
   /** The rewind list is open, or the confirmation that follows it. */
   inRewind(screen: Screen): boolean;
