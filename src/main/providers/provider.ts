@@ -154,6 +154,8 @@ export interface TranscriptReader {
   branchOf(agent: AgentRecord): string | undefined;
   /** The conversation's last permission mode; undefined where it names none. */
   modeOf(agent: AgentRecord): string | undefined;
+  /** What the person chose there by commands; a choice that is undefined was left to the program. */
+  chosenIn(items: readonly ChatItem[]): Pick<HireOptions, "model" | "effort">;
   /** The session that a rewind has forked to since then; `taken` are the sessions of other agents. */
   forkedSession(agent: AgentRecord, sinceMs: number, sessionsOfOthers: ReadonlySet<string>): Promise<string | null>;
   /** Has the next program resume the conversation from before that message; false where that can't be done. */
