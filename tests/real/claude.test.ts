@@ -232,10 +232,10 @@ test("what is written arrives as it is, whatever it ends or begins with", async 
   expect(ui.btwOverlay(await terminal.until(ui.btwOverlay))).toMatchObject({ question: "what is all of this" });
 });
 
-test.each(["normal", "vim"])(
-  "what was typed is the person's own word, and leaves the box at once: %s",
-  async (editorMode) => {
-    await launch({ settings: { editorMode } });
+test.each([{}, { editorMode: "vim" }, { tui: "default" }])(
+  "what was typed is the person's own word, and leaves the box at once: %o",
+  async (settings: { editorMode?: string }) => {
+    await launch({ settings });
     const lines = (count: number, word: string) => Array.from({ length: count }, (_, n) => `${word} ${n}`).join("\n");
     const family = "👩‍👩‍👧 ".repeat(100);
     const typed = `say ok\n${lines(150, "typed")}\n${family}\n`;
@@ -244,7 +244,7 @@ test.each(["normal", "vim"])(
       { typed: false, text: lines(9, "pasted") },
       { typed: true, text: " and\nso on" },
     ]);
-    if (editorMode === "vim") terminal.write("\x1b");
+    if (settings.editorMode === "vim") terminal.write("\x1b");
     terminal.write(keys.paste(message));
     await terminal.until((screen: Screen) => ui.holdsText(screen, message));
     const write = vi.spyOn(terminal, "write");

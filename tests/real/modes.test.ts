@@ -112,3 +112,28 @@ test("it is switched while it writes: what it passes on the way to another mode 
   expect(readdirSync(cwd).filter((file) => file.startsWith("passing"))).toEqual([]);
   await setMode("default");
 });
+
+test("a model and an effort that are chosen by a command hold for the next program, until the person chooses again", async () => {
+  const options = { permissionMode: "acceptEdits", model: "opus", effort: "high" } as const;
+  const { repoPath } = (await app.ask((qm) => qm.listAgents()))[0]!;
+  ({ id } = await app.ask((qm, folder, options) => qm.addAgent(folder, options), repoPath, options));
+  const runs = async (text: string) => {
+    await send(`say ${text}`);
+    await expect.poll(() => model.requests.at(-1)!.prompt, LONG).toContain(text);
+    const { model: name, output_config } = JSON.parse(model.requests.at(-1)!.body);
+    return `${name} ${output_config?.effort}`;
+  };
+  const chosen = () => app.ask(async (qm, id) => (await qm.listAgents()).find((one) => one.id === id)?.options, id);
+  await send("/model sonnet");
+  await send("/effort low");
+  await expect.poll(chosen, LONG).toMatchObject({ model: "sonnet", effort: "low" });
+  await app.ask((qm, id) => qm.restartAgent(id), id);
+  expect(await runs("after the command")).toMatch(/^claude-sonnet-\S+ low$/);
+
+  await app.ask((qm, id) => qm.sleepAgent(id), id);
+  await app.ask((qm, id) => qm.wakeAgent(id), id);
+  await expect
+    .poll(() => app.ask((qm, id) => qm.reconfigure(id, { model: "opus" }).then(() => "", String), id), LONG)
+    .toBe("");
+  expect(await runs("after the chip")).toMatch(/^claude-opus-\S+ low$/);
+});

@@ -558,6 +558,10 @@ test("a turn that a usage limit cut off goes on later, also when the program end
   await office.until(() => undeliveredIn(office.agents.byId(id)?.said)[0]?.text === "continue");
   await office.ask("wake-agent", id);
   await hears("continue");
+  // The limit still holds: what they chose is for the whole turn.
+  const asked = office.of("terminal-menu").length;
+  await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
+  expect(office.of("terminal-menu")).toHaveLength(asked);
 });
 
 test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {

@@ -1,4 +1,6 @@
 import { join } from "node:path";
+import type { AgentRecord } from "../../shared/agents";
+import type { ChatItem } from "../../shared/chat";
 import { undeliveredIn } from "../../shared/said";
 import { unspaced } from "../../shared/words";
 import type { Records } from "../agents/crew/records";
@@ -6,6 +8,7 @@ import type { Services } from "../agents/services";
 import { conversationHas } from "../agents/talk/inConversation";
 import { conversationsOf, withoutTakenBack } from "../agents/talk/undelivered";
 import type { Frame } from "../app/start";
+import { quietly } from "../base/saving";
 import { providerOf } from "../providers/registry";
 import { attachmentsFolder, originalsIn, unreadIn } from "./attachments";
 import { chatFollower } from "./follower";
@@ -16,8 +19,20 @@ import { createUnsent } from "./unsent";
 /** The agents' conversations, and what belongs to them. */
 export function startChats(app: Frame & { records: Records; services: Services }) {
   const { home, push, records, services, dispatch, windows } = app;
+  /** What the person chose by a command while its program runs holds for the next one, too. */
+  function keepChoices(agent: AgentRecord, items: readonly ChatItem[]) {
+    const { queueSince = Number.POSITIVE_INFINITY } = agent;
+    const chosen = providerOf(agent).transcript.chosenIn(items.filter(({ at }) => at >= queueSince));
+    if (Object.keys(chosen).length === 0) return;
+    quietly(() => records.change(agent, { options: { ...agent.options, ...chosen } }));
+    push("agents");
+  }
   const chats = chatFollower({
-    follow: (agent, onItems) => providerOf(agent).transcript.follow(agent, onItems),
+    follow: (agent, onItems) =>
+      providerOf(agent).transcript.follow(agent, (items, replace) => {
+        onItems(items, replace);
+        keepChoices(agent, items);
+      }),
     byId: records.byId,
     push,
   });

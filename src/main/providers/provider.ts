@@ -154,6 +154,8 @@ export interface TranscriptReader {
   branchOf(agent: AgentRecord): string | undefined;
   /** The conversation's last permission mode; undefined where it names none. */
   modeOf(agent: AgentRecord): string | undefined;
+  /** What the person chose there by commands; a choice that is undefined was left to the program. */
+  chosenIn(items: readonly ChatItem[]): Pick<HireOptions, "model" | "effort">;
   /** The session that a rewind has forked to since then; `taken` are the sessions of other agents. */
   forkedSession(agent: AgentRecord, sinceMs: number, sessionsOfOthers: ReadonlySet<string>): Promise<string | null>;
   /** Has the next program resume the conversation from before that message; false where that can't be done. */
@@ -268,6 +270,8 @@ export interface ScreenReader {
   autoUnavailable(screen: Screen): boolean;
   /** A usage limit cut the turn off, and the program will go on after it; undefined while the screen doesn't tell. */
   goesOnLater(screen: Screen): boolean | undefined;
+  /** The option that has it do so, where the menu asks what is to become of a turn that met the limit; else -1. */
+  goOnLaterOption(menu: TerminalMenu): number;
   rewindList(screen: Screen): RewindList | null;
   /** The rewind list is open, or the confirmation that follows it. */
   inRewind(screen: Screen): boolean;

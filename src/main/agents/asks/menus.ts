@@ -94,8 +94,15 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
 
   function offer(agent: Agent, menu: ScreenMenu) {
     const { highlighted: _highlighted, ...offered } = menu;
+    const { stint, turn, record } = agent;
+    const goesOn = record.waitsOutLimit ? providerOf(record).screen.goOnLaterOption(menu) : -1;
+    if (goesOn >= 0) {
+      // They have read it, and answered it so for this turn.
+      delete record.waitsOutLimit;
+      menus.answer(agent, goesOn, menuKey(menu)).catch(() => offer(agent, menu));
+      return;
+    }
     show(agent, offered);
-    const { stint, turn } = agent;
     if (stint && seemsAtRest(agent)) restedAs.set(stint, { activity: turn.activity });
     else if (stint && turn.activity !== "permission") restedAs.delete(stint);
     becomes(agent, "permission");

@@ -22,6 +22,7 @@ const FIELDS: Tests<AgentRecord> = {
     builder: flag,
     atWork: flag,
     goesOnLater: flag,
+    waitsOutLimit: flag,
     hooksOff: flag,
     timetable: flag,
     chosenMode: text,

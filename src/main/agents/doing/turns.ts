@@ -1,6 +1,6 @@
 // What an agent is doing, from the events of its program and, where none come, from its screen.
 
-import { type AgentActivity, isResting, WORKING } from "../../../shared/agents";
+import { type AgentActivity, type AgentRecord, isResting, WORKING } from "../../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../../shared/events";
 import { parseAgentMail } from "../../../shared/mail";
 import { onTheClock, steadyNow } from "../../base/clock";
@@ -53,7 +53,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     // Who only reads its mail leaves what was cut off as it is.
     if (!now && turn.afterCutOff && turn.isOnMail) return push("agents");
     if (now === (record.atWork === true)) return;
-    record.atWork = now || undefined;
+    if (now) record.atWork = true;
+    else workOver(record);
     roster.persistNews();
   }
 
@@ -69,7 +70,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (stint?.interrupt) stint.interrupt.done = true;
     record.sessionId = sessionId;
     if (isCutOff(agent)) {
-      record.atWork = undefined;
+      workOver(record);
       push("agents");
     }
     roster.persistNews();
@@ -185,7 +186,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       const { record, turn } = agent;
       // The person stopped it last, though its screen didn't say yet that this took.
       if (hasWork(agent) && !stint.subagents.size && (stint.interrupt?.at ?? 0) > turn.busyAt) {
-        record.atWork = undefined;
+        workOver(record);
         roster.persistNews();
       }
       subagentsGone(agent, stint);
@@ -224,6 +225,11 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
       cutOff(agent);
     },
   };
+}
+
+function workOver(record: AgentRecord): void {
+  delete record.atWork;
+  delete record.waitsOutLimit;
 }
 
 export const finishedTurn = (before: AgentActivity | undefined, now: AgentActivity): boolean =>

@@ -1,4 +1,5 @@
 // The input box, and what the lines around it say about the program's state.
+import type { TerminalMenu } from "../../../../shared/events";
 import { oneLine } from "../../../../shared/words";
 import type { Screen } from "../../screen";
 import { modeIn } from "../modes";
@@ -160,6 +161,9 @@ export const goesOnLater = (screen: Screen): boolean | undefined =>
   readMode(screen) === null
     ? undefined
     : /\bcontinuing (?:automatically|shortly)\b/i.test(oneLine(footer(linesOf(screen)).join(" ")));
+
+export const goOnLaterOption = ({ options }: TerminalMenu): number =>
+  options.findIndex((option) => /\bthen continue automatically\b/i.test(option));
 
 /** Vim's mode for typing, which Esc leaves. */
 export const inInsertMode = (screen: Screen): boolean =>

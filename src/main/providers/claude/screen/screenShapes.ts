@@ -3,6 +3,7 @@
 import { comparable } from "../../../../shared/unseen";
 import { unspaced } from "../../../../shared/words";
 import { BLANK, type Screen } from "../../screen";
+import { modeIn } from "../modes";
 
 /** The program's own lines across the screen: the first at its left edge; sometimes with a name or a hint in them. */
 const FRAME = /^─{3,}(?: .+ ─+)?$/;
@@ -44,8 +45,21 @@ export function linesOf(screen: Screen): readonly string[] {
   const lines = screen.text.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
   const drawn = NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
-  latest = { screen, lines: withoutIdleBox(drawn, screen) };
+  latest = { screen, lines: withoutIdleBox(withUpperRule(drawn, screen), screen) };
   return latest.lines;
+}
+
+/**
+ * A program that doesn't use the whole screen draws its box as long as the text in it: the upper rule may be above the
+ * terminal. Here such a box reads as one that scrolls.
+ */
+function withUpperRule(lines: readonly string[], { cursor }: Screen): readonly string[] {
+  const bottom = lines.findIndex(isRule);
+  const below = lines.slice(bottom + 1);
+  const isFooter = modeIn(below.join("\n")) || below.some((line) => SHELL_HINT.test(line));
+  if (cursor.row >= bottom || below.some(isRule) || !isFooter) return lines;
+  const isText = lines.slice(0, bottom).every((line) => /^(?:$| |❯)/.test(line));
+  return isText ? ["─── ↑ 1 more ───", ...lines.slice(1)] : lines;
 }
 
 /** The last line of a side question, which names its keys. */

@@ -4,6 +4,7 @@ import type { AgentRecord } from "../../../../shared/agents";
 import { lastCompaction, shellLines } from "../../../../shared/said";
 import { onTheClock } from "../../../base/clock";
 import type { TranscriptReader } from "../../provider";
+import { chosenIn } from "./choices";
 import { keptWhileAsked } from "./kept";
 import { openSessions } from "./openSessions";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
@@ -46,6 +47,7 @@ export function createClaudeTranscript(): TranscriptReader {
     holds,
     branchOf: (agent) => newestIn(places.fileOf(agent), "gitBranch"),
     modeOf: (agent) => newestIn(places.fileOf(agent), "permissionMode"),
+    chosenIn,
     forkedSession: (agent, sinceMs, sessionsOfOthers) =>
       forkOf(places.fileOf(agent), places.foldersOf(agent), sinceMs, new Set([...sessionsOfOthers, agent.sessionId])),
     resumeBefore: (agent, id) => resumeBefore(places.fileOf(agent), id),
