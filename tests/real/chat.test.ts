@@ -210,3 +210,11 @@ test("the conversation is searched, and goes back to before a message", async ()
   await page().keyboard.press("Enter");
   await page().locator(".msg.assistant", { hasText: "wrong way" }).waitFor({ timeout: 40_000 });
 });
+
+test("what stands below a “/clear” is said in the new conversation", async () => {
+  await say("/clear\nsay begun anew\nand not before");
+  await page().locator(".msg.assistant", { hasText: "begun anew" }).waitFor({ timeout: 40_000 });
+  expect(await page().locator(".msg", { hasText: "wrong way" }).count()).toBe(0);
+  expect(model.requests.at(-1)!.body).not.toContain("wrong way");
+  await soon(draft).toBe("");
+});

@@ -165,10 +165,10 @@ export function createChat(
     }
   }
 
-  /** Says the commands that stood behind a message. Those that can't be said go back to the person without it. */
-  async function sayCommands(commands: readonly string[], say: (text: string) => Promise<boolean>, giveBack: GiveBack) {
-    for (const [at, command] of commands.entries()) {
-      if (!(await say(command).catch(() => false))) return giveBack(commands.slice(at), "stop");
+  /** Says what stood behind a message or a command. What can't be said goes back to the person without it. */
+  async function sayRest(rest: readonly string[], say: (text: string) => Promise<boolean>, giveBack: GiveBack) {
+    for (const [at, text] of rest.entries()) {
+      if (!(await say(text).catch(() => false))) return giveBack(rest.slice(at), "stop");
     }
   }
 
@@ -197,8 +197,7 @@ export function createChat(
     send(asker, agent, raw, giveBack, now = false) {
       roster.touch(agent);
       const whole = sayable(raw).trim();
-      const [first = "", ...commands] = splitMessages(agent.journal.said, whole);
-      const text = pastes.markTyped(first);
+      const [text = "", ...rest] = splitMessages(agent.journal.said, whole).map(pastes.markTyped);
       const keepDraft = draftKeeper(asker, agent);
       const message: OutgoingMessage = { id: randomUUID(), text, keepDraft, giveBack };
       const endStop = now && text ? stopFor(agent, message, giveBack) : undefined;
@@ -222,12 +221,12 @@ export function createChat(
         // Messages of a stopped turn that had joined this one come back by themselves.
         if (!typed) return giveBack([whole], "stop");
         // The window showed them as one message: now each gets a row of its own.
-        if (commands.length) push("chat-unsaid", agent.record.id, whole, "refused");
+        if (rest.length) push("chat-unsaid", agent.record.id, whole, "refused");
         if (agent.stint) giveBackRefused(agent.stint, providerOf(agent.record));
         // The turn was stopped for this message. If the office's can't be said now, the person must not get theirs back.
         await repeatOfficeMessages(agent, say).catch(() => {});
         if (clears) chats.clearNow(agent.record.id);
-        await sayCommands(commands, say, giveBack);
+        await sayRest(rest, say, giveBack);
       });
       outgoing.set(agent, [...(outgoing.get(agent) ?? []), message]);
       return typing.finally(() => {

@@ -154,6 +154,12 @@ test.each<[string, string, string[]]>([
   expect(splitMessages(taken.reduce(tell, left), text)).toEqual(parts);
 });
 
+test("what stands below a “/clear” is said after it, in the new conversation", () =>
+  expect(splitMessages([], "/clear\n\nNow the cart\nand its tests")).toEqual([
+    "/clear",
+    "Now the cart\nand its tests",
+  ]));
+
 test("what was refused or stopped before it was said goes out again as it was, too", () => {
   const ran = says("1", "!ls");
   const tried = [typed("2", "!ls"), entered("2"), { fate: "missed", id: "2" }] as const;

@@ -210,6 +210,9 @@ function inMessageBox(said: readonly Said[]): Said[] {
  * together stand in one text, where a command would be mere words.
  */
 export function splitMessages(said: readonly Said[], whole: string): string[] {
+  // It would take the words below it for its own, and drop them.
+  const [, clear, below] = /^(\/clear)\s*\n\s*(.+)/is.exec(whole) ?? [];
+  if (clear && below) return [clear, ...splitMessages(said, below)];
   const inBox = inMessageBox(said).toReversed();
   const partsOf = (text: string): string[] => {
     for (const message of inBox) {
