@@ -37,7 +37,7 @@ export function AccountLine({ row, busy, onRename, onSignIn, onRemove }: Account
         <>
           <div className="grow stack words">
             <strong className="medium cut">{name}</strong>
-            <small className="cut">{facts.filter(Boolean).join(" · ")}</small>
+            <small className="text-s text-muted cut">{facts.filter(Boolean).join(" · ")}</small>
           </div>
           {!isUsable(row) && (
             <>

@@ -63,7 +63,11 @@ export function ReadOnly({ items, label, agentId, name, busy, asks, empty, live 
         <div ref={flow} className="chat-flow read-only">
           {!rows.length && <p className="msg note">{empty}</p>}
           {hidden > 0 && (
-            <button type="button" className="text-s text-quiet earlier" onClick={() => setShown(shown + PAGE)}>
+            <button
+              type="button"
+              className="text-s text-quiet lifts brightens earlier"
+              onClick={() => setShown(shown + PAGE)}
+            >
               Show earlier ({hidden} more)
             </button>
           )}

@@ -75,7 +75,7 @@ export function RepoStrip({ repos, picked, onPick }: RepoStripProps) {
                   <button
                     key={repo.name}
                     type="button"
-                    className="menu-item repo-item"
+                    className="menu-item way"
                     onClick={() => {
                       setOpen(false);
                       onPick(repo.name);

@@ -151,7 +151,7 @@ export function DiagramViewer({ drawing, picked: first, onClose, onAsk, onDrawn 
             Fit
           </button>
         </div>
-        <p className="text-s text-quiet diagram-hint grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
+        <p className="text-s text-quiet cut-lines grow">{pickable ? `${PICK} ${MOVE}` : MOVE}</p>
         {onAsk && (
           <Button title="Draw on it with the pen, arrow and text tools (E)" onClick={draw}>
             <OutlineIcon name="pen" size={14} />

@@ -87,7 +87,7 @@ function Sources({ agents, tiles, hidden, style }: SourcesProps) {
         onDragStart={(event) => startDrag(event, NEW_TERMINAL_DRAG, "1", "copy")}
         onClick={() => void addShell(add)}
       >
-        <span className="mono" aria-hidden="true">
+        <span className="note mono" aria-hidden="true">
           {">_"}
         </span>
         <span>Terminal</span>

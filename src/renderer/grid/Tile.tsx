@@ -70,7 +70,7 @@ export function ShellTile({ id }: { id: string }) {
   return (
     <>
       <Head tile={id}>
-        <span className="mono" aria-hidden="true">
+        <span className="note mono" aria-hidden="true">
           {">_"}
         </span>
         <b>terminal</b>
@@ -99,7 +99,7 @@ function AgentTerminal({ agent, shown }: { agent: ListedAgent; shown: boolean })
   const isPicked = useIsPicked(id, true);
   const target = useMemo(() => ({ agentId: id, onAttached: () => showTerminalOf(id, false) }), [id]);
   return (
-    <div className="tall tile-terminal">
+    <div className="tall holds">
       <TerminalView ptyId={id} visible={shown} picked={isPicked} ask={target} />
       {asleep && (
         <div className="stack tile-asleep">

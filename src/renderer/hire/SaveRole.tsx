@@ -29,7 +29,7 @@ export function SaveRole({ onSave }: { onSave(title: string): Promise<void> }) {
     setTitle(undefined);
   };
   return (
-    <span ref={withKeyboard} className="save-role">
+    <span ref={withKeyboard} className="beside gap-s save-role">
       <Field
         aria-label="Role name"
         placeholder="Role name"

@@ -29,7 +29,7 @@ export function ProfileForm({ profile, logins, onSave, onCancel }: ProfileFormPr
     onSave(fields);
   };
   return (
-    <form ref={form} className="profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
+    <form ref={form} className="halves profile-form" aria-label="Identity profile" onSubmit={onSubmit}>
       {FIELDS.map(([field, label, longest, example]) => (
         <Labelled key={field} label={label}>
           <Field

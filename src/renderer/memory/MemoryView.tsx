@@ -47,7 +47,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
   const count = notes ? `${counted(notes.length, "note")} · shared` : "Shared";
   return (
     <TabPage title="Agent Memory" about={`${count} by every agent in this project`}>
-      <form className="memory-add" onSubmit={(event) => void save(event)}>
+      <form className="beside" onSubmit={(event) => void save(event)}>
         <Field
           aria-label="Add a note"
           placeholder="Tell every agent something, e.g. Run the tests with npm test -- --run"
@@ -78,7 +78,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
               {by.slice(0, 1).toUpperCase()}
             </span>
             <div className="grow">
-              <p>{text}</p>
+              <p className="as-written">{text}</p>
               <small>
                 {by} · {clockLabel(at)}
               </small>

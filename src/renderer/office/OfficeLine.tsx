@@ -92,7 +92,7 @@ function CallItem({ call: { run }, onImage }: { call: ToolRow; onImage: ShowPict
                 <span className="why"> › </span>
               </>
             )}
-            <b>{bold}</b> <CodeWords text={rest} />
+            <b className="text-plain medium">{bold}</b> <CodeWords text={rest} />
             {why && (
               <span className="why">
                 {" "}

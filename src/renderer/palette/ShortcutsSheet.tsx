@@ -33,7 +33,13 @@ export function ShortcutsSheet({ onClose }: { onClose(): void }) {
         />
         <div className="wraps chips" role="group" aria-label="Where it works">
           {[undefined, ...PLACES].map((name) => (
-            <button key={name ?? "All"} type="button" aria-pressed={name === place} onClick={() => setPlace(name)}>
+            <button
+              key={name ?? "All"}
+              type="button"
+              className="brightens sinks"
+              aria-pressed={name === place}
+              onClick={() => setPlace(name)}
+            >
               {name ?? "All"}
             </button>
           ))}

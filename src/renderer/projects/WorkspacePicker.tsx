@@ -41,7 +41,7 @@ export interface FloorProps {
 function Floor({ item, number, onOpen, onForget }: FloorProps) {
   const { path, name, exists, agents } = item;
   return (
-    <div className="floor-cell">
+    <div className="holds floor-cell">
       <button
         type="button"
         className="stack floor"

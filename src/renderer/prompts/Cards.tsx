@@ -46,7 +46,7 @@ function FileRequest({ tool, detail }: PermissionCard) {
       {diff.length > 0 && (
         <pre className="detail diff fade-below" role="group" aria-label="The change">
           {diff.map(({ sign, n, text }) => (
-            <span key={`${sign}${n}`} className={sign === "+" ? "add" : "del"}>
+            <span key={`${sign}${n}`} className={sign === "+" ? "line-added" : "line-removed"}>
               <i data-aside>{`${sign === "+" ? "+" : "\u2212"} ${n}  `}</i>
               {`${text}\n`}
             </span>

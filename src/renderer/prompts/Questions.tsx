@@ -81,7 +81,11 @@ function QuestionPage({ question, draft, cursor, onChoose, onOther, onNext, onUp
               <kbd>{i + 1}</kbd>
               <span className="stack grow words">
                 <strong>{showUnseen(title)}</strong>
-                {description && <span title={description}>{showUnseen(description)}</span>}
+                {description && (
+                  <span className="text-s text-muted" title={description}>
+                    {showUnseen(description)}
+                  </span>
+                )}
               </span>
               {recommended && <span className="pill ok">Recommended</span>}
               <span className="tick">

@@ -1,4 +1,4 @@
-import { type DragEvent, useEffect, useRef, useState } from "react";
+import { type ComponentProps, type DragEvent, useEffect, useRef, useState } from "react";
 import { select, showCard, showChat } from "../state/agentActions";
 import { useAgentsHere, useCurrent } from "../state/agents";
 import {
@@ -26,6 +26,10 @@ import { StageCard } from "./StageCard";
 
 const GridArea = late(() => import("../grid/GridArea").then((grid) => grid.GridArea));
 
+const StageButton = (props: ComponentProps<"button">) => (
+  <button type="button" className="lifts brightens sinks" {...props} />
+);
+
 function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: number }) {
   const agents = useAgentsHere();
   const folder = useFolder();
@@ -34,23 +38,22 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
   return (
     <Toolbar label="Office and terminals" className="stage-ctl" style={{ bottom }}>
       <div className="group" role="group" aria-label="View">
-        <button type="button" aria-label="Zoom out" data-hint="Zoom out" onClick={() => office?.zoomBy(-1)}>
+        <StageButton aria-label="Zoom out" data-hint="Zoom out" onClick={() => office?.zoomBy(-1)}>
           −
-        </button>
-        <button type="button" aria-label="Zoom in" data-hint="Zoom in" onClick={() => office?.zoomBy(1)}>
+        </StageButton>
+        <StageButton aria-label="Zoom in" data-hint="Zoom in" onClick={() => office?.zoomBy(1)}>
           +
-        </button>
-        <button type="button" data-hint="Fill the window with the office" onClick={() => office?.fitOffice()}>
+        </StageButton>
+        <StageButton data-hint="Fill the window with the office" onClick={() => office?.fitOffice()}>
           Fit office
-        </button>
-        <button type="button" data-hint="Back to the default view with the grounds" onClick={() => office?.resetView()}>
+        </StageButton>
+        <StageButton data-hint="Back to the default view with the grounds" onClick={() => office?.resetView()}>
           Reset
-        </button>
+        </StageButton>
       </div>
       {agents.length > 0 && (
         <div className="group" role="group" aria-label="Office">
-          <button
-            type="button"
+          <StageButton
             data-hint={`Stops the picture and gives the chat the whole window; a button on the left brings it back (${keysOf("office")})`}
             onClick={() => {
               hideOffice(true);
@@ -59,13 +62,12 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
           >
             <OutlineIcon name="hide" size={14} />
             Hide office
-          </button>
+          </StageButton>
         </div>
       )}
       {folder && (
         <div className="group" role="group" aria-label="Terminals">
-          <button
-            type="button"
+          <StageButton
             aria-pressed={termOpen}
             aria-controls="terminal-drawer"
             data-hint={`Show or hide the terminals in this project (${keysOf("terminals")})`}
@@ -81,7 +83,7 @@ function Controls({ office, bottom }: { office: OfficeWorld | null; bottom: numb
                 <span className="sr">{terminals === 1 ? " terminal" : " terminals"}</span>
               </span>
             )}
-          </button>
+          </StageButton>
         </div>
       )}
     </Toolbar>

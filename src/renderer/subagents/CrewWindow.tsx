@@ -40,7 +40,7 @@ export function CrewWindow({ onClose }: { onClose(): void }) {
 
   return (
     <Room title="Subagents" lead="Every agent's subagents together" slim onClose={onClose}>
-      <div className="room-main crews">
+      <div className="room-main parted">
         <div className="figures">
           {facts.map(([name, count, about]) => (
             <div key={name}>

@@ -140,7 +140,7 @@ export function TodoBoardModal({ folder, focusId, onClose }: TodoBoardModalProps
           {tab === "pad" ? (
             <TodoPad folder={folder} lists={board.lists} onShowBoard={() => setTab("lists")} onError={setError} />
           ) : (
-            <div className="tall todos-lists">
+            <div className="tall holds">
               {known && (
                 <Board
                   {...{ board, rowsOf, groups, unfolded, parts, actions }}

@@ -10,7 +10,7 @@ export function Who({ by }: { by: Actor }) {
     <span className={`unwrapped made-by ${isMe ? "me" : ""}`}>
       <i className="dot" />
       {label}
-      {forMain && <small> for {forMain}</small>}
+      {forMain && <span className="smaller"> for {forMain}</span>}
     </span>
   );
 }

@@ -45,7 +45,7 @@ export function TracesView() {
             </b>
             <small>{clockLabel(at)}</small>
           </span>
-          <span className={`text-muted ${open ? "trace-text" : "cut"}`}>{text}</span>
+          <span className={`text-muted ${open ? "as-written" : "cut"}`}>{text}</span>
         </button>
         <BroadcastRows
           rows={copies.map((copy) => ({

@@ -178,7 +178,7 @@ export function Chips({ label, all, value, choices, onChange }: ChipsProps) {
     <button
       key={name}
       type="button"
-      className="btn small quiet filter-chip"
+      className="btn small quiet sinks"
       aria-pressed={choice === value}
       onClick={() => onChange(choice === value ? undefined : choice)}
     >

@@ -45,7 +45,7 @@ function Body({ children }: { children: ReactNode }) {
     return () => watch.disconnect();
   }, []);
   return (
-    <div ref={body} className="tall room-body">
+    <div ref={body} className="tall holds room-body">
       {children}
     </div>
   );

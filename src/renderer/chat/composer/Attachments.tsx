@@ -54,7 +54,7 @@ export function Attachments(props: AttachmentsProps) {
             )}
             {preview ? (
               <button type="button" className="thumb" aria-label={`Preview ${name}`} onClick={() => onView(attachment)}>
-                <img src={preview} alt="" />
+                <img className="covers" src={preview} alt="" />
               </button>
             ) : (
               !context && <OutlineIcon name="file" size={14} />

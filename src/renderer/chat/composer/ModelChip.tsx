@@ -107,7 +107,7 @@ export function ModelChip({ info, actions }: { info: AgentInfo; actions: Pick<Ag
               <div className="efforts">
                 {ALL_EFFORTS.filter((level) => offered.includes(level)).map((level) => (
                   <button
-                    className="text-s text-muted lifts"
+                    className="text-s text-muted lifts sinks"
                     key={level}
                     type="button"
                     role="menuitemradio"

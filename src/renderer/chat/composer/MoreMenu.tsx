@@ -24,7 +24,7 @@ function Entry({ icon, label, about, title, disabled, bad, tile, checked, onPick
     <button
       type="button"
       role="menuitem"
-      className={`${tile ? "menu-tile" : "menu-item"} ${bad ? "bad" : ""}`}
+      className={`${tile ? "lifts brightens menu-tile" : "menu-item"} ${bad ? "bad" : ""}`}
       aria-current={checked}
       title={title}
       disabled={disabled}

@@ -52,7 +52,7 @@ export function Conversation(props: ConversationProps) {
           </div>
         )}
         {(hidden > 0 || more) && (
-          <button type="button" className="text-s text-quiet earlier" onClick={props.onEarlier}>
+          <button type="button" className="text-s text-quiet lifts brightens earlier" onClick={props.onEarlier}>
             Show earlier{hidden > 0 && ` (${hidden} more)`}
           </button>
         )}

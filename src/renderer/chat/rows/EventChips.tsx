@@ -63,13 +63,7 @@ function Chip({ chip, open, onToggle }: { chip: NoteRow; open: boolean; onToggle
     );
   }
   return (
-    <button
-      type="button"
-      className={`${look} ${open ? "open" : ""}`}
-      aria-label={name}
-      aria-expanded={open}
-      onClick={onToggle}
-    >
+    <button type="button" className={`${look} opens`} aria-label={name} aria-expanded={open} onClick={onToggle}>
       {body}
     </button>
   );

@@ -37,6 +37,7 @@ export function JumpButtons() {
         <button
           key={dir}
           type="button"
+          className="lifts brightens"
           aria-label={label}
           title={`${label}${of ? ` (${at} of ${of})` : ""} · ${key}`}
           disabled={dir < 0 ? at <= 1 : at <= 0 || at >= of}

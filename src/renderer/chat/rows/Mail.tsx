@@ -40,7 +40,7 @@ export function AgentMailCard(props: AgentMailCardProps) {
   const reply = expectsReply ? `reply → ${TOOL.send_message} to “${from}”` : "";
   return (
     <article className={`mail ${broadcast ? "bc" : ""}`} aria-label={`${name} ${from}`}>
-      <header>
+      <header className="text-s text-muted">
         {broadcast ? <WaveIcon /> : <OutlineIcon name="chat" size={12} />}
         <span className="text-plain medium cut">
           {label} “{from}”
@@ -130,7 +130,7 @@ export function HandoffCard({ who, handoff, body, status }: HandoffCardProps) {
   const { kind, branch, base, read, note } = handoff;
   return (
     <article className={`mail handoff-card ${status ? "out" : ""}`} aria-label={`Hand-off ${way} agent ${who}`}>
-      <header>
+      <header className="text-s text-muted">
         <OutlineIcon name="handoff" size={12} />
         <span className="text-plain medium cut">
           Hand-off {way} “{who}”

@@ -10,7 +10,7 @@ export function PackView({ pack, draw }: { pack: PackRow; draw(row: ChatRow): Re
     <div className={`lay-pack ${place}`} data-label={label} data-row={pack.id}>
       <button
         type="button"
-        className="inline text-s text-muted lay-chip"
+        className="inline text-s text-muted lifts brightens lay-chip"
         title={`${count} ${label}`}
         aria-expanded={open}
         onClick={() => setOpen(!open)}

@@ -54,7 +54,7 @@ function UserMessage({ row, agentId, actions }: { row: UserRow; agentId: string;
         <p className="wraps note pending-line">
           {pendingWords(row)}
           {takeback && onTakeBack && (
-            <button type="button" title={TAKE_BACK} onClick={onTakeBack}>
+            <button type="button" className="underlines" title={TAKE_BACK} onClick={onTakeBack}>
               <PixelIcon name="back" scale={1} /> Take back
             </button>
           )}

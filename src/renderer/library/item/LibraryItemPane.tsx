@@ -48,7 +48,7 @@ export function LibraryItemPane(props: LibraryItemPaneProps) {
         )}
         <h3>{name}</h3>
         <span className="tag">{kind}</span>
-        <span className="end">
+        <span className="beside at-end">
           {onEdit && (
             <SmallButton ref={comesBack} onClick={onEdit}>
               Edit

@@ -28,7 +28,7 @@ export const Policy3 = ({ policy, label, allowed = POLICIES, onChange }: Policy3
       <button
         key={each}
         type="button"
-        className={each}
+        className={`sinks ${each}`}
         aria-pressed={each === policy}
         disabled={!allowed.includes(each)}
         data-hint={each === policy ? "Click to leave it to the agent’s permission mode" : undefined}

@@ -185,7 +185,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
         )}
         {server && editable && changed && <Button onClick={revert}>Revert</Button>}
         {server && editable && (
-          <span className="end">
+          <span className="beside at-end">
             {removing ? (
               <>
                 <DangerButton disabled={busy !== undefined} onClick={remove}>

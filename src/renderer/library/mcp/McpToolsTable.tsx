@@ -95,7 +95,7 @@ export function ToolWords({ tool: { description, params, destructive, readOnly }
       : "gives no hint about whether it changes things.";
   return (
     <>
-      <p className="description">{description || "No description."}</p>
+      <p className="as-written">{description || "No description."}</p>
       {params.length > 0 ? (
         <p className="wraps params">
           {params.map(({ name, type, required }) => (

@@ -46,7 +46,7 @@ export function ServerReader({ row, group, tab, onTab, onStart, onSaved, onRemov
         {where !== "office" && (
           <>
             <StatusChip probe={probe} busy={busy} />
-            <span className="end">
+            <span className="beside at-end">
               <SmallButton aria-label={`${connect} ${name}`} disabled={busy} onClick={onStart}>
                 {connect}
               </SmallButton>

@@ -89,7 +89,7 @@ function Naming({ version, onClose }: { version: LookVersion; onClose(): void })
   return (
     <form
       ref={withKeyboard}
-      className="look-naming"
+      className="beside"
       onSubmit={(event) => {
         event.preventDefault();
         void run(() => qm.chatModRename(version.n, name));
@@ -228,7 +228,7 @@ export function LooksPane() {
           ))}
         </div>
         <div className="stack look-shown">
-          <div className="look-pair">
+          <div className="halves look-pair">
             <figure className="shrinks">
               <figcaption className="note cut">In force · {active ? labelOf(active) : "system"}</figcaption>
               <Thumb swatch={active?.swatch ?? SYSTEM_SWATCH} big />

@@ -46,7 +46,7 @@ export function codeButtons(block: HTMLElement): void {
   actions.className = "code-actions";
   const command = runnable(fenceOf(code), text);
   if (command) {
-    const run = button("run-btn", "Run in terminal", runIconMarkup(), () => runInTerminal(command));
+    const run = button("lifts brightens", "Run in terminal", runIconMarkup(), () => runInTerminal(command));
     run.title = "Run in terminal: types this into a terminal in the project folder and presses Enter";
     actions.append(run);
   }
@@ -64,5 +64,5 @@ export function quoteButton(quote: HTMLElement): void {
       .join("\n\n")
       .trim();
   const two = copyIconMarkup();
-  quote.append(button("quote-copy", "Copy", two, (made) => copy(words(), made, two, tickIconMarkup())));
+  quote.append(button("lifts brightens quote-copy", "Copy", two, (made) => copy(words(), made, two, tickIconMarkup())));
 }

@@ -200,12 +200,13 @@ export function Lightbox({ src, set, onClose, children }: LightboxProps) {
                     // biome-ignore lint/suspicious/noArrayIndexKey: a set never changes
                     key={i}
                     type="button"
+                    className="ring-in"
                     aria-label={`Picture ${i + 1}: ${label}`}
                     aria-current={i === index}
                     ref={i === index ? intoSight : undefined}
                     onClick={() => show(i)}
                   >
-                    <img src={small} alt="" draggable={false} />
+                    <img className="covers" src={small} alt="" draggable={false} />
                   </button>
                 ))}
               </div>

@@ -50,7 +50,7 @@ export function Gallery({ shots, onOpen }: GalleryProps) {
           aria-label={`${label}: open full size`}
           onClick={() => onOpen(i)}
         >
-          <img src={src} alt="" />
+          <img className="covers" src={src} alt="" />
           <span className="cut">{label}</span>
         </button>
       ))}

@@ -63,7 +63,12 @@ function Parts({ parts, openId, onOpen }: { parts: readonly Todo[]; openId?: str
         {parts.map((part) => (
           <li className="across" key={part.id} data-open={part.id === openId || undefined}>
             <Tick todo={part} />
-            <button type="button" className="cut" aria-label={`Open ${part.title}`} onClick={() => onOpen(part.id)}>
+            <button
+              type="button"
+              className="cut underlines"
+              aria-label={`Open ${part.title}`}
+              onClick={() => onOpen(part.id)}
+            >
               {part.title}
             </button>
             <span className="faint num">#{part.id}</span>

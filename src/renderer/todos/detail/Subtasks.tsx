@@ -17,7 +17,7 @@ export function Subtasks({ id, parts, onOpen }: { id: string; parts: readonly To
         {parts.map((part) => (
           <li key={part.id}>
             <Tick todo={part} />
-            <button type="button" className="grow" onClick={() => onOpen(part.id)}>
+            <button type="button" className="grow underlines" onClick={() => onOpen(part.id)}>
               {part.title}
             </button>
             {part.status === "doing" && <Doing todo={part} looks={["pill work", "pill ask"]} />}

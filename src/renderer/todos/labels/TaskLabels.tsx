@@ -38,7 +38,7 @@ export function TaskLabels({ board: { labels = [] }, names, onChange }: TaskLabe
       <span className="pop-anchor">
         <button
           type="button"
-          className="inline todo-label add"
+          className="inline lifts brightens todo-label add-label"
           aria-haspopup="menu"
           aria-expanded={open}
           onClick={() => setOpen(!open)}

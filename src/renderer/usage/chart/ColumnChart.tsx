@@ -63,7 +63,7 @@ function Figures({ column, n, series, format }: TipProps) {
       {series.length > 1 &&
         own.map(({ key, name, hue, values }) => (
           <span key={key}>
-            <i style={{ background: hue }} />
+            <i className="swatch" style={{ background: hue }} />
             <span className="cut">{name}</span>
             <span className="num">{format(values[n]!)}</span>
           </span>
@@ -180,7 +180,7 @@ export const ChartKey = ({ series }: { series: readonly Omit<Series, "values">[]
   <span className="wraps chart-key">
     {series.map(({ key, name, hue }) => (
       <span className="inline" key={key}>
-        <i style={{ background: hue }} />
+        <i className="swatch" style={{ background: hue }} />
         <span className="cut">{name}</span>
       </span>
     ))}

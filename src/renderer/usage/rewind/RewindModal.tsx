@@ -142,7 +142,7 @@ function Week({ report }: { report: WeekReport }) {
   const inHours = busiest.workMs >= HOUR;
   const unit = inHours ? HOUR : MINUTE;
   return (
-    <div className="room-main week-page">
+    <div className="room-main parted week-page">
       {workers > 0 && (
         <p className="headline">
           {counted(workers, "agent")} worked {durationLabel(total.workMs)}

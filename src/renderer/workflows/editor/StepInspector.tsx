@@ -249,7 +249,7 @@ function Finisher({ workflow, place, change }: Edited) {
           <span className="note">
             The agent does what the brief says, then reports the step. You answer once, on one card.
           </span>
-          <span className="two-fields">
+          <span className="beside">
             <Field
               className="shrinks"
               aria-label={`Done button of step ${number}`}
@@ -345,7 +345,7 @@ const Rule = ({ icon, on, hint, onChange, children }: RuleProps) => (
   <button
     type="button"
     role="switch"
-    className="inline text-s text-quiet rule-chip"
+    className="inline text-s text-quiet sinks rule-chip"
     aria-checked={on}
     data-hint={hint}
     onClick={() => onChange(!on)}

@@ -125,12 +125,12 @@ export function PlanGate({ id, agentName, run, round }: { id: string; agentName:
               title={`Read the whole plan: ${plan.path}`}
               onClick={() => openFileEvent(run.agent, plan.path)}
             >
-              <code className="cut">
+              <code className="note cut">
                 <bdi>{plan.path}</bdi>
               </code>
             </button>
           ) : (
-            <code>plan.md</code>
+            <code className="note">plan.md</code>
           )}
         </p>
       )}

@@ -118,7 +118,7 @@ export function RunsLedger({ runs, spend, ctxFor, now, days, initial }: RunsLedg
   );
 
   return (
-    <div className="tall runs-tab">
+    <div className="tall holds runs-tab">
       {shown.length === 0 ? (
         <p className="room-main faint">No runs in the last {days} days.</p>
       ) : (

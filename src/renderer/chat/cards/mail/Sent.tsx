@@ -112,7 +112,7 @@ function BroadcastSentCard({ run: call, agentId }: SentProps) {
   const agents = counted(rows.length, "agent");
   return (
     <article className="mail bc" aria-label={`Broadcast to ${rows.length} agents`}>
-      <header>
+      <header className="text-s text-muted">
         <WaveIcon />
         <span className="text-plain medium cut">Broadcast to {rows.length ? agents : "agents"}</span>
         <span className={`tag mail-tag ${!result ? "" : got > 0 ? "go" : "bad"}`}>{tag}</span>

@@ -88,7 +88,7 @@ function SectionView({ title, text, code }: Section) {
   return (
     <section className="mcp-section">
       {title && <h4>{title}</h4>}
-      {text && <pre>{text}</pre>}
+      {text && <pre className="as-written">{text}</pre>}
       {code.map(({ lang, text }, i) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: an answer's code never moves
         <Code key={i} text={text} language={lang === "zsh" ? "shell" : lang} />

@@ -63,7 +63,7 @@ export function Diff({ from, to }: { from: string; to: string }) {
       <pre className="tc-rows">
         {(open ? rows : rows.slice(0, DIFF_ROWS)).map(({ mark, text, same }, i) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows of a change never move
-          <span key={i} className={`${mark === "+" ? "added" : "removed"} ${same ? "same" : ""}`}>
+          <span key={i} className={`${mark === "+" ? "line-added" : "line-removed"} ${same ? "same" : ""}`}>
             <i aria-hidden="true">{mark}</i>
             {`${text}\n`}
           </span>

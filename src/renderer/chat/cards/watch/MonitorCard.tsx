@@ -78,7 +78,7 @@ export function MonitorCard({ run }: { run: ToolRun }) {
       {command && (
         <Shortened text={command} most={SHORT_COMMAND}>
           {(open) => (
-            <code className={open ? "whole" : "cut"}>
+            <code className={open ? "as-written" : "cut"}>
               <span aria-hidden="true">$ </span>
               {showUnseen(open ? command : command.split("\n").join(" "))}
             </code>

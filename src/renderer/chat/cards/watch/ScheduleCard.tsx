@@ -27,7 +27,7 @@ export function ScheduleCard({ run }: { run: ToolRun }) {
       title={title}
     >
       <p className="across watch-time">
-        {state === "failed" ? run.result!.text.slice(0, MOST_ERROR) : <b>{when}</b>}
+        {state === "failed" ? run.result!.text.slice(0, MOST_ERROR) : <b className="text-plain medium">{when}</b>}
         {left && (
           <>
             <span>in {left}</span>
@@ -42,7 +42,7 @@ export function ScheduleCard({ run }: { run: ToolRun }) {
           </header>
           <Shortened text={prompt} most={SHORT_PROMPT}>
             {(open) => (
-              <span className="whole">
+              <span className="as-written">
                 {open || prompt.length <= SHORT_PROMPT ? prompt : `${prompt.slice(0, SHORT_PROMPT)}…`}
               </span>
             )}
