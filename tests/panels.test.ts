@@ -156,6 +156,8 @@ test("what is typed while a terminal opens waits for it", async () => {
   await page.keyboard.type("d\n");
   await opens();
   await until(async () => (await typedInto(page, "term:3")).includes("git log | head\r"), 60_000, "the command");
+  // The terminal also answers what its program asks, and that may come between two letters.
+  await until(async () => (await typedInto(page, "term:3")).includes("rgb:"), 60_000, "the terminal's answers");
   await page.keyboard.type("ls");
   await until(async () => (await typedInto(page, "term:3")).endsWith("ls"), 60_000, "what follows");
   expect(await asked("shell:open")).toHaveLength(1);
