@@ -406,6 +406,14 @@ describe("Claude Code's screens", () => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
   });
 
+  test("only the program's question about a limit has an option that waits it out", () => {
+    const waits = (name: string, change = (text: string) => text) =>
+      ui.goOnLaterOption(ui.genericMenu(shown(change(screenOf(name))))!);
+    expect(waits("limit of the week: a menu by itself")).toBe(1);
+    const command = "Yes, and don't ask again for: echo wait here, then continue automatically";
+    expect(waits("permission: Bash", (text) => text.replace(/Yes, and always.*/, command))).toBe(-1);
+  });
+
   const cutAt = (name: string) => {
     const { text, ...screen } = shown(screenOf(name));
     const rows = text.split("\n");
