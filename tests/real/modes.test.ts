@@ -139,6 +139,8 @@ test("a model and an effort that are chosen by a command hold for the next progr
 });
 
 test("a model that the person chose stays theirs when a rewind takes their command out of the conversation", async () => {
+  const { repoPath } = (await app.ask((qm) => qm.listAgents()))[0]!;
+  ({ id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }), repoPath));
   const agent = () => app.ask(async (qm, id) => (await qm.listAgents()).find((one) => one.id === id), id);
   const rests = () => expect.poll(async () => (await agent())?.activity, LONG).toBe("idle");
   const says = async (text: string) => {
