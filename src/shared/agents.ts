@@ -130,8 +130,8 @@ export interface AgentRecord {
   atWork?: true;
   /** A usage limit cut its turn off, and its program is to go on by itself, which the program's end would prevent. */
   goesOnLater?: true;
-  /** The person had an earlier program wait so, and the turn hasn't gone on since: the next one may meet the limit, too. */
-  waitsOutLimit?: true;
+  /** When the person chose that its turn waits out a usage limit: its next program may meet that limit, too. */
+  waitsOutLimit?: number;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
   timetable?: true;
   /** The messages of its journal that must outlive the app. */

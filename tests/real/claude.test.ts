@@ -238,7 +238,7 @@ test.each([{}, { editorMode: "vim" }, { tui: "default" }])(
     await launch({ settings });
     const lines = (count: number, word: string) => Array.from({ length: count }, (_, n) => `${word} ${n}`).join("\n");
     const family = "👩‍👩‍👧 ".repeat(100);
-    const typed = `say ok\n${lines(150, "typed")}\n${family}\n`;
+    const typed = `say ok\n${lines(150, "typed")}\n${"─".repeat(20)}\n${family}\n`;
     const message = asMessage([
       { typed: true, text: typed },
       { typed: false, text: lines(9, "pasted") },

@@ -137,3 +137,37 @@ test("a model and an effort that are chosen by a command hold for the next progr
     .toBe("");
   expect(await runs("after the chip")).toMatch(/^claude-opus-\S+ low$/);
 });
+
+test("a model that the person chose stays theirs when a rewind takes their command out of the conversation", async () => {
+  const { repoPath } = (await app.ask((qm) => qm.listAgents()))[0]!;
+  ({ id } = await app.ask((qm, folder) => qm.addAgent(folder, { permissionMode: "acceptEdits" }), repoPath));
+  const agent = () => app.ask(async (qm, id) => (await qm.listAgents()).find((one) => one.id === id), id);
+  const rests = () => expect.poll(async () => (await agent())?.activity, LONG).toBe("idle");
+  const says = async (text: string) => {
+    await send(text);
+    await expect.poll(() => model.requests.at(-1)?.prompt, LONG).toContain(text);
+    await rests();
+  };
+  const picks = async (label: string) => {
+    await expect.poll(async () => (await heard()).menu?.options ?? [], LONG).toContain(label);
+    const option = (await heard()).menu!.options.indexOf(label);
+    await app.ask((qm, id, option) => qm.answerMenu(id, option), id, option);
+  };
+  const has = (name: string) => expect.poll(async () => (await agent())?.options?.model, LONG).toBe(name);
+  await send("/model sonnet");
+  await has("sonnet");
+  await says("say after sonnet");
+  await send("/model haiku");
+  await picks("Yes, switch to Haiku 5.5");
+  await has("haiku");
+  await says("say after haiku");
+  const { items } = await app.ask((qm, id) => qm.chatGet(id), id);
+  const said = items.find((item) => item.kind === "user" && item.text === "say after sonnet") as { id: string };
+  await app.ask((qm, id, item) => qm.rewindTo(id, "say after sonnet", item), id, said.id);
+  await picks("Restore conversation");
+  await says("say instead");
+  const texts = async () => JSON.stringify((await app.ask((qm, id) => qm.chatGet(id), id)).items);
+  await expect.poll(texts, LONG).not.toContain("say after haiku");
+  expect(JSON.parse(model.requests.at(-1)!.body).model).toContain("haiku");
+  await has("haiku");
+});

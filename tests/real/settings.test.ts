@@ -536,7 +536,8 @@ test("a long command that the terminal alone asks about is asked, read and answe
   await office.until(() => existsSync(join(office.project, "39.txt")));
 });
 
-test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {
+/** Its program knows usage limits. */
+async function hireWithLogin() {
   const login = {
     accessToken: "stand-in",
     refreshToken: "stand-in",
@@ -548,11 +549,20 @@ test("a turn that a usage limit cut off goes on later, also when the program end
     env: { ANTHROPIC_API_KEY: "", _CLAUDE_CODE_ASSUME_FIRST_PARTY_BASE_URL: "1" },
     config: { ".credentials.json": JSON.stringify({ claudeAiOauth }) },
   });
+}
+
+/** A limit cuts its turn off, and the person has it wait. */
+async function waitsOut() {
   await send("limit 300000 week");
   const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
   const waits = menu!.options.findIndex((option) => option.includes("continue automatically"));
   await office.ask("menu:answer", id, waits, menuKey(menu!));
   await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
+}
+
+test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {
+  await hireWithLogin();
+  await waitsOut();
   expect(office.agents.awake()[0]?.idle).toBe(false);
   await sleep();
   await office.until(() => undeliveredIn(office.agents.byId(id)?.said)[0]?.text === "continue");
@@ -562,6 +572,20 @@ test("a turn that a usage limit cut off goes on later, also when the program end
   const asked = office.of("terminal-menu").length;
   await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
   expect(office.of("terminal-menu")).toHaveLength(asked);
+});
+
+test("who chose to wait out a limit is asked again about what they say next", async () => {
+  await hireWithLogin();
+  await waitsOut();
+  await sleep();
+  await office.until(() => undeliveredIn(office.agents.byId(id)?.said).length);
+  await office.ask("chat:unqueue", id);
+  await office.ask("wake-agent", id);
+  await office.ready(id);
+  const asked = office.of("terminal-menu").length;
+  await send("limit 300000 week");
+  const menu = await office.until(() => office.of("terminal-menu").slice(asked).at(-1)?.[1]);
+  expect(menu!.options).toContainEqual(expect.stringContaining("continue automatically"));
 });
 
 test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {

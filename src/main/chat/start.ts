@@ -19,11 +19,17 @@ import { createUnsent } from "./unsent";
 /** The agents' conversations, and what belongs to them. */
 export function startChats(app: Frame & { records: Records; services: Services }) {
   const { home, push, records, services, dispatch, windows } = app;
-  /** What the person chose by a command while its program runs holds for the next one, too. */
+  const choicesAt = new WeakMap<AgentRecord, number>();
+  /**
+   * What the person chose by a command while its program runs holds for the next one, too. Each choice counts once: after
+   * a rewind, only older ones are left in the conversation.
+   */
   function keepChoices(agent: AgentRecord, items: readonly ChatItem[]) {
     const { queueSince = Number.POSITIVE_INFINITY } = agent;
-    const chosen = providerOf(agent).transcript.chosenIn(items.filter(({ at }) => at >= queueSince));
+    const fresh = items.filter(({ at }) => at >= queueSince && at > (choicesAt.get(agent) ?? 0));
+    const chosen = providerOf(agent).transcript.chosenIn(fresh);
     if (Object.keys(chosen).length === 0) return;
+    choicesAt.set(agent, fresh.at(-1)!.at);
     quietly(() => records.change(agent, { options: { ...agent.options, ...chosen } }));
     push("agents");
   }

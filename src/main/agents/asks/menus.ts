@@ -95,11 +95,12 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   function offer(agent: Agent, menu: ScreenMenu) {
     const { highlighted: _highlighted, ...offered } = menu;
     const { stint, turn, record } = agent;
-    const goesOn = record.waitsOutLimit ? providerOf(record).screen.goOnLaterOption(menu) : -1;
+    const { waitsOutLimit = Number.POSITIVE_INFINITY, queueSince = 0 } = record;
+    const goesOn = waitsOutLimit < queueSince ? providerOf(record).screen.goOnLaterOption(menu) : -1;
     if (goesOn >= 0) {
-      // They have read it, and answered it so for this turn.
+      // They answered it so for this turn in an earlier program.
       delete record.waitsOutLimit;
-      menus.answer(agent, goesOn, menuKey(menu)).catch(() => offer(agent, menu));
+      menus.answer(agent, goesOn, menuKey(menu)).catch(() => stint?.menus.again());
       return;
     }
     show(agent, offered);
@@ -206,6 +207,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
         // Not before: while a slow program takes the answer, nothing is asked anew.
         stint.menus.pressed();
         if (answered) stint.menus.answered();
+        if (answered && option === ui.goOnLaterOption(menu)) agent.record.waitsOutLimit = Date.now();
         const now = answered && !stint.menus.isWhole() && ui.genericMenu(io.screen());
         if (now && listKey(now) === listKey(menu)) {
           stint.menus.changed(now);

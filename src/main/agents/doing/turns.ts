@@ -3,6 +3,7 @@
 import { type AgentActivity, type AgentRecord, isResting, WORKING } from "../../../shared/agents";
 import type { ActivityEvent, AgentEvent } from "../../../shared/events";
 import { parseAgentMail } from "../../../shared/mail";
+import { GO_ON } from "../../../shared/queue";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { Screen } from "../../providers/screen";
 import { type Agent, activityEvent, becomes, hasWork, isCutOff, seemsAtRest, stillDelegates } from "../agent";
@@ -174,7 +175,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     /** Its program got that prompt. */
     prompted(id: string, prompt: string) {
       const agent = roster.byId(id);
-      if (agent) agent.turn.isOnMail = agent.turn.isOnMail !== false && parseAgentMail(prompt) !== null;
+      if (!agent) return;
+      agent.turn.isOnMail = agent.turn.isOnMail !== false && parseAgentMail(prompt) !== null;
+      if (prompt !== GO_ON) delete agent.record.waitsOutLimit;
     },
     /** An event of an agent's program, on its way to the windows. */
     onEvent(event: AgentEvent) {

@@ -256,7 +256,6 @@ export function createUndelivered(
     const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
     const begun = stint ? await cutOffTurn(agent, stint) : [];
     const all = [...goOnLater, ...begun, ...repeated, ...queued, ...lost].filter((text) => !EXIT_COMMAND.test(text));
-    if (record.goesOnLater) record.waitsOutLimit = true;
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;

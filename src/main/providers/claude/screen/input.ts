@@ -162,8 +162,11 @@ export const goesOnLater = (screen: Screen): boolean | undefined =>
     ? undefined
     : /\bcontinuing (?:automatically|shortly)\b/i.test(oneLine(footer(linesOf(screen)).join(" ")));
 
-export const goOnLaterOption = ({ options }: TerminalMenu): number =>
-  options.findIndex((option) => /\bthen continue automatically\b/i.test(option));
+/** Other menus may name a command with these words. */
+export const goOnLaterOption = ({ title, options }: TerminalMenu): number =>
+  title === "What do you want to do?"
+    ? options.findIndex((option) => /^Wait here, then continue automatically\b/.test(option))
+    : -1;
 
 /** Vim's mode for typing, which Esc leaves. */
 export const inInsertMode = (screen: Screen): boolean =>

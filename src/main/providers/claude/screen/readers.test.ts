@@ -406,6 +406,52 @@ describe("Claude Code's screens", () => {
     expect(readAll(quoted(screenOf(name)))).toEqual({ ready: true, mode: "default" });
   });
 
+  test("only the program's question about a limit has an option that waits it out", () => {
+    const waits = (name: string, change = (text: string) => text) =>
+      ui.goOnLaterOption(ui.genericMenu(shown(change(screenOf(name))))!);
+    expect(waits("limit of the week: a menu by itself")).toBe(1);
+    const command = "Yes, and don't ask again for: echo wait here, then continue automatically";
+    expect(waits("permission: Bash", (text) => text.replace(/Yes, and always.*/, command))).toBe(-1);
+  });
+
+  const cutAt = (name: string) => {
+    const { text, ...screen } = shown(screenOf(name));
+    const rows = text.split("\n");
+    return rows.flatMap((_, from) =>
+      rows.slice(from).map((_, row) => {
+        const left = rows.slice(from);
+        return {
+          ...screen,
+          text: left.join("\n"),
+          cursor: { row, column: 2 },
+          rules: left.filter((one) => /^──/.test(one)),
+        };
+      }),
+    );
+  };
+  const closed = screenNames.filter((name) => !("ready" in expected[name]!));
+  test.each(closed)("%s, whose beginning is above the terminal, is no input box", (name) => {
+    // A whole box may stand below what was cut off.
+    expect(cutAt(name).filter((screen) => screen.rules.length < 2 && ui.inputReady(screen))).toEqual([]);
+  });
+
+  const FOOTER = ["─".repeat(60), "  ⏸ manual mode on · ? for shortcuts"];
+  test.each([
+    ["a long text", ["  one", "", "  two"], FOOTER, true],
+    ["a long text with a rule in it", ["  one", `  ${"─".repeat(20)}`, "  two"], FOOTER, true],
+    ["a dialog", [" Do you want to proceed?", " ❯ 1. Yes", "   2. No"], FOOTER, false],
+    [
+      "a dialog about such a screen",
+      ["   echo", " ❯ 1. Yes", "   2. Yes, and don't ask again for", `      ${"─".repeat(60)}`],
+      ["      ⏸ manual mode on"],
+      false,
+    ],
+  ])("%s that begins above the terminal", (_, rows, below, isBox) => {
+    const screen = { text: ["  more", ...rows, ...below].join("\n"), cursor: { row: 2, column: 3 }, grey: {} };
+    expect(ui.inputReady(screen)).toBe(isBox);
+    expect(ui.anyMenu(screen)).toBe(!isBox);
+  });
+
   const boxWith = (typed: string) => {
     const rule = "─".repeat(40);
     const rows = typed.split("\n").map((line, at) => (at ? `  ${line}` : `❯\u00a0${line}`));

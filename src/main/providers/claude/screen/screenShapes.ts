@@ -54,11 +54,13 @@ export function linesOf(screen: Screen): readonly string[] {
  * terminal. Here such a box reads as one that scrolls.
  */
 function withUpperRule(lines: readonly string[], { cursor }: Screen): readonly string[] {
-  const bottom = lines.findIndex(isRule);
+  // Rules that the person wrote are indented, as are those in a dialog's options.
+  const bottom = lines.findIndex((line) => FRAME.test(line));
   const below = lines.slice(bottom + 1);
   const isFooter = modeIn(below.join("\n")) || below.some((line) => SHELL_HINT.test(line));
   if (cursor.row >= bottom || below.some(isRule) || !isFooter) return lines;
-  const isText = lines.slice(0, bottom).every((line) => /^(?:$| |❯)/.test(line));
+  // The words of a dialog stand further left.
+  const isText = lines.slice(1, bottom).every((line) => /^(?: {2}|$)/.test(line));
   return isText ? ["─── ↑ 1 more ───", ...lines.slice(1)] : lines;
 }
 

@@ -12,6 +12,8 @@ test.each([
   ["Set effort level to low (saved as your default for new sessions): Quick", { effort: "low" }],
   ["Effort level set to auto", { effort: undefined }],
   ["Kept model as `Opus 5.6`", {}],
+  [`Set model to \`opus-of-our-gateway\` ${DEFAULT}`, { model: undefined }],
+  ["2.1.359: Answers with high effort come sooner", {}],
 ])("%s", (text, chosen) => {
   const confirmed = { kind: "note", id: "1", at: 0, text, event: "command" } as const;
   expect(chosenIn([confirmed])).toStrictEqual(chosen);

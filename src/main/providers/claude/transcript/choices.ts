@@ -2,8 +2,9 @@ import { ALL_EFFORTS, type HireOptions } from "../../../../shared/agents";
 import type { ChatItem } from "../../../../shared/chat";
 import { USUAL_MODELS } from "../../../../shared/models";
 
-const MODEL = /^Set model to `?(\w+)(?!.*(?:\(default\)|\bin plan mode\b))/;
-const EFFORT = /^Set effort level to (\w+)|^Effort level set to (\w+)|\bwith `?(\w+)`? effort\b/;
+/** One of the families with its version; any other name stands for itself. */
+const MODEL = /^Set model to `(\w+) [\d.]+`/;
+const EFFORT = /^Set effort level to (\w+)|^Effort level set to (\w+)|^Set model to .* with `(\w+)` effort\b/;
 
 /** As the program confirms it: it may have been chosen in a menu, and "/model opus" may be refused. */
 export function chosenIn(items: readonly ChatItem[]): Pick<HireOptions, "model" | "effort"> {
