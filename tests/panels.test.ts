@@ -164,6 +164,17 @@ test("what is typed while a terminal opens waits for it", async () => {
   expect(await page.getByRole("textbox", { name: "Message ann" }).inputValue()).toBe("");
 });
 
+test("who writes as the window gets narrow goes on there", async () => {
+  page = await stage.open("window/three");
+  const box = page.locator('[aria-label="Chat with ann"] .cm-content');
+  await box.click();
+  await page.keyboard.type("one");
+  await page.setViewportSize({ width: 980, height: 640 });
+  await page.locator("aside.drawer").waitFor({ state: "attached" });
+  await page.keyboard.type(" and two");
+  expect(await box.innerText()).toBe("one and two");
+});
+
 test("what is typed while a note is made stands in it", async () => {
   page = await stage.open("notes/written");
   const makes = await holdAnswer(page, "notes:create");

@@ -11,7 +11,7 @@ import { writeWhole } from "../base/files";
 import { shared } from "../base/once";
 import { SOME_TIME } from "../providers/rulebook";
 import { buildCatalog, indexOf, type LibraryEntry } from "./agentIndex";
-import { FORMS_ID, GUIDE_ID, VISUALS_ID } from "./builtIn";
+import { APP_IDS, FORMS_ID, VISUALS_ID } from "./builtIn";
 import { compileFor } from "./compile";
 import type { Playbooks } from "./playbooks";
 import { writePluginFolder } from "./pluginFolder";
@@ -21,8 +21,6 @@ import type { UseLog } from "./useLog";
 const REMINDED_EVERY = 6;
 const CATALOG_EVERY = 10;
 const LONG_PAUSE_MS = 3_600_000;
-/** The app's own items: nobody needs to hear that agents were told of them. */
-const OWN = new Set([GUIDE_ID, VISUALS_ID, FORMS_ID]);
 /** These speak of what only agents with the office's tools can do or read. */
 const FOR_TOOLS = new Set([VISUALS_ID, FORMS_ID]);
 
@@ -119,7 +117,8 @@ export function createLibraryService(deps: ServiceDeps) {
     });
     const text = [core, written && whereCatalogLies(file)].filter(Boolean).join("\n\n");
 
-    const theirs = index.filter(({ id }) => !OWN.has(id));
+    // Of the app's own items nobody needs to hear that agents were told of them.
+    const theirs = index.filter(({ id }) => !APP_IDS.has(id));
     await attempt("log", () =>
       note(agent, [
         { id: "", how: "started", ...(theirs.length > 0 && { words: text }) },

@@ -130,6 +130,11 @@ const NARROW = "(max-width: 1100px)";
 
 const isNarrow = () => matchMedia(NARROW).matches;
 
+// The panel that shows stays as the window gets narrow: somebody may be writing there. A unit test has no window.
+globalThis.matchMedia?.(NARROW).addEventListener("change", ({ matches }) => {
+  if (matches) set({ drawer: useLayout.getState().panelOpen });
+});
+
 export function useNarrow(): boolean {
   return useSyncExternalStore((changed) => {
     const query = matchMedia(NARROW);
