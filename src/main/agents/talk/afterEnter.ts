@@ -2,7 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord } from "../../../shared/agents";
-import { isCommand } from "../../../shared/queue";
+import { isClear, isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider } from "../../providers/provider";
@@ -70,7 +70,7 @@ async function reportsNoMessageYet(
   entered: EnteredMessage,
 ): Promise<boolean> {
   // Without hooks the app learns late of a new conversation.
-  const begins = ({ text, enter }: EnteredMessage) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
+  const begins = ({ text, enter }: EnteredMessage) => isClear(text) && enter.sessionId === record.sessionId;
   if (allInProgram(stint.journal.said).some(begins)) return true;
   if (entered.enter.wasIdle && provider.screen.looksWorking(stint.screen())) return true;
   const before = messagesInProgram(stint.journal.said).findLast(({ id }) => id !== entered.id);

@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
-import { isCommand, together } from "../../../shared/queue";
+import { isClear, isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { undeliveredIn } from "../../../shared/said";
 import { typeable } from "../../../shared/typed";
@@ -213,7 +213,7 @@ export function createChat(
         await sayUndelivered(agent, keepDraft, since);
         // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
-        const clears = /^\/clear$/i.test(text) && isAtRest(agent);
+        const clears = isClear(text) && isAtRest(agent);
         const say = (text: string, repeats?: string) =>
           sayOne(agent, { id: randomUUID(), repeats, text, keepDraft }, since);
         await repeatOfficeMessages(agent, say);
