@@ -56,9 +56,12 @@ test("a message leaves the box at once; a refused one comes back before what was
 });
 
 test("what is typed is kept, and a message that was sent is no draft any more, even if the window goes at once", async () => {
-  const boxed = async () => ((await asked("unsent:keep")).at(-1)?.[1] as Unsent | undefined)?.boxed;
+  const kept = async () => (await asked("unsent:keep")).map(([, unsent]) => (unsent as Unsent).boxed);
+  const boxed = async () => (await kept()).at(-1);
   await page.keyboard.type("once");
   await soon(boxed).toMatchObject([{ words: "once" }]);
+  // Nothing waits for the end of a word: the browser may be killed.
+  expect((await kept())[0]).toMatchObject([{ words: "o" }]);
   await page.keyboard.press("Enter");
   expect(await boxed()).toEqual([]);
   await page.keyboard.insertText("again");

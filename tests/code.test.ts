@@ -404,8 +404,10 @@ test("a half-typed commit message outlives its window, and the app, until it is 
   page = await stage.open("code/pending");
   const message = page.getByRole("textbox", { name: "Commit message" });
   const kept = async () => (await asked("code:keep-unsaved")).at(-1);
-  await message.fill("Round on");
+  await message.pressSequentially("Round on");
   await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+  // The browser may be killed between two letters.
+  expect((await asked("code:keep-unsaved"))[0]).toMatchObject([".git/COMMIT_EDITMSG", { text: "R" }]);
   // A window that closes right away takes nothing along.
   await message.fill("Round on, and on");
   await inPage(() => dispatchEvent(new Event("pagehide")));
