@@ -501,9 +501,11 @@ test("what a commit says moves no button under the pointer, nor does what a hook
   const merge = button("Merge into main");
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const before = await merge.boundingBox();
-  await button("Commit all").click();
+  await button("Commit all").press("Enter");
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
+  // It is off now. The keyboard goes on from where the next message is written.
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Commit message");
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const again = await merge.boundingBox();
