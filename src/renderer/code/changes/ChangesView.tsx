@@ -89,11 +89,7 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
 
 /** A button may go with what it did, as there is nothing left to merge: the next message is where one goes on. */
 const goOn = (list: HTMLElement | null) =>
-  list
-    ? whenGone(list, () =>
-        takeOver(list.querySelector("textarea") ?? list.querySelector<HTMLElement>("[aria-checked=true]")),
-      )
-    : undefined;
+  list ? whenGone(list, () => takeOver(list.querySelector("textarea"))) : undefined;
 
 const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
 
