@@ -231,14 +231,22 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
 test("what is typed to a sleeping agent waits for it, and Enter wakes it", async () => {
   await page.evaluate(() => {
     const { live } = window as unknown as Held;
-    const onWake = () => live.set({ activity: "idle", asleep: false });
+    let tries = 0;
+    const onWake = async () => {
+      if (++tries === 1) throw new Error("Its folder is gone.");
+      live.set({ activity: "idle", asleep: false });
+    };
     live.set({ activity: "asleep", asleep: true, onWake });
   });
   await page.getByText("ann is asleep.").waitFor();
   await page.keyboard.type("Look at 3 more orders");
   await page.locator(".composer.asleep q", { hasText: "Look at 3 more orders" }).waitFor();
   await page.keyboard.press("Enter");
+  const refusal = page.getByRole("alert").getByText("Its folder is gone.");
+  await refusal.waitFor();
+  await page.keyboard.press("Enter");
   await page.locator(".composer .cm-content:focus").waitFor();
+  await refusal.waitFor({ state: "detached" });
   await soon(box).toBe("Look at 3 more orders");
 });
 
