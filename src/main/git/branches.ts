@@ -59,6 +59,12 @@ export async function assertBranch(repo: string, name: string): Promise<string> 
   return commit;
 }
 
+/** The commits at which the branch stands here and on the remotes: the person's own may be far behind. */
+export async function basesOf(repo: string, base: string): Promise<string[]> {
+  const remotes = lines(await git(repo, "rev-parse", `--remotes=*/${base}`));
+  return [await assertBranch(repo, base), ...remotes];
+}
+
 /** The repositories directly inside a folder that isn't in one itself. */
 export async function reposIn(folder: string): Promise<ChildRepo[]> {
   return Promise.all(

@@ -5,6 +5,7 @@ import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
 import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
+import { isMerged } from "../../git/unmerged";
 import type { HookAnswer } from "../../office/options";
 import type { Parts } from "../parts";
 import { createPlaces } from "./checkout";
@@ -17,7 +18,6 @@ import {
   branchOf,
   filesBetween,
   headRef,
-  holdsWork,
   isPartOf,
   isWithin,
   type Move,
@@ -340,8 +340,8 @@ async function takesOut({ base }: AgentRecord, top: string, tips: readonly strin
 
 /** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */
 async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {
-  if (!to || !(await isPartOf(top, to, ref)) || !(await holdsWork(top, to, head))) return false;
-  return !(await holdsWork(top, from ?? `${ref}@{1}`, head));
+  if (!to || !(await isPartOf(top, to, ref)) || !(await isMerged(top, head, to))) return false;
+  return !(await isMerged(top, head, from ?? (await git(top, "rev-parse", `${ref}@{1}`).catch(() => ""))));
 }
 
 /** As the scripts can take it out of the answer. */

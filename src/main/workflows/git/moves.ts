@@ -4,7 +4,6 @@ import { join, resolve } from "node:path";
 import { realFolder } from "../../base/folders";
 import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
-import { tryMerge } from "../../git/incoming";
 import { ofCommits } from "../../git/ofCommits";
 
 /** `from` is absent for a new branch, `to` for one that is deleted. */
@@ -147,16 +146,6 @@ export async function stagedFiles(folder: string, gitDir: string, index: string)
   const diff = ["diff", "--cached", "--name-only", "--no-renames", "--no-ext-diff", "-z"];
   const env = { GIT_INDEX_FILE: join(gitDir, index) };
   return pieces((await gitRun(folder, diff, { ...QUICK, env }).catch(() => ({ stdout: "" }))).stdout);
-}
-
-/** Whether all work of `head` is in that commit, also as one commit of its own. */
-export async function holdsWork(folder: string, commit: string, head: string): Promise<boolean> {
-  if (await isPartOf(folder, head, commit)) return true;
-  const [merged, tree] = await Promise.all([
-    tryMerge(folder, head, commit).catch(() => undefined),
-    git(folder, "rev-parse", `${commit}^{tree}`).catch(() => undefined),
-  ]);
-  return merged !== undefined && merged.tree === tree;
 }
 
 /** When a push moved the remote branch, if that moved it last; in milliseconds, though git counts whole seconds. */
