@@ -345,6 +345,8 @@ describe("landing", () => {
     expect(await ask("code:merge", "mia", (await ask("code:place", "mia")).head)).toBe("main");
     expect(landed).toEqual([["mia", tree.git("rev-parse", "HEAD").trim()]]);
     expect(readFileSync(join(own.dir, "b"), "utf8")).toBe("new");
+    rmSync(made.path, { recursive: true });
+    await expect(ask("code:merge", "mia")).rejects.toThrow(`The folder ${made.path} is not there any more.`);
   });
 
   it("passes a hook's refusal on without the command line", async () => {

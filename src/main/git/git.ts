@@ -78,7 +78,7 @@ export function gitBytes(cwd: string, args: readonly string[], options?: GitOpti
   return attempt(cwd, args, start, options?.undo);
 }
 
-/** The names of files that git prints with `-z`; `writeNames` writes them back. */
+/** The names of files that git prints with `-z`. */
 export const gitNames = async (cwd: string, args: readonly string[], options?: GitOptions): Promise<string[]> =>
   pieces(readNames((await gitBytes(cwd, args, options)).stdout));
 
@@ -136,10 +136,9 @@ export async function git(cwd: string, ...args: string[]): Promise<string> {
   return (await gitRun(cwd, args)).stdout.trim();
 }
 
-/** What git prints, exactly. */
-export async function raw(cwd: string, ...args: string[]): Promise<string> {
-  return (await gitRun(cwd, args)).stdout;
-}
+/** What git prints, exactly; `writeNames` writes the names of files in it back. */
+export const raw = async (cwd: string, ...args: string[]): Promise<string> =>
+  readNames((await gitBytes(cwd, args)).stdout);
 
 /** Whether git agrees: any failure is a no. */
 export function gitOk(cwd: string, ...args: string[]): Promise<boolean> {
