@@ -49,6 +49,12 @@ export const isMerged = (folder: string, head: string, base: string): Promise<bo
 const isInOne = async (repo: string, head: string, bases: readonly string[]): Promise<boolean> =>
   (await Promise.all(bases.map((base) => isMerged(repo, head, base)))).includes(true);
 
+/** Whether nothing of the branch is left to merge. */
+export async function isInBase(repo: string, branch: string, wanted: string | null): Promise<boolean> {
+  const head = await branchHead(repo, branch);
+  return head !== null && isInOne(repo, head, await basesOf(repo, await standingBase(repo, wanted)));
+}
+
 const LOG = ["log", "--no-merges", "--no-show-signature", "--encoding=UTF-8"];
 
 /** What the branch has that its base lacks. */
