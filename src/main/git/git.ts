@@ -127,6 +127,8 @@ function lostRepository(stderr: string): string | undefined {
 /** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */
 function lockIn(stderr: string): string | undefined {
   const held = /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/.exec(stderr);
+  // Git reads of all worktrees, also of one that another git is just making.
+  if (/failed to read .+commondir: /s.test(stderr)) return "worktrees";
   if (!held) return stderr.includes("error: Unable to write index") ? "index.lock" : undefined;
   return held[1] ?? `${held[2]}.lock`;
 }

@@ -49,23 +49,17 @@ export const isMerged = (folder: string, head: string, base: string): Promise<bo
 const isInOne = async (repo: string, head: string, bases: readonly string[]): Promise<boolean> =>
   (await Promise.all(bases.map((base) => isMerged(repo, head, base)))).includes(true);
 
-/** Whether nothing of the branch is left to merge. */
-export async function isInBase(repo: string, branch: string, wanted: string | null): Promise<boolean> {
-  const head = await branchHead(repo, branch);
-  return head !== null && isInOne(repo, head, await basesOf(repo, await standingBase(repo, wanted)));
-}
-
-const LOG = ["log", "--no-merges", "--no-show-signature", "--encoding=UTF-8"];
+const LOG = ["log", "--no-show-signature", "--encoding=UTF-8"];
 
 /** What the branch has that its base lacks. */
 export async function unmerged(repo: string, branch: string, wanted: string | null | undefined): Promise<Unmerged> {
   const base = await standingBase(repo, wanted);
-  const none = { branch, base, subjects: [] };
-  const head = await branchHead(repo, branch);
-  if (!head) return none;
-  const bases = await basesOf(repo, base);
-  const subjects = lines(await raw(repo, ...LOG, "--format=%s", head, "--not", ...bases, "--"));
-  return subjects.length === 0 || (await isInOne(repo, head, bases)) ? none : { branch, base, subjects };
+  const [head, bases] = [await branchHead(repo, branch), await basesOf(repo, base)];
+  const isThere = !head || (await isInOne(repo, head, bases));
+  if (isThere) return { branch, base, subjects: [] };
+  const printed = await raw(repo, ...LOG, "--format=%s", head, "--not", ...bases, "--");
+  // One without a message counts as well.
+  return { branch, base, subjects: printed.split("\n").slice(0, -1) };
 }
 
 /** Those of the commits that are on other branches, and on neither that one nor its base. */

@@ -5,7 +5,7 @@ import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { writeWhole } from "../base/files";
-import { GitError, git } from "./git";
+import { GitError, git, gitRun } from "./git";
 import { PVD_DIR } from "./lists";
 import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
 import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision, shortStatus } from "./repository";
@@ -99,12 +99,13 @@ export async function createWorktree(options: AgentPlace & { base?: string; from
   const add = ["worktree", "add", "--no-track", "-b", branch, path];
   const wasFolder = existsSync(path);
   if (!wasFolder && !wasBranch) noteNew(path, repoPath);
-  await git(repoPath, ...add, ...(from ? [from] : [])).catch(async (error) => {
+  // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
+  const undo = async () => wasBranch || git(repoPath, "branch", "-D", branch).catch(() => {});
+  await gitRun(repoPath, [...add, ...(from ? [from] : [])], { undo }).catch(async (error) => {
     // A post-checkout hook that fails gives git its own exit code, but the worktree stands.
     const fromHook = error instanceof GitError && error.code !== null && error.code < 128;
     if (!wasFolder && fromHook && (await isWorktree(repoPath, path))) return;
-    // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
-    if (!wasBranch) await git(repoPath, "branch", "-D", branch).catch(() => {});
+    await undo();
     await keepPlace(options);
     throw error;
   });

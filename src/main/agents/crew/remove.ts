@@ -6,7 +6,7 @@ import { shared } from "../../base/once";
 import { git } from "../../git/git";
 import { isHalfRemoved, removeWorktree, unsavedIn } from "../../git/removeWorktree";
 import { branchHead } from "../../git/repository";
-import { isInBase } from "../../git/unmerged";
+import { unmerged } from "../../git/unmerged";
 import type { Agent } from "../agent";
 import type { AgentsParts } from "../deps";
 import { type Launcher, launchFolder } from "../program/launch";
@@ -43,8 +43,8 @@ export function createRemove({ home, chats, services, mailbox }: RemoveDeps, ros
     }
     // To git a branch that was pushed is merged, and one that was merged as a single commit isn't.
     const isThere = typeof merged === "string" ? (await branchHead(repoPath, branch!)) === merged : merged;
-    if (isThere || (await isInBase(repoPath, branch!, base).catch(() => false)))
-      await git(repoPath, "branch", "-D", "--", branch!).catch(() => {});
+    const left = isThere ? [] : (await unmerged(repoPath, branch!, base).catch(() => undefined))?.subjects;
+    if (left?.length === 0) await git(repoPath, "branch", "-D", "--", branch!).catch(() => {});
   }
 
   const isShared = ({ record }: Agent, family: readonly Agent[]) =>
