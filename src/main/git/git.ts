@@ -59,24 +59,12 @@ const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 const underWay = new Set<{ cwd: string }>();
 
 /** The one way in which the app runs git. */
-export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
-  const env = { ...gitProcessEnv(), ...options?.env };
-  const start = () => {
-    const done = run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES });
-    if (!options?.outlives) return done;
-    const hooks = { cwd };
-    underWay.add(hooks);
-    return done.finally(() => underWay.delete(hooks));
-  };
-  return attempt(cwd, args, start, options?.undo);
-}
+export const gitRun = (cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> =>
+  attempt(cwd, args, options, (how) => run(gitBin(), args, how));
 
 /** The same for contents that need not be text. */
-export function gitBytes(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> {
-  const env = { ...gitProcessEnv(), ...options?.env };
-  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES, encoding: "buffer" });
-  return attempt(cwd, args, start, options?.undo);
-}
+export const gitBytes = (cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> =>
+  attempt(cwd, args, options, (how) => run(gitBin(), args, { ...how, encoding: "buffer" }));
 
 /** The names of files that git prints with `-z`. */
 export const gitNames = async (cwd: string, args: readonly string[], options?: GitOptions): Promise<string[]> =>
@@ -85,13 +73,16 @@ export const gitNames = async (cwd: string, args: readonly string[], options?: G
 async function attempt<R>(
   cwd: string,
   args: readonly string[],
-  start: () => Promise<R>,
-  undo?: GitOptions["undo"],
+  { undo, ...options }: GitOptions = {},
+  start: (how: RunOptions) => Promise<R>,
 ): Promise<R> {
   const waits = [...LOCK_WAITS];
+  const hooks = { cwd };
   for (;;) {
     try {
-      return await start();
+      if (options.outlives) underWay.add(hooks);
+      const env = { ...gitProcessEnv(), ...options.env };
+      return await start({ ...options, cwd, env, maxBytes: MAX_BYTES }).finally(() => underWay.delete(hooks));
     } catch (error) {
       if (!(error instanceof RunFailure)) throw error;
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);

@@ -5,24 +5,22 @@ import { tryMerge } from "./incoming";
 import { ofCommits } from "./ofCommits";
 import { branchHead, standingBase } from "./repository";
 
+const isSame = (folder: string, ...two: string[]): Promise<boolean> =>
+  gitOk(folder, "diff", "--quiet", "--ignore-submodules=none", ...two, "--");
+
 /** Whether merging the branch would change nothing there. Of a picture in conflict git keeps what is there already. */
 async function holds(folder: string, commit: string, head: string): Promise<boolean> {
-  const [{ tree, conflicts }, own] = await Promise.all([
-    tryMerge(folder, head, commit),
-    git(folder, "rev-parse", `${commit}^{tree}`),
-  ]);
-  return conflicts.length === 0 && tree === own;
+  const { tree, conflicts } = await tryMerge(folder, head, commit);
+  return conflicts.length === 0 && isSame(folder, commit, tree);
 }
 
 /** The newest commit there that changes the same as one of the branch, or as all of them together. */
 async function lastCopy(folder: string, commit: string, head: string): Promise<string | undefined> {
-  const [fork, tree] = [
-    await git(folder, "merge-base", commit, head),
-    await git(folder, "rev-parse", `${head}^{tree}`),
-  ];
+  const tree = await git(folder, "rev-parse", `${head}^{tree}`);
+  const fork = await git(folder, "merge-base", commit, head);
   // Git compares commits: this one is on no branch, and always the same.
-  const [parents, by] = [`tree ${tree}\nparent ${fork}`, "- <-> 0 +0000"];
-  const input = `${parents}\nauthor ${by}\ncommitter ${by}\n\n`;
+  const by = "- <-> 0 +0000";
+  const input = `tree ${tree}\nparent ${fork}\nauthor ${by}\ncommitter ${by}\n\n`;
   const { stdout: all } = await gitRun(folder, ["hash-object", "-t", "commit", "-w", "--stdin"], { input });
   const range = [`${commit}...${all.trim()}`, head, "--"];
   const marked = lines(await git(folder, "rev-list", "--no-merges", "--left-only", "--cherry-mark", ...range));
@@ -32,7 +30,7 @@ async function lastCopy(folder: string, commit: string, head: string): Promise<s
 const look = ofCommits(async (folder, head, base) => {
   if (await gitOk(folder, "merge-base", "--is-ancestor", head, base)) return true;
   // A commit may be there for its own sake, as one that starts a build: nothing tells that such a one was merged.
-  if (await gitOk(folder, "diff", "--quiet", "--ignore-submodules=none", `${base}...${head}`)) return false;
+  if (await isSame(folder, `${base}...${head}`)) return false;
   if (await holds(folder, base, head)) return true;
   // Others may have gone on with the same lines since.
   const copy = await lastCopy(folder, base, head);

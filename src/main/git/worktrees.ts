@@ -29,12 +29,6 @@ export interface AgentPlace {
   rootDir: string;
 }
 
-class NoCommitsError extends Refusal {
-  constructor() {
-    super("This repository has no commits yet, so there is nothing to start a branch from.");
-  }
-}
-
 /** The project's key: its folder's name and the start of a hash of the path as given. */
 export function slug(repoPath: string): string {
   return `${basename(repoPath)}-${createHash("sha1").update(repoPath).digest("hex").slice(0, 8)}`;
@@ -87,7 +81,9 @@ export async function makesBranch({ repoPath, inPlace }: { repoPath: string; inP
 /** A new branch and worktree, started at `from`, else at `base`, else at HEAD. */
 export async function createWorktree(options: AgentPlace & { base?: string; from?: string }): Promise<Worktree> {
   const { repoPath } = options;
-  if (!(await hasCommits(repoPath))) throw new NoCommitsError();
+  if (!(await hasCommits(repoPath))) {
+    throw new Refusal("This repository has no commits yet, so there is nothing to start a branch from.");
+  }
   const { path, branch } = placeOf(options);
   const start = options.from || options.base;
   const [base, from, wasBranch] = await Promise.all([

@@ -4,6 +4,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
+import { pastOf } from "../../git/ownCommits";
 import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
 import { isMerged } from "../../git/unmerged";
 import type { HookAnswer } from "../../office/options";
@@ -23,7 +24,6 @@ import {
   type Move,
   movesIn,
   newWork,
-  pastHeads,
   pushedAt,
   remoteHeads,
   sent,
@@ -90,9 +90,9 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     const [work, changed, past] = await Promise.all([
       newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
       from ? filesBetween(top, from, to) : null,
-      pastHeads(top, branch),
+      pastOf(top, headRef(branch)),
     ]);
-    if (past.includes(to)) return null;
+    if (past.some(({ commit }) => commit === to)) return null;
     if (!work) return workflows.gates.commitBlock(id, top, []);
     const files = changed ? work.filter((file) => changed.includes(file)) : work;
     return files.length > 0 ? workflows.gates.commitBlock(id, top, files) : null;
