@@ -122,6 +122,10 @@ describe("what an earlier agent left", () => {
       dirty: 1,
     });
     expect(await nameTaken({ ...place, repoPath: tempFolder() })).toBe(false);
+    // Nothing else has what is committed on no branch.
+    work.git("checkout", "-q", "--detach");
+    work.commit("three");
+    expect(await leftoverOf(place)).toMatchObject({ unmerged: 1, dirty: 1 });
   });
 
   it("can be carried on from, with its uncommitted work or after its folder went", async () => {

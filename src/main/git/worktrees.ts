@@ -7,8 +7,8 @@ import { Refusal } from "../../shared/refusal";
 import { writeWhole } from "../base/files";
 import { GitError, git, gitRun } from "./git";
 import { PVD_DIR } from "./lists";
-import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
-import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision, shortStatus } from "./repository";
+import { isListed, isWorktree, removeRegistered, unsavedIn } from "./removeWorktree";
+import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision } from "./repository";
 import { plainWords } from "./sentences";
 import { unmerged } from "./unmerged";
 
@@ -135,7 +135,7 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
   const hasBranch = (await branchHead(repoPath, branch)) !== null;
   const registered = hasFolder && (await isWorktree(repoPath, path));
   const ahead = await unmerged(repoPath, branch, null).catch(() => ({ subjects: [] }));
-  const entries = registered ? shortStatus(path) : hasFolder ? readdir(path) : [];
+  const entries = registered ? unsavedIn({ ...options, path }) : hasFolder ? readdir(path) : [];
   const dirty = (await entries).length;
   return { branch, path, hasBranch, hasFolder, registered, unmerged: ahead.subjects.length, dirty };
 }
