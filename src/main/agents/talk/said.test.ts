@@ -129,8 +129,16 @@ test.each<[string, Told[], string[]]>([
     ["go"],
   ],
   ["what waits, though an earlier program had the same", [...says("a", "go"), stopped(2, "go"), ended()], ["go"]],
+  ["what was stopped and sent again", [...says("a", "go"), stopped(2, "go"), ...says("b", "go")], ["go"]],
 ])("of the queue that a program leaves, the next one gets %s", (_what, told, left) => {
-  expect(undeliveredIn(after(...told, ended("go"))).map(({ text }) => text)).toEqual(left);
+  let kept: readonly KeptSaid[] = [];
+  const journal = createJournal([], (said) => {
+    kept = said;
+  });
+  for (const one of told) journal.tell(one);
+  // Also when the app was killed: then only what was kept on disk tells.
+  for (const said of [journal.said, kept])
+    expect(undeliveredIn(tell(said, ended("go"))).map(({ text }) => text)).toEqual(left);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {

@@ -263,10 +263,14 @@ function behindCommand(said: readonly Said[]): Said[] {
 
 /** The messages that must outlive the app. */
 function keptOnDisk(said: readonly Said[]): Said[] {
-  const last = lastStop(said)?.at;
+  const last = lastStop(said);
   const queued = [...shellCommands(said), lastCompaction(said), ...behindCommand(said)];
-  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...queued]);
-  return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
+  // Without these, a stopped message that was sent again would pass for one that is still in the message box.
+  const sentAgain = said.filter(
+    (message) => isInProgram(message) && last?.texts.some((text) => hasWords(text)(message)),
+  );
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...queued, ...sentAgain]);
+  return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last?.at));
 }
 
 export interface Journal {

@@ -22,6 +22,11 @@ const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
   [["Agent", "Task"], "delegating"],
   [["Bash"], "running"],
 ];
+/** For these tools the program has menus of its own, for which the app has cards of their own. */
+export const OWN_MENUS: Record<string, string> = {
+  ExitPlanMode: "plan ready for review",
+  AskUserQuestion: "has a question for you",
+};
 const TASK_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "completed", "deleted"];
 const MAX_DETAIL = 60;
 const MAX_STEPS = 8;
