@@ -46,10 +46,8 @@ export interface BackgroundWork {
   subagents: string[];
   /** Everything else: a command may be a server that never ends. */
   commands: number;
-  /** Its program will go on by itself once. One that starts at that time or later won't. */
-  wakesOnce?: number;
-  /** The same at set times, which come back with its conversation when its program starts again. */
-  timetable?: true;
+  /** Its program will go on by itself at some time. One that starts at this time or later may not. */
+  wakesUntil?: number;
 }
 
 export type AgentEvent =

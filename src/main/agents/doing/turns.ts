@@ -120,9 +120,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
-      const { timetable, wakesOnce } = background;
-      if (timetable !== record.timetable || wakesOnce !== record.wakesOnce) {
-        Object.assign(record, { timetable, wakesOnce });
+      if (background.wakesUntil !== record.wakesUntil) {
+        record.wakesUntil = background.wakesUntil;
         roster.persistNews();
       }
     }

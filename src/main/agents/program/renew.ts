@@ -29,8 +29,7 @@ export const createRenew =
       started: false,
       planLines: undefined,
       atWork: undefined,
-      timetable: undefined,
-      wakesOnce: undefined,
+      wakesUntil: undefined,
       waitsOutLimit: undefined,
     });
     chats.follow(agent.record, false);
