@@ -207,7 +207,8 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        const unfinished = UNFINISHED.get(text);
+        // The program drops the words behind a mere "/".
+        const unfinished = UNFINISHED.get(/^\/\s/.test(text) ? "/" : text);
         if (unfinished) throw new Refusal(unfinished);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
