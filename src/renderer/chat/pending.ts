@@ -30,7 +30,7 @@ function saidIn(item: PageItem): Said | undefined {
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };
-  const unknown = item.kind === "note" && /^Unknown command: (\S+)/.exec(item.text)?.[1];
+  const unknown = item.kind === "note" && /^Unknown command: (\S+?)\.?(?:\s|$)/.exec(item.text)?.[1];
   if (unknown) return { at, left: unknown, joins: false, unknown: true };
   return undefined;
 }
