@@ -142,6 +142,8 @@ test("a morning on the board", async () => {
     await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
     await row("Totals").click();
   };
+  // The app hears of one after the other.
+  await app.ask((qm) => qm.getPrefs());
   await killed();
   await openTotals();
   const notes = page.getByLabel("Task notes");

@@ -55,7 +55,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   /** By project: its pad's text as it was read or written last. */
   const known = useRef(new Map<string, string>());
   const typed = useRef<Typed>(undefined);
-  const unsaved = useRef<Typed>(undefined);
+  const sent = useRef<Typed>(undefined);
   const written = useRef<Typed>(undefined);
   const [next] = useState(inTurn);
 
@@ -76,16 +76,16 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       if (others.length) setRows((now = []) => withBlank(now.toSpliced(-1, 0, ...others)));
     } catch (error) {
       // The next time it may work.
-      unsaved.current ??= waiting;
+      if (sent.current === waiting) sent.current = undefined;
       throw error;
     }
   }, []);
 
   /** Writes what still waits, to the project that it was typed for. One after the other: each goes by what the last gave. */
   const save = useCallback(() => {
-    const waiting = unsaved.current;
-    if (!waiting) return next.rest();
-    unsaved.current = undefined;
+    const waiting = typed.current;
+    if (!waiting || waiting === sent.current) return next.rest();
+    sent.current = waiting;
     return next(() => write(waiting));
   }, [next, write]);
 
@@ -115,7 +115,6 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       const all = withBlank(next);
       setRows(all);
       typed.current = { folder, text: padFromRows(all) };
-      unsaved.current = typed.current;
       keepTyped("pad", () => void save().catch(fail));
     },
     /** Has the main process change the pad, and shows it anew. Gives how many tasks that was about. */

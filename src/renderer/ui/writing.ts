@@ -5,7 +5,7 @@ import { qm } from "./qm";
 const written = new Map<string, object>();
 
 /** Takes over what windows left that are gone. */
-export async function beginWriting(): Promise<void> {
+export async function recallAll(): Promise<void> {
   for (const [key, value] of await qm.takeWriting()) if (!written.has(key)) written.set(key, value);
 }
 
