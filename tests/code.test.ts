@@ -207,6 +207,28 @@ test("where the branch that it is compared with has another history, another one
   expect(await page.getByText("does not come from main's history.").count()).toBe(0);
 });
 
+test("a question that comes late takes no key from who writes meanwhile, nor a key for its answer", async () => {
+  page = await stage.open("code/branch");
+  const reads = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  const search = page.getByRole("searchbox", { name: "Search changed files" });
+  await search.click();
+  await page.keyboard.type("cart");
+  await reads();
+  const question = page.getByRole("alertdialog");
+  await question.waitFor();
+  await page.keyboard.type(" order 1");
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await expect.poll(() => search.inputValue()).toBe("cart order 1");
+  await page.keyboard.type("2");
+  expect(await search.inputValue()).toBe("cart order 12");
+
+  // Who only looks on answers it by keyboard, as any other.
+  await button("Merge into main").click();
+  await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {
