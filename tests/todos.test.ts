@@ -171,7 +171,9 @@ test("a morning on the board", async () => {
   await expect.poll(told).toContain("By the printer, thrice");
 
   // The app ends while somebody types without a pause.
-  await page.getByLabel("New pad task").click();
+  await page.getByRole("button", { name: "Everyone" }).click();
+  await page.getByRole("button", { name: "Scratch pad" }).click();
+  await page.getByLabel("New pad task").and(page.locator(":focus")).waitFor();
   const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
   const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);
   await expect.poll(pad).toContain("on and on");
