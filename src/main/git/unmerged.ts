@@ -52,9 +52,9 @@ const LOG = ["log", "--no-show-signature", "--encoding=UTF-8"];
 /** What the branch has that its base lacks. */
 export async function unmerged(repo: string, branch: string, wanted: string | null | undefined): Promise<Unmerged> {
   const base = await standingBase(repo, wanted);
-  const [head, bases] = [await branchHead(repo, branch), await basesOf(repo, base)];
-  const isThere = !head || (await isInOne(repo, head, bases));
-  if (isThere) return { branch, base, subjects: [] };
+  const head = await branchHead(repo, branch);
+  const bases = head ? await basesOf(repo, base) : [];
+  if (!head || (await isInOne(repo, head, bases))) return { branch, base, subjects: [] };
   const printed = await raw(repo, ...LOG, "--format=%s", head, "--not", ...bases, "--");
   // One without a message counts as well.
   return { branch, base, subjects: printed.split("\n").slice(0, -1) };
