@@ -94,6 +94,8 @@ export async function outcomeOfEnter(
     if (await isTaken(stint, record, provider, entered)) return "taken";
     if (isInBox()) return "stands";
     const waited = steadyNow() - since;
+    // What the program gets while a new conversation begins stands in its queue, and maybe in no file.
+    if (waited >= REPORTS_MS && enter.sessionId !== record.sessionId) return "taken";
     // The conversation of a fork may not be known yet: a menu may already be about this message.
     const isKnown = !record.forkOf;
     if (waited >= REPORTS_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";

@@ -64,7 +64,7 @@ export interface Chat {
   /** Takes back queued and undelivered messages, and gives those of the person. */
   takeBack(agent: Agent): Promise<string[]>;
   /** Types a letter of the mailbox once the agent's input box is free. */
-  deliver(agent: Agent, text: string): Promise<Delivery>;
+  deliver(agent: Agent, text: string, isOver: () => boolean): Promise<Delivery>;
   /** Types a command of the agent's program. */
   command(asker: Asker, agent: Agent, line: string): Promise<void>;
 }
@@ -263,13 +263,14 @@ export function createChat(
       agent.journal.tell({ fate: "returned", texts });
       return [...texts.filter((text) => !isOffices(text)), ...fromLastProgram];
     },
-    async deliver(agent, raw) {
+    async deliver(agent, raw, isOver) {
       const { stint } = agent;
       const message = { id: randomUUID(), text: sayable(raw) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.ended)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
+        if (isOver()) return "over";
         if ((await typeOnce(agent, message).catch(laterWhenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }
