@@ -171,7 +171,7 @@ test("the palette lists what the program would take, nearest first", async () =>
     enabledPlugins: { "tools@market": true, "off@market": false, "gone@market": true },
   });
 
-  const found = await listCommands(join(root, "shop"), root);
+  const found = await listCommands(join(root, "shop"), join(root, ".claude"));
   expect(found.filter(({ name }) => name === "review")).toMatchObject([{ source: "built-in" }]);
   expect(
     found
