@@ -37,7 +37,7 @@ export interface AgentProvider extends ProgramTraits {
   countsRequests: boolean;
   /** How an agent is launched that only reads: its permission mode, and the tools it is denied. */
   reading: { mode: string; deny: string[] };
-  commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
+  commands: { list(folder: string, login: string): Promise<SlashCommand[]> };
   tools: ToolManager;
   events: { start(options: EventOptions): Promise<EventHandle> };
   env(environment: Environment): Environment;
@@ -176,6 +176,8 @@ export interface TranscriptReader {
   messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** The conversation's file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
+  /** Its program doesn't delete the conversation, however long the agent sleeps. */
+  keepYoung(agent: AgentRecord): Promise<void>;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
