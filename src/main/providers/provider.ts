@@ -353,6 +353,8 @@ export interface PrepareInput {
 
 export interface LaunchFiles {
   settingsFile: string;
+  /** What it wouldn't find by itself and is told at its start. */
+  opening: string;
   mcpFile?: string;
   env: Record<string, string>;
 }

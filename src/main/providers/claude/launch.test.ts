@@ -162,7 +162,20 @@ describe("launch files", () => {
       ask: ["Bash"],
       deny: [],
     });
-    expect(files).toEqual({ settingsFile: files.settingsFile, env: {} });
+    expect(files).toEqual({ settingsFile: files.settingsFile, env: {}, opening: "" });
+  });
+
+  test("an agent in a worktree is told what the person wrote for the project's agents and didn't commit", async () => {
+    const [here, opened] = [join(root, "tree"), join(root, "repo")];
+    const write = (folder: string, name: string, text: string) => {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, name), text);
+    };
+    write(here, "CLAUDE.md", "Committed.");
+    write(opened, "CLAUDE.md", "Committed, and changed since.");
+    write(opened, "CLAUDE.local.md", "Ask me on Fridays.\n");
+    const { opening } = await prepare(input({ places: [{ here, opened }] }));
+    expect(opening).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
   });
 
   test.each([

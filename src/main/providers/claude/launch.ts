@@ -5,7 +5,7 @@ import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
 import { guardsIn, pathInRule, projectRules, rulesIn, waysIn } from "./rules";
-import { ownSettings, settingsFor } from "./settingsFiles";
+import { ownInstructions, ownSettings, settingsFor } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -47,7 +47,7 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   const rules = [rulesIn([own]), ...(await projectRules(input))];
   const given = settings(input, curlFile, { telemetry, lists, rules, guards: guardsIn(own), ways: waysIn(own, all) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
-  const files: LaunchFiles = { settingsFile, env: telemetry };
+  const files: LaunchFiles = { settingsFile, env: telemetry, opening: await ownInstructions(input) };
   if (!mcpUrl) return files;
 
   const mcpFile = join(dir, "mcp.json");
