@@ -82,11 +82,14 @@ function backgroundOf(tasks: unknown, scheduled: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
   const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
   const wakes = Array.isArray(scheduled) ? scheduled.map(recordOf) : [];
+  // A pause of its own ends with the program.
+  const once = wakes.flatMap(({ loop, recurring, next_fire_at: at }) =>
+    loop === true ? 0 : recurring === false ? Number(at) : [],
+  );
   return {
     subagents,
     commands: running.length - subagents.length,
-    ...(wakes.length > 0 && { scheduled: true }),
-    // A pause of its own ends with the program.
+    ...(once.length > 0 && { wakesOnce: Math.min(...once) }),
     ...(wakes.some(({ loop }) => loop !== true) && { timetable: true }),
   };
 }
