@@ -76,11 +76,11 @@ const TAKES: Record<string, (value: unknown) => boolean> = {
 };
 
 /**
- * What the person has asked whether a tool may run. Of each only what is known to be understood: the program drops all
- * settings that stand beside a hook that it can't read.
+ * The person's hooks for an event. Of each only what is known to be understood: the program drops all settings that stand
+ * beside a hook that it can't read.
  */
-export function guardsIn({ hooks, disableAllHooks }: Json): object[] {
-  const { PreToolUse: all } = recordOf(hooks);
+export function hooksIn({ hooks, disableAllHooks }: Json, event: string): object[] {
+  const { [event]: all } = recordOf(hooks);
   if (disableAllHooks === true || !Array.isArray(all)) return [];
   return all.map(recordOf).flatMap(({ matcher, hooks }) => {
     const asked = (Array.isArray(hooks) ? hooks : [])
