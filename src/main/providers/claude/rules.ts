@@ -1,4 +1,4 @@
-// Permission rules, as the program takes them.
+// What the person settled where the program doesn't look, as the program takes it.
 import { isRecord } from "../../../shared/clean";
 import { MODES } from "../../../shared/modes";
 import type { PermissionRules, PrepareInput } from "../provider";
