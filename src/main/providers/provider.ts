@@ -251,6 +251,8 @@ export interface ScreenReader {
   /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
   inputReady(screen: Screen): boolean;
   looksWorking(screen: Screen): boolean;
+  /** The person's hooks run for a message: the program reports no other one before they are done. */
+  checksPrompt(screen: Screen): boolean;
   /** What the model's service answered, while the program tries again. */
   retrying(screen: Screen): string | undefined;
   /** A menu or a panel is open, which would take or swallow typed text. */
