@@ -17,7 +17,7 @@ const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
   ownHome,
-  shared: ["CLAUDE.md", "rules", "skills", "commands", "agents", "output-styles"],
+  shared: ["CLAUDE.md", "rules", "skills", "commands", "agents", "output-styles", "keybindings.json"],
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
   reach(environment, folder) {
     const settings = readConfig(join(folder ?? ownHome(), "settings.json"));

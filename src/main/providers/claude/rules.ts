@@ -51,7 +51,8 @@ const isPlain = (value: unknown): boolean =>
 
 /** How agents are to work and to write, and whether the program can read it. */
 const WAYS: Record<string, (value: unknown) => boolean> = {
-  ...{ language: isText, outputStyle: isText, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  ...{ language: isText, outputStyle: isText, editorMode: isText, theme: isText },
+  ...{ includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
   cleanupPeriodDays: (value) => Number(numberOf(value)) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
