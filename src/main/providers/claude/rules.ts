@@ -49,10 +49,10 @@ const isFlag = (value: unknown) => typeof value === "boolean";
 const isPlain = (value: unknown): boolean =>
   typeof value !== "object" || areTexts(value) || (isRecord(value) && Object.values(value).every(isPlain));
 
-/** How agents are to work and to write, and whether the program can read it. */
+/** How agents are to work and to write, what was accepted for them, and whether the program can read it. */
 const WAYS: Record<string, (value: unknown) => boolean> = {
   ...{ language: isText, outputStyle: isText, editorMode: isText, theme: isText },
-  ...{ includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
   cleanupPeriodDays: (value) => Number(numberOf(value)) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
