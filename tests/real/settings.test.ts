@@ -148,9 +148,12 @@ test.each([
   expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
 });
 
-test("what is said while the person's hooks for a new session still run is heard once", async () => {
-  const slow = { matcher: "startup", hooks: [{ type: "command", command: "sleep 5" }] };
-  await hire({ settings: { hooks: { SessionStart: [slow] } } });
+test.each([
+  ["a new session", "SessionStart", 5],
+  ["the message before", "UserPromptSubmit", 7],
+])("what is said while the person's hooks for %s still run is heard once", async (_what, event, seconds) => {
+  const slow = { hooks: [{ type: "command", command: `sleep ${seconds}` }] };
+  await hire({ settings: { hooks: { [event]: [slow] } } });
   for (const text of ["say one", "say two"]) await send(text);
   await hears("say two");
   await atRest();
