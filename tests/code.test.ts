@@ -207,6 +207,28 @@ test("where the branch that it is compared with has another history, another one
   expect(await page.getByText("does not come from main's history.").count()).toBe(0);
 });
 
+test("a question that comes late takes no key from who writes meanwhile, nor a key for its answer", async () => {
+  page = await stage.open("code/branch");
+  const reads = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  const search = page.getByRole("searchbox", { name: "Search changed files" });
+  await search.click();
+  await page.keyboard.type("cart");
+  await reads();
+  const question = page.getByRole("alertdialog");
+  await question.waitFor();
+  await page.keyboard.type(" order 1");
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await expect.poll(() => search.inputValue()).toBe("cart order 1");
+  await page.keyboard.type("2");
+  expect(await search.inputValue()).toBe("cart order 12");
+
+  // Who only looks on answers it by keyboard, as any other.
+  await button("Merge into main").click();
+  await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {
@@ -404,8 +426,10 @@ test("a half-typed commit message outlives its window, and the app, until it is 
   page = await stage.open("code/pending");
   const message = page.getByRole("textbox", { name: "Commit message" });
   const kept = async () => (await asked("code:keep-unsaved")).at(-1);
-  await message.fill("Round on");
+  await message.pressSequentially("Round on");
   await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+  // The browser may be killed between two letters.
+  expect((await asked("code:keep-unsaved"))[0]).toMatchObject([".git/COMMIT_EDITMSG", { text: "R" }]);
   // A window that closes right away takes nothing along.
   await message.fill("Round on, and on");
   await inPage(() => dispatchEvent(new Event("pagehide")));
@@ -499,9 +523,11 @@ test("what a commit says moves no button under the pointer, nor does what a hook
   const merge = button("Merge into main");
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const before = await merge.boundingBox();
-  await button("Commit all").click();
+  await button("Commit all").press("Enter");
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
+  // It is off now. The keyboard goes on from where the next message is written.
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Commit message");
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const again = await merge.boundingBox();

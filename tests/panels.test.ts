@@ -403,3 +403,49 @@ test("a profile is made, then chosen for the project, whose login the bar shows"
   const [, [saved]] = (await asked("identity:save")) as [unknown, [{ byProject: object; profiles: { id: string }[] }]];
   expect(saved.byProject).toEqual({ "/home/kim/shop": saved.profiles[0]!.id });
 });
+
+test("what is typed while a folder opens names the first agent", async () => {
+  page = await stage.open("hire/setup-folder");
+  const opens = await holdAnswer(page, "workspaces:activate");
+  const steps = page.getByRole("region", { name: "Set up" });
+  await steps.getByRole("button", { name: "Open folder…" }).press("Enter");
+  await page.keyboard.type("sco");
+  await opens();
+  const name = steps.getByRole("textbox", { name: "Name" });
+  await expect.poll(() => name.inputValue()).toBe("sco");
+  await page.keyboard.type("ut");
+  expect(await name.inputValue()).toBe("scout");
+});
+
+test("what is typed while a sign-in opens goes to it", async () => {
+  page = await stage.open("hire/setup-sign-in");
+  const opens = await holdAnswer(page, "provider:sign-in");
+  await page.getByRole("button", { name: "Sign in" }).press("Enter");
+  await page.keyboard.type("code");
+  await opens();
+  await until(async () => (await typedInto(page, "term:sign-in")).includes("code"), 60_000, "the letters");
+});
+
+test("a question that comes while one writes to an agent leaves the message whole", async () => {
+  page = await stage.open("remote/off");
+  const box = page.locator('[aria-label="Chat with ann"] .cm-content');
+  await box.waitFor();
+  const looks = await holdAnswer(page, "procs:list");
+  await page.keyboard.press("Control+k");
+  await page.locator("dialog.palette input:focus").waitFor();
+  await page.keyboard.type("remote");
+  await page.keyboard.press("Enter");
+  await box.click();
+  await page.keyboard.type("one four");
+  for (let i = 0; i < 4; i++) await page.keyboard.press("ArrowLeft");
+  await page.keyboard.type("two");
+  await looks();
+  const question = page.getByRole("alertdialog", { name: "Turn on remote control for ann?" });
+  await question.waitFor();
+  await page.keyboard.type(" 3 ");
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => box.getAttribute("data-text")).toBe("one two 3 four");
+  await page.keyboard.type("and ");
+  expect(await box.getAttribute("data-text")).toBe("one two 3 and four");
+  expect(await asked("agent:set-remote")).toEqual([]);
+});

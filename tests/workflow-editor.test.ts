@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WorkflowDef } from "../src/shared/workflows/definition";
-import { askedOf } from "./stage/browser";
+import { askedOf, holdAnswer } from "./stage/browser";
 import { onStage } from "./support/stage";
 
 const stage = onStage();
@@ -115,4 +115,16 @@ test("from the builder one comes back to the workflow that it was opened on", as
   page = await stage.open("workflow-editor/draft");
   await page.getByRole("button", { name: "← All workflows" }).click();
   await page.getByRole("heading", { name: "Billing" }).waitFor();
+});
+
+test("what is typed while the builder comes is said to it", async () => {
+  page = await stage.open("workflow-editor/list");
+  const comes = await holdAnswer(page, "workflows:builder");
+  await page.getByRole("button", { name: "Edit with the builder" }).click();
+  await page.keyboard.type("Add a ");
+  await comes();
+  const box = page.locator(".builder-chat .cm-content:focus");
+  await box.waitFor();
+  await page.keyboard.type("review");
+  expect(await box.getAttribute("data-text")).toBe("Add a review");
 });

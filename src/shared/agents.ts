@@ -132,6 +132,8 @@ export interface AgentRecord {
   goesOnLater?: true;
   /** When the person chose that its turn waits out a usage limit: its next program may meet that limit, too. */
   waitsOutLimit?: number;
+  /** It waits for its program to go on by itself once. One that starts at that time or later won't. */
+  wakesOnce?: number;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
   timetable?: true;
   /** The messages of its journal that must outlive the app. */

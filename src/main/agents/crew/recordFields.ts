@@ -42,6 +42,7 @@ const FIELDS: Tests<AgentRecord> = {
     workedMs: number,
     queueSince: number,
     waitsOutLimit: number,
+    wakesOnce: number,
   },
   taskEnd: recordOf({ how: text, text, at: number }),
   tokensSeen: recordOf({ input: number, output: number }),
