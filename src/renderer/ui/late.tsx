@@ -32,7 +32,7 @@ export function late<Props extends object>(load: () => Promise<ComponentType<Pro
   };
 }
 
-/** Loads the code of all late views, so that nobody waits for it. */
+/** Loads the code of all late views, so that nobody waits for it; one by one, since all at once would hold up the page. */
 export async function loadLateViews(): Promise<void> {
-  await Promise.allSettled(loaders.map((load) => load()));
+  for (const load of [...loaders]) await load().catch(() => {});
 }
