@@ -22,12 +22,10 @@ export function late<Props extends object>(load: () => Promise<ComponentType<Pro
   return function Late(props: Props) {
     // One that began to wait stays what it is: another component would begin with nothing.
     const [View] = useState(() => loaded ?? Waiting);
-    return View === Waiting ? (
+    return (
       <Suspense>
         <View {...props} />
       </Suspense>
-    ) : (
-      <View {...props} />
     );
   };
 }
