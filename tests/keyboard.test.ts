@@ -245,6 +245,16 @@ test.each([
       await page.keyboard.press("Control+Tab");
     },
   ],
+  [
+    "an agent can't be removed",
+    "remove-agent",
+    async () => {
+      await page.getByRole("button", { name: "More actions" }).first().click();
+      await page.getByRole("menuitem", { name: "Remove agent" }).click();
+      await page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
+      await page.keyboard.press("Control+Tab");
+    },
+  ],
 ])("who writes on while %s isn't led away from the message", async (_, channel, ask) => {
   page = await stage.open("window/three");
   await boxOf("ann").click();

@@ -334,9 +334,11 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 /** With a mode the person has decided about what they saw would be lost, and about nothing else. */
 export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<void> {
   return run(async () => {
+    const writes = keyboard.followWriting();
     const { ok, ...losses } = await qm.removeAgent(id, mode, seen);
     if (!ok) {
-      turnPanelTo(id);
+      if (writes()) toast(`${agentOf(id)?.name} is still here: its panel asks about work that would be lost.`);
+      else turnPanelTo(id);
       return open("dirty", { agentId: id, losses: losses as Losses });
     }
     close("dirty");
