@@ -283,6 +283,19 @@ test("who waits for a clone is led to it, also after a look at another program",
   await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
 });
 
+test("what is typed while an agent is hired is said to it", async () => {
+  page = await stage.open("window/three");
+  const comes = await holdAnswer(page, "add-agent");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Look at ");
+  await comes();
+  const draft = page.getByRole("textbox", { name: "Message dev when it is awake" });
+  await draft.and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("the cart");
+  expect(await draft.inputValue()).toBe("Look at the cart");
+});
+
 test("an agent that comes late closes no form but the one it was hired in", async () => {
   page = await stage.open("window/three");
   const comes = await holdAnswer(page, "add-agent");

@@ -144,29 +144,23 @@ async function lookAround(): Promise<void> {
 export async function openNote(id: string): Promise<void> {
   // What is typed from now on belongs there.
   const typed = holdKeys(id);
-  try {
-    await saver.now();
-    const { folder } = now();
-    if (folder) await showNote(folder, id);
-  } finally {
-    typed.end();
-  }
+  await typed.until(saver.now());
+  const { folder } = now();
+  if (folder) await typed.until(showNote(folder, id));
+  typed.end();
 }
 
 export async function newNote(): Promise<void> {
   const { folder } = now();
   if (!folder) return;
   const typed = holdKeys();
-  try {
-    await saver.now();
-    const id = await qm.notes.create(folder);
-    keep(lastIn(folder), id);
-    typed.name(id);
-    if (now().folder === folder) set({ open: { folder, id, text: "" } });
-    await listNotes(folder);
-  } finally {
-    typed.end();
-  }
+  await typed.until(saver.now());
+  const id = await typed.until(qm.notes.create(folder));
+  keep(lastIn(folder), id);
+  typed.name(id);
+  if (now().folder === folder) set({ open: { folder, id, text: "" } });
+  await typed.until(listNotes(folder));
+  typed.end();
 }
 
 export async function deleteNote(id: string): Promise<void> {

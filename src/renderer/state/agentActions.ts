@@ -150,7 +150,10 @@ function welcome(record: AgentRecord): void {
 async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): Promise<AgentRecord> {
   const opened = form && openNow(form);
   const writes = keyboard.followWriting();
-  const record = await coming;
+  // What is typed from now on is said to it.
+  const typed = form && keyboard.holdKeys();
+  const record = await (typed?.until(coming) ?? coming);
+  typed?.name(record.id);
   const isAtForm = form !== undefined && openNow(form) === opened;
   if (isAtForm) close(form);
   welcome(record);

@@ -251,8 +251,9 @@ const OVER = `:is([role="menu"], [role="dialog"], dialog[open]):not(${BESIDE})`;
 export const covered = (view: Element | null = null) => {
   // The dialog with the keyboard is on top of the others.
   const top = document.activeElement?.closest("dialog");
-  const around = top?.contains(view) ? top : document;
-  return [...around.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
+  return [...(top?.contains(view) ? top : document).querySelectorAll(OVER)].some(
+    (one) => !one.contains(view) && one.checkVisibility(),
+  );
 };
 
 /** What is typed in: an agent's message box, a terminal. */

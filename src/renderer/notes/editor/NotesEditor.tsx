@@ -135,19 +135,12 @@ export function NotesEditor(props: NotesEditorProps) {
     view.dispatch({ effects: past.current.reconfigure(history()) });
   }, [value]);
 
-  usePlace(
-    id,
-    true,
-    { picked: true, isReady: true },
-    {
-      view: () => place.current,
-      field: () => editor.current,
-      write(text) {
-        const view = editor.current!;
-        view.dispatch(view.state.replaceSelection(text), { userEvent: "input.type", scrollIntoView: true });
-      },
-    },
-  );
+  const standing = { picked: true, isReady: true };
+  usePlace(id, true, standing, {
+    view: () => place.current,
+    field: () => editor.current,
+    write: (text) => editor.current!.dispatch(editor.current!.state.replaceSelection(text), { scrollIntoView: true }),
+  });
 
   return <div ref={place} className="tall notes-editor" />;
 }
