@@ -451,8 +451,10 @@ test("a half-typed commit message outlives its window, and the app, until it is 
   page = await stage.open("code/pending");
   const message = page.getByRole("textbox", { name: "Commit message" });
   const kept = async () => (await asked("code:keep-unsaved")).at(-1);
-  await message.fill("Round on");
+  await message.pressSequentially("Round on");
   await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+  // The browser may be killed between two letters.
+  expect((await asked("code:keep-unsaved"))[0]).toMatchObject([".git/COMMIT_EDITMSG", { text: "R" }]);
   // A window that closes right away takes nothing along.
   await message.fill("Round on, and on");
   await inPage(() => dispatchEvent(new Event("pagehide")));
@@ -546,9 +548,11 @@ test("what a commit says moves no button under the pointer, nor does what a hook
   const merge = button("Merge into main");
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const before = await merge.boundingBox();
-  await button("Commit all").click();
+  await button("Commit all").press("Enter");
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
+  // It is off now. The keyboard goes on from where the next message is written.
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Commit message");
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const again = await merge.boundingBox();

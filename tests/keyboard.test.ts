@@ -167,6 +167,17 @@ test("an agent that falls asleep leaves the keyboard to who goes through the win
   expect(await grid.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
+test("the grid has the keyboard that it was opened with, and a letter begins a message from there, too", async () => {
+  page = await stage.open("window/three");
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  await page.getByRole("button", { name: "Grid", exact: true }).press("Enter");
+  await expect.poll(focused).toMatch(/^ann, /);
+  await page.keyboard.press("Tab");
+  expect(await focused()).toMatch(/^bob, /);
+  await page.keyboard.type("hi");
+  expect(await page.locator(".cm-content:focus").innerText()).toBe("hi");
+});
+
 test("a button says its hint to who comes to it, not when it gets the keyboard or the pointer back", async () => {
   page = await stage.open("window/three");
   const next = page.getByRole("button", { name: "Next agent" });
@@ -291,7 +302,8 @@ test("what is typed while an agent is hired is said to it", async () => {
   await page.keyboard.type("Look at ");
   await comes();
   const draft = page.getByRole("textbox", { name: "Message dev when it is awake" });
-  await draft.and(page.locator(":focus")).waitFor();
+  // It shows only as the line that it is drawn in.
+  await draft.and(page.locator(":focus")).waitFor({ state: "attached" });
   await page.keyboard.type("the cart");
   expect(await draft.inputValue()).toBe("Look at the cart");
 });

@@ -132,6 +132,8 @@ export interface AgentRecord {
   goesOnLater?: true;
   /** When the person chose that its turn waits out a usage limit: its next program may meet that limit, too. */
   waitsOutLimit?: number;
+  /** It waits for its program to go on by itself once. One that starts at that time or later won't. */
+  wakesOnce?: number;
   /** Its conversation holds times at which its program is to say something to it, also after a new start. */
   timetable?: true;
   /** The messages of its journal that must outlive the app. */
@@ -144,6 +146,8 @@ export interface AgentRecord {
   held?: HeldMerge;
   /** What the person let land of that. */
   letLand?: LetLand;
+  /** Steps of that run which the person has just skipped: the agent is still to be told. */
+  skipped?: { run: string; names: string[]; note: string };
   /** The codes of the decisions that its person was last asked to answer by a message. */
   askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */

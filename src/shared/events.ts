@@ -46,9 +46,9 @@ export interface BackgroundWork {
   subagents: string[];
   /** Everything else: a command may be a server that never ends. */
   commands: number;
-  /** Its program will go on by itself at some time. */
-  scheduled?: true;
-  /** Some of that comes back with its conversation when its program starts again. */
+  /** Its program will go on by itself once. One that starts at that time or later won't. */
+  wakesOnce?: number;
+  /** The same at set times, which come back with its conversation when its program starts again. */
   timetable?: true;
 }
 

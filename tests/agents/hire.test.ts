@@ -214,6 +214,22 @@ describe("removing", () => {
     expect(readdirSync(dirname(bob!.cwd)).sort()).toEqual(["bob", "kept"]);
   });
 
+  test("keeps the branch until its work is merged, in whatever way, also where it was pushed", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    repoAt(bob.cwd).commit("one", { "one.txt": "1\n" });
+    repo.git("remote", "add", "origin", repo.dir);
+    repo.git("update-ref", "refs/remotes/origin/qm/bob", "qm/bob");
+    repo.git("branch", "-q", "--set-upstream-to=origin/qm/bob", "qm/bob");
+    await office.ask("remove-agent", bob.id);
+    expect(branches()).toEqual(["main", "qm/bob"]);
+
+    const next = await office.ask("add-agent", repo.dir, {}, "bob", undefined, "reuse");
+    repo.git("merge", "-q", "--squash", "qm/bob");
+    repo.git("commit", "-q", "-m", "one");
+    await office.ask("remove-agent", next.id);
+    expect(branches()).toEqual(["main"]);
+  });
+
   test("isn't gone on with once somebody may have worked there again", async () => {
     const bob = await office.ask("add-agent", repo.dir, {}, "bob");
     office.agents.byId(bob.id)!.removing = { merged: true };

@@ -428,6 +428,23 @@ test("where hooks are switched off for the person's own, the conversation tells 
   expect(existsSync(join(office.project, "stopped.txt"))).toBe(false);
 });
 
+test("a question is answered in the window, too, where its program was told to call no hooks while it ran", async () => {
+  await hire();
+  await say("say one");
+  const file = join(root, ".claude", "settings.json");
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, "utf8")), disableAllHooks: true }));
+  // The program looks at its settings now and then.
+  await pause(3_000);
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await office.until(() => office.of("agent-event").some(([event]) => event.type === "question"));
+  expect(office.agents.byId(id)?.hooksOff).toBe(true);
+  await office.ask("answer-question", id, [{ picks: [1] }]);
+  await office.until(() => activity() === "idle");
+  expect(model.requests.at(-1)!.results).toContain("Blue");
+});
+
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };
 test.each<[string, Person, string]>([
   ["servers of the project", { project: { ".mcp.json": JSON.stringify(servers) } }, "Enable selected"],

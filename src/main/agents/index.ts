@@ -294,12 +294,12 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id, goesOnLater, timetable }, stint, turn, remote }) => ({
+        .map(({ record: { id, goesOnLater, timetable, wakesOnce }, stint, turn, remote }) => ({
           id,
           idle:
-            !stint.scheduled &&
             !goesOnLater &&
             !timetable &&
+            wakesOnce === undefined &&
             // From a phone nobody can wake it.
             remote?.state !== "on" &&
             (turn.activity === undefined || turn.activity === "idle"),

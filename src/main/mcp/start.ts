@@ -2,7 +2,6 @@ import { basename, join } from "node:path";
 import { DEFAULT_PROVIDER } from "../../shared/providers";
 import { userHome } from "../app/home";
 import type { With } from "../made";
-import { PROBE_MS, probe } from "./probe";
 import { mcpRequests } from "./requests";
 import { createServers } from "./servers";
 import { createToolLog } from "./toolLog";
@@ -52,6 +51,8 @@ export function startMcp(app: With<"accounts" | "environment" | "records" | "ser
       log,
       agentName: (id) => records.byId(id)?.name,
       async probe(entry, cwd) {
+        // The MCP library takes its time to load, and most days need none of this.
+        const { PROBE_MS, probe } = await import("./probe");
         const options = { timeoutMs: PROBE_MS, environment: await environment.whole(), cwd, signal: ended.signal };
         const result = probe(entry, options);
         running.add(result);

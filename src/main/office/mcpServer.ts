@@ -14,9 +14,13 @@ export interface OfficeServer {
   close(): void;
 }
 
-export async function startMcpServer(options: McpServerOptions, tools = officeTools(options)): Promise<OfficeServer> {
-  // The MCP library takes its time to load: the first window comes up meanwhile.
-  const answerMcp = await import("./mcp").then(({ mcpAnswers }) => mcpAnswers(tools));
+/** The MCP library takes its time to load, and does so only `after` that. */
+export async function startMcpServer(
+  options: McpServerOptions,
+  tools = officeTools(options),
+  after: Promise<void> = Promise.resolve(),
+): Promise<OfficeServer> {
+  const answerMcp = after.then(() => import("./mcp")).then(({ mcpAnswers }) => mcpAnswers(tools));
 
   async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
     const refuse = (status: number) => void res.writeHead(status).end();
@@ -33,7 +37,7 @@ export async function startMcpServer(options: McpServerOptions, tools = officeTo
       if (!event.startsWith("git-")) options.onPluginCall?.(callerId);
       await answerHook(res, options, callerId, event, body);
     } else {
-      await answerMcp(req, res, callerId, body);
+      await (await answerMcp)(req, res, callerId, body);
       if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
     }
   }

@@ -73,6 +73,7 @@ export function HireForm(props: HireFormProps) {
       role: "",
       provider: props.defaultProvider,
       name: "",
+      hint: "",
       budget: "",
       instructions: "",
       brought: "",

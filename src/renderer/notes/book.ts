@@ -7,6 +7,7 @@ import { noteLines } from "../../shared/notes/lines";
 import type { NoteAgent, NoteInfo, NotesContext } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import { loadTodos, useTodos } from "../state/todos";
+import { createBatcher } from "../ui/batch";
 import { holdKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
@@ -53,18 +54,28 @@ async function listNotes(folder: string): Promise<readonly NoteInfo[]> {
   return notes;
 }
 
+/** Whoever types on and on needs no new list for each letter. */
+const LIST_MS = 400;
+const lists = createBatcher<string>(LIST_MS, (folders) => void listNotes(folders.at(-1)!).catch(() => {}));
+
+/** By the notes that somebody deleted while they were open: in which ones they go on. */
+const goneOn = new Map<string, Promise<string>>();
+
 async function write(typed: Typed): Promise<void> {
   const { folder, id, text } = typed;
   try {
     await qm.notes.write(folder, id, text);
   } catch (error) {
     if (errText(error) !== "No note.") throw error;
-    // Somebody deleted the file under it: what was typed becomes a note of its own.
-    const own = await qm.notes.create(folder);
+    // What was typed becomes a note of its own, with the letters behind it that are on their way.
+    const made = goneOn.get(id) ?? qm.notes.create(folder);
+    goneOn.set(id, made);
+    made.catch(() => goneOn.delete(id));
+    const own = await made;
     await qm.notes.write(folder, own, text);
     if (isOpen(typed)) set({ open: { ...now().open!, id: own } });
   }
-  await listNotes(folder).catch(() => {});
+  lists.later(folder);
 }
 
 const saver = createSaver(write, showError);
@@ -239,12 +250,7 @@ export async function pin(on: boolean): Promise<void> {
 export function startBook(): () => void {
   const look = () => void attempt(lookAround);
   const leave = () => void saver.now().catch(showError);
-  const onHidden = () => document.hidden && leave();
   look();
   void attempt(async () => set({ pinned: await qm.notes.pinned() }));
-  return together(
-    listen(window, "focus", look),
-    listen(window, "pagehide", leave),
-    listen(document, "visibilitychange", onHidden),
-  );
+  return together(listen(window, "focus", look), listen(window, "pagehide", leave));
 }

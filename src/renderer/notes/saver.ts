@@ -1,4 +1,5 @@
-// What was typed goes into its file soon after the last key, and at once before anything else is done with the notes.
+// What was typed goes into its file with each letter, and is there before anything else is done with the notes.
+import { keepTyped } from "../ui/keepTyped";
 
 export interface Typed {
   folder: string;
@@ -6,7 +7,6 @@ export interface Typed {
   text: string;
 }
 
-const WAIT_MS = 400;
 /** A disk that was full is tried again. */
 const AGAIN_MS = 5_000;
 
@@ -18,10 +18,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
   let timer: ReturnType<typeof setTimeout> | undefined;
   const keyOf = ({ folder, id }: Typed) => `${id} ${folder}`;
 
-  /** Whoever types on and on has it kept all the same: the app may end at any moment. */
-  const wait = (ms: number) => {
-    timer ??= setTimeout(() => now().catch(onFailed), ms);
-  };
+  const keep = () => void now().catch(onFailed);
 
   async function send(typed: Typed): Promise<void> {
     const isNewest = () => newest.get(keyOf(typed)) === typed;
@@ -32,7 +29,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
       // A later text of the note may be kept by now.
       if (isNewest()) {
         waiting.add(typed);
-        wait(AGAIN_MS);
+        timer ??= setTimeout(keep, AGAIN_MS);
       }
       throw error;
     }
@@ -57,7 +54,7 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
       waiting.delete(newest.get(keyOf(typed))!);
       newest.set(keyOf(typed), typed);
       waiting.add(typed);
-      wait(WAIT_MS);
+      keepTyped("notes", keep);
     },
     now,
   };

@@ -120,9 +120,9 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
-      if (agent.stint) agent.stint.scheduled = background.scheduled === true;
-      if (background.timetable !== record.timetable) {
-        record.timetable = background.timetable;
+      const { timetable, wakesOnce } = background;
+      if (timetable !== record.timetable || wakesOnce !== record.wakesOnce) {
+        Object.assign(record, { timetable, wakesOnce });
         roster.persistNews();
       }
     }

@@ -30,6 +30,7 @@ export const createRenew =
       planLines: undefined,
       atWork: undefined,
       timetable: undefined,
+      wakesOnce: undefined,
       waitsOutLimit: undefined,
     });
     chats.follow(agent.record, false);

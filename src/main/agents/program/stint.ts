@@ -35,8 +35,6 @@ export interface Stint {
   ready: boolean;
   /** The program's own subagents that are at work: their types by their ids. */
   readonly subagents: Map<string, string>;
-  /** The program is to go on by itself later, which its end would prevent. */
-  scheduled: boolean;
   /** The program has asked which tools the office has, or seems not to ask. */
   knowsOffice: boolean;
   lastOutput: number;
@@ -266,7 +264,6 @@ export function startStint(
     stopping: false,
     ready: false,
     subagents: new Map(),
-    scheduled: false,
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,

@@ -17,7 +17,7 @@ const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
   ownHome,
-  shared: ["CLAUDE.md", "skills", "commands", "agents"],
+  shared: ["CLAUDE.md", "rules", "skills", "commands", "agents", "output-styles"],
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
   reach(environment, folder) {
     const settings = readConfig(join(folder ?? ownHome(), "settings.json"));

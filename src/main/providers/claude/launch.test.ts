@@ -123,6 +123,38 @@ describe("launch files", () => {
     vi.unstubAllEnvs();
   });
 
+  test("the person's own ways hold on another login, where nothing nearer says otherwise", async () => {
+    const [own, work] = [join(root, "own"), join(root, "work")];
+    const write = (folder: string, settings: object) => {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
+    };
+    const sandbox = { enabled: true, network: { allowedDomains: ["a.example"] } };
+    const ways = { language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
+    write(own, { ...ways, env: { ANTHROPIC_API_KEY: "k" }, model: "opus", permissions: { defaultMode: "plan" } });
+    vi.stubEnv("CLAUDE_CONFIG_DIR", own);
+    const given = async (more: Partial<PrepareInput>) => {
+      const read = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
+      const { language, outputStyle, includeCoAuthoredBy, env, model, permissions } = read;
+      return [{ language, outputStyle, includeCoAuthoredBy, model }, env.ANTHROPIC_API_KEY, permissions, read.sandbox];
+    };
+    // In a sandbox the program's hooks, and git's, would ask about the way to the app.
+    const office = ["127.0.0.1:1", "127.0.0.1:2"];
+    const reached = (...others: string[]) => ({ network: { allowedDomains: [...others, ...office] } });
+    expect(await given({})).toEqual([{}, undefined, undefined, reached()]);
+    const permissions = { allow: [], ask: [], deny: [], defaultMode: "plan" };
+    const held = { enabled: true, ...reached("a.example") };
+    expect(await given({ configDir: work })).toEqual([
+      { language: "german", includeCoAuthoredBy: false },
+      undefined,
+      permissions,
+      held,
+    ]);
+    write(work, { language: "french", permissions: { defaultMode: "auto" } });
+    expect(await given({ configDir: work })).toEqual([{ includeCoAuthoredBy: false }, undefined, undefined, held]);
+    vi.unstubAllEnvs();
+  });
+
   test("rules are written whole; without an address there is nothing to connect to", async () => {
     const files = await prepare(input({ hookUrl: "", mcpUrl: "", rules: { allow: [], ask: ["Bash"], deny: [] } }));
     expect(JSON.parse(readFileSync(files.settingsFile!, "utf8")).permissions).toEqual({

@@ -1,4 +1,6 @@
 // Permission rules, as the program takes them.
+import { isRecord } from "../../../shared/clean";
+import { MODES } from "../../../shared/modes";
 import type { PermissionRules, PrepareInput } from "../provider";
 import { type Json, numberOf, recordOf, textOf, wordOf } from "./json";
 import { settingsIn } from "./settingsFiles";
@@ -43,6 +45,23 @@ export function rulesIn(all: readonly Json[]): Rules {
 const isText = (value: unknown) => wordOf(value) !== undefined;
 const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) => typeof one === "string");
 
+const isFlag = (value: unknown) => typeof value === "boolean";
+const isPlain = (value: unknown): boolean =>
+  typeof value !== "object" || areTexts(value) || (isRecord(value) && Object.values(value).every(isPlain));
+
+/** How agents are to work and to write, and whether the program can read it. */
+const WAYS: Record<string, (value: unknown) => boolean> = {
+  ...{ language: isText, outputStyle: isText, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
+};
+
+/** The ways that the person settled on their own login, where none of the settings that hold anyway says otherwise. */
+export function waysIn(own: Json, all: readonly Json[]): Json {
+  const flat = (one: Json): Json => ({ ...one, defaultMode: recordOf(one.permissions).defaultMode });
+  const isOpen = (key: string) => all.every((one) => flat(one)[key] === undefined);
+  return Object.fromEntries(Object.entries(flat(own)).filter(([key, value]) => WAYS[key]?.(value) && isOpen(key)));
+}
+
 /** What each kind of hook can't do without. */
 const NEEDS: Record<string, string> = { command: "command", http: "url", prompt: "prompt", agent: "prompt" };
 /** What a hook may have, and whether the program can read it. */
@@ -52,7 +71,7 @@ const TAKES: Record<string, (value: unknown) => boolean> = {
   url: (value) => URL.canParse(String(value)),
   headers: (value) => areTexts(Object.values(recordOf(value))),
   timeout: (value) => Number(numberOf(value)) > 0,
-  async: (value) => typeof value === "boolean",
+  async: isFlag,
 };
 
 /**

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useState } from "react";
 import { messageFile } from "../../../shared/code";
 import { TextField } from "../../ui/Controls";
 import { qm } from "../../ui/qm";
-import { dropKept, keepSoon } from "../unsaved";
+import { keepUnsaved } from "../unsaved";
 import type { Act } from "./act";
 
 interface CommitBoxProps {
@@ -45,6 +45,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
     );
   }, [key, agentId, file]);
 
+  const keep = () => keepUnsaved(agentId, file, () => (typed.get(key) ? { text: typed.get(key)!, saved: "" } : null));
   const submit = async () => {
     if (off) return;
     setBusy(true);
@@ -54,7 +55,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
         setMessage((now) => (now === message ? "" : now));
         if ((typed.get(key) ?? message) !== message) return;
         typed.delete(key);
-        dropKept(agentId, file);
+        keep();
       });
       underWay.set(key, done);
       return done.finally(() => underWay.delete(key));
@@ -85,8 +86,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
         onChange={(text) => {
           setMessage(text);
           typed.set(key, text);
-          if (text) keepSoon(agentId, file, () => ({ text: typed.get(key) ?? "", saved: "" }));
-          else dropKept(agentId, file);
+          keep();
         }}
         onKeyDown={onKeyDown}
       />

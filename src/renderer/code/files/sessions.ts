@@ -6,7 +6,7 @@ import { type InTurn, inTurn } from "../../../shared/inTurn";
 import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
 import { qm } from "../../ui/qm";
-import { dropKept, keepSoon } from "../unsaved";
+import { keepUnsaved } from "../unsaved";
 import type { Widget } from "../useWidget";
 import { differingLines, isDamaged, toDisk, toEditor } from "./text";
 
@@ -51,18 +51,16 @@ export function setTabs(agentId: string, tabs: TabState): void {
   change(agentId, { tabs });
 }
 
-function editOf(agentId: string, path: string): UnsavedEdit | undefined {
+function editOf(agentId: string, path: string): UnsavedEdit | null {
   const doc = docOf(agentId, path);
-  return doc && { text: doc.model.getValue(), saved: doc.saved };
+  if (!doc || (doc.model.getValueLength() === doc.clean.length && doc.model.getValue() === doc.clean)) return null;
+  return { text: doc.model.getValue(), saved: doc.saved };
 }
 
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
-  const doc = docOf(agentId, path);
-  const is =
-    doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
-  if (is) keepSoon(agentId, path, () => editOf(agentId, path), !dirty.has(path));
-  else if (dirty.has(path)) dropKept(agentId, path);
+  const is = editOf(agentId, path) !== null;
+  if (is || dirty.has(path)) keepUnsaved(agentId, path, () => editOf(agentId, path));
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);
   if (is) next.add(path);
