@@ -302,8 +302,7 @@ test("what is typed while an agent is hired is said to it", async () => {
   await page.keyboard.type("Look at ");
   await comes();
   const draft = page.getByRole("textbox", { name: "Message dev when it is awake" });
-  // It shows only as the line that it is drawn in.
-  await draft.and(page.locator(":focus")).waitFor({ state: "attached" });
+  await expect.poll(() => draft.inputValue()).toBe("Look at ");
   await page.keyboard.type("the cart");
   expect(await draft.inputValue()).toBe("Look at the cart");
 });
