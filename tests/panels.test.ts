@@ -464,3 +464,28 @@ test("a question that comes while one writes to an agent leaves the message whol
   await expect.poll(() => box.getAttribute("data-text")).toBe("one two 3 and then four");
   expect(await asked("agent:set-remote")).toEqual([]);
 });
+
+test("a question that comes over a form leaves what is written there whole; where nobody writes it begins on Cancel", async () => {
+  page = await stage.open("remote/off");
+  const question = page.getByRole("alertdialog", { name: "Turn on remote control for ann?" });
+  const name = page.getByRole("textbox", { name: "Name" });
+  for (const writes of [true, false]) {
+    const looks = await holdAnswer(page, "procs:list");
+    await page.keyboard.press("Control+k");
+    await page.locator("dialog.palette input:focus").waitFor();
+    await page.keyboard.type("remote");
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "+ Agent" }).click();
+    await name.waitFor();
+    if (writes) await page.keyboard.type("sc");
+    await looks();
+    await question.waitFor();
+    if (writes) await page.keyboard.type("out 1");
+    else await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();
+    await page.keyboard.press("Escape");
+    await question.waitFor({ state: "detached" });
+    await expect.poll(() => name.inputValue()).toBe(writes ? "scout 1" : "");
+    await page.keyboard.press("Escape");
+    await name.waitFor({ state: "detached" });
+  }
+});

@@ -161,7 +161,7 @@ export function withKeyboard(element: HTMLElement | null, over?: Element | null)
 export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void {
   const giveBack = remember();
   const from = focusedElement();
-  const writes = asks && wrote && !isPressed() && typingIn(from);
+  const writes = asks && wrote && !isPressed() && typingIn(from) && !from!.matches(ASKS);
   dialog.showModal();
   const field = writes ? unseenField(dialog, "What you were writing") : undefined;
   return () => {
@@ -188,7 +188,7 @@ type Target = Focusable | null | undefined;
 let press: Event | undefined;
 /** It wrote or moved the cursor, and asked for nothing. */
 let wrote = false;
-const ASKS = "button, a, label, select, [type=checkbox], [type=radio], [role=option]";
+const ASKS = "button, a, select, [type=checkbox], [type=radio], [role=option]";
 const isPressed = () => press !== undefined && press.eventPhase !== Event.NONE;
 const onPress = (event: Event) => {
   // What it leads to, as another click, is over before it is.
