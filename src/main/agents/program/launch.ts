@@ -144,7 +144,7 @@ export function createLauncher(
     const resumed = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person's own rules come last.
-    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const openings = [files.opening, earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
     const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = fromAll(parts, "allowTools");

@@ -60,8 +60,8 @@ export async function untilAllQueued({ journal }: Stint, record: AgentRecord, { 
 }
 
 /**
- * Whether the program reports no messages yet, as long as the person's hooks for a new session run. Then it began to work
- * with this message, or hasn't reported the one before it either.
+ * Whether the program reports no messages yet, as long as the person's hooks for another or for a new session run. Then it
+ * began to work with this message, or hasn't reported the one before it either.
  */
 async function reportsNoMessageYet(
   stint: Stint,
@@ -71,7 +71,7 @@ async function reportsNoMessageYet(
 ): Promise<boolean> {
   // Without hooks the app learns late of a new conversation.
   const begins = ({ text, enter }: EnteredMessage) => isClear(text) && enter.sessionId === record.sessionId;
-  if (allInProgram(stint.journal.said).some(begins)) return true;
+  if (allInProgram(stint.journal.said).some(begins) || provider.screen.checksPrompt(stint.screen())) return true;
   if (entered.enter.wasIdle && provider.screen.looksWorking(stint.screen())) return true;
   const before = messagesInProgram(stint.journal.said).findLast(({ id }) => id !== entered.id);
   return before !== undefined && !(await isTaken(stint, record, provider, before));

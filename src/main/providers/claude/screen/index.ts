@@ -9,6 +9,7 @@ import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import {
   autoUnavailable,
+  checksPrompt,
   draftText,
   goesOnLater,
   goOnLaterOption,
@@ -35,6 +36,7 @@ export const claudeScreen: ScreenReader = {
   addDirPrompt,
   answerAddDir,
   inputReady,
+  checksPrompt,
   looksWorking,
   retrying,
   anyMenu,
