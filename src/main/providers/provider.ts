@@ -268,6 +268,7 @@ export interface ScreenReader {
   answerPlan(io: ScreenIo, want: number, words: string): Promise<boolean>;
   /** The program's question menu, or null. */
   parseAsk(screen: Screen): object | null;
+  showsQuestion(question: AskQuestion): (screen: Screen) => boolean;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;

@@ -106,10 +106,11 @@ export function createLauncher(
       await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
-        const { id, wakesOnce } = agent.record;
-        if (wakesOnce !== undefined && wakesOnce <= Date.now()) {
+        const { id, wakesUntil } = agent.record;
+        if (wakesUntil !== undefined && wakesUntil <= Date.now()) {
           mailbox.fromOffice(id, NOT_WOKEN);
-          delete agent.record.wakesOnce;
+          // The turn that begins with this tells what is to wake it still.
+          agent.record.wakesUntil = Number.MAX_SAFE_INTEGER;
         }
         undelivered.programStarts(agent);
         agent.stint = startStint(command, host, stintEvents(agent));
