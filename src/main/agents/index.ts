@@ -294,12 +294,11 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id, goesOnLater, timetable, wakesOnce }, stint, turn, remote }) => ({
+        .map(({ record: { id, goesOnLater, wakesUntil }, stint, turn, remote }) => ({
           id,
           idle:
             !goesOnLater &&
-            !timetable &&
-            wakesOnce === undefined &&
+            wakesUntil === undefined &&
             // From a phone nobody can wake it.
             remote?.state !== "on" &&
             (turn.activity === undefined || turn.activity === "idle"),

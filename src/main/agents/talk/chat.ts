@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
-import { isCommand, together } from "../../../shared/queue";
+import { isClear, isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { undeliveredIn } from "../../../shared/said";
 import { typeable } from "../../../shared/typed";
@@ -207,13 +207,14 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        const unfinished = UNFINISHED.get(text);
+        // The program drops the words behind a mere "/".
+        const unfinished = UNFINISHED.get(/^\/\s/.test(text) ? "/" : text);
         if (unfinished) throw new Refusal(unfinished);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
         // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
-        const clears = /^\/clear$/i.test(text) && isAtRest(agent);
+        const clears = isClear(text) && isAtRest(agent);
         const say = (text: string, repeats?: string) =>
           sayOne(agent, { id: randomUUID(), repeats, text, keepDraft }, since);
         await repeatOfficeMessages(agent, say);
