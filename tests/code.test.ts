@@ -224,6 +224,31 @@ test("a question that comes late takes no key from who writes meanwhile, nor a k
   await page.keyboard.type("2");
   expect(await search.inputValue()).toBe("cart order 12");
 
+  // In the field of another view, and where nothing was typed over the question.
+  const again = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  await page.getByRole("tab", { name: "Files" }).click();
+  await page.getByRole("treeitem", { name: "README.md" }).click();
+  const editor = lines(".editor-text");
+  await editor.getByText("README.md").waitFor();
+  await page.keyboard.type("1");
+  await again();
+  await question.waitFor();
+  await page.keyboard.type(" 2 ");
+  await page.keyboard.press("Escape");
+  await editor.getByText("1 2 // README.md").waitFor();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  const last = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  await search.click();
+  await last();
+  await question.waitFor();
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  const before = await search.inputValue();
+  await page.keyboard.type("3");
+  expect((await search.inputValue()).length).toBe(before.length + 1);
+
   // Who only looks on answers it by keyboard, as any other.
   await button("Merge into main").click();
   await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();

@@ -57,7 +57,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   };
 
   return (
-    <section className="grow stack todo-pad" aria-label="Scratch pad">
+    <section className="tall stack todo-pad" aria-label="Scratch pad">
       <ul className="scrolls" ref={list} inert={busy}>
         {rows?.map((row, at) => (
           <PadLine

@@ -37,7 +37,7 @@ const EMPTY: Session = { tabs: { open: [] }, dirty: new Set() };
 const useSessions = create<Readonly<Record<string, Session>>>(() => ({}));
 const docs = new Map<string, Doc>();
 
-const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
+export const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
 export const sessionOf = (agentId: string): Session => useSessions.getState()[agentId] ?? EMPTY;
 export const useSession = (agentId: string): Session => useSessions((sessions) => sessions[agentId] ?? EMPTY);
 export const docOf = (agentId: string, path?: string): Doc | undefined =>
