@@ -216,10 +216,14 @@ test("what is typed while a file opens is written into it; one without text leav
   await page.getByText("This file isn’t text").waitFor();
   expect(await archive.evaluate((row) => row.contains(document.activeElement))).toBe(true);
   const reads = await holdAnswer(page, "code:read");
+  await page.getByRole("treeitem", { name: "LICENSE" }).click();
+  await page.keyboard.type("First ");
   await page.getByRole("treeitem", { name: "notes.txt" }).click();
   await page.keyboard.type("Zero, ");
   await reads();
   await lines(".editor-text").getByText("Zero, one").waitFor();
   await page.keyboard.type("and ");
   await lines(".editor-text").getByText("Zero, and one").waitFor();
+  await page.getByRole("tab", { name: "LICENSE" }).click();
+  await lines(".editor-text").getByText("First").waitFor();
 });

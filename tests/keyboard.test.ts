@@ -256,6 +256,16 @@ test.each([
       await page.keyboard.press("Control+Tab");
     },
   ],
+  [
+    "an agent can't be removed",
+    "remove-agent",
+    async () => {
+      await page.getByRole("button", { name: "More actions" }).first().click();
+      await page.getByRole("menuitem", { name: "Remove agent" }).click();
+      await page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
+      await page.keyboard.press("Control+Tab");
+    },
+  ],
 ])("who writes on while %s isn't led away from the message", async (_, channel, ask) => {
   page = await stage.open("window/three");
   await boxOf("ann").click();
@@ -282,6 +292,19 @@ test("who waits for a clone is led to it, also after a look at another program",
   await page.keyboard.press("Alt");
   await comes();
   await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
+});
+
+test("what is typed while an agent is hired is said to it", async () => {
+  page = await stage.open("window/three");
+  const comes = await holdAnswer(page, "add-agent");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Look at ");
+  await comes();
+  const draft = page.getByRole("textbox", { name: "Message dev when it is awake" });
+  await expect.poll(() => draft.inputValue()).toBe("Look at ");
+  await page.keyboard.type("the cart");
+  expect(await draft.inputValue()).toBe("Look at the cart");
 });
 
 test("an agent that comes late closes no form but the one it was hired in", async () => {

@@ -134,7 +134,8 @@ test("from the builder one comes back to the workflow that it was opened on", as
 test("what is typed while the builder comes is said to it", async () => {
   page = await stage.open("workflow-editor/list");
   const comes = await holdAnswer(page, "workflows:builder");
-  await page.getByRole("button", { name: "Edit with the builder" }).click();
+  // The second press finds the button off.
+  await page.getByRole("button", { name: "Edit with the builder" }).dblclick();
   await page.keyboard.type("Add a ");
   await comes();
   const box = page.locator(".builder-chat .cm-content:focus");

@@ -132,10 +132,8 @@ export interface AgentRecord {
   goesOnLater?: true;
   /** When the person chose that its turn waits out a usage limit: its next program may meet that limit, too. */
   waitsOutLimit?: number;
-  /** It waits for its program to go on by itself once. One that starts at that time or later won't. */
-  wakesOnce?: number;
-  /** Its conversation holds times at which its program is to say something to it, also after a new start. */
-  timetable?: true;
+  /** Its program will go on by itself at some time. One that starts at this time or later may not. */
+  wakesUntil?: number;
   /** The messages of its journal that must outlive the app. */
   said?: readonly KeptSaid[];
   /** The letters in its mailbox that must outlive the app. */

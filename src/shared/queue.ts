@@ -10,10 +10,13 @@ export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.
 /** The one command that takes a program long: its end may cut that off. */
 export const isCompaction = (text: string): boolean => /^\/compact(?:\s|$)/.test(text);
 
+/** Whether it begins a new conversation; the program has three names for that. */
+export const isClear = (text: string): boolean => /^\/(?:clear|reset|new)\s*$/i.test(text);
+
 /** Parts a "/clear" from what stands below it: the program would take that for the command's own words, and drop it. */
 export function partClear(text: string): string[] {
-  const [, clear, below] = /^(\/clear)\s*\n\s*(.+)/is.exec(text) ?? [];
-  return clear && below ? [clear, below] : [text];
+  const [, first = "", below] = /^(\S+)\s*\n\s*(.+)/s.exec(text) ?? [];
+  return isClear(first) && below ? [first, below] : [text];
 }
 
 /**
@@ -24,7 +27,7 @@ export function together(texts: readonly string[]): string {
   const inOrder: string[] = [];
   let commands: string[] = [];
   for (const text of texts.flatMap(partClear)) {
-    if (/^\/clear\s*$/i.test(text)) {
+    if (isClear(text)) {
       inOrder.push(...commands, text);
       commands = [];
     } else (isCommand(text) ? commands : inOrder).push(text);

@@ -23,6 +23,7 @@ describe("what the person says", () => {
     expect(said()).toBe("first\nwith two lines\n1. second\nthird");
     // The program would wait for a command then, and take the next message for one.
     await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the shell command");
+    await expect(office.ask("chat:send", id, "/ is full")).rejects.toThrow("Write the command behind");
   });
 
   test("never goes into a menu, not even when it comes up behind the paste", async () => {

@@ -5,7 +5,6 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, repoAt, type TestRepo } from "../../src/main/git/fixture";
 import { createWorktree } from "../../src/main/git/worktrees";
 import { projectSlug } from "../../src/main/providers/claude/transcript/places";
-import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -112,11 +111,9 @@ test.each([
   "a conversation that only an added login has goes on under that login, after the mode %s in %s",
   async (left, mode) => {
     await office.close();
-    const work = { id: "work", name: "Work", provider: "claude" };
     office = await openOffice({}, (deps) => {
       const folder = join(deps.home, "work");
-      deps.preferences = () => ({ ...DEFAULT_PREFS, accounts: [work] });
-      deps.accounts.dirOf = (_program, id) => (id === "work" ? folder : undefined);
+      deps.accounts.folders = () => [{ id: "work", dir: folder }];
       deps.accounts.assign = (agent, id) => void (id && Object.assign(agent, { account: id, configDir: folder }));
     });
     const session = randomUUID();

@@ -137,6 +137,20 @@ test("it waits for the person as long as one of several questions does", async (
   await atRest();
 });
 
+test("questions that it asks at once are answered one after the other", async () => {
+  const options = ["Red", "Blue"].map((label) => ({ label, description: "" }));
+  const ask = (question: string) =>
+    `call AskUserQuestion ${JSON.stringify({ questions: [{ question, header: "Colour", multiSelect: false, options }] })}`;
+  const questions = ["Which walls?", "Which roof?"];
+  await send(`${questions.map(ask).join("\n")}\nthen\nsay painted`);
+  for (const question of questions) {
+    await page().locator(".inline-need", { hasText: question }).waitFor();
+    await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }]), id);
+  }
+  await atRest();
+  for (const question of questions) expect(model.requests.at(-1)!.results).toContain(`"${question}"="Blue"`);
+});
+
 test("equal questions of two subagents are answered one by one, also after a new conversation has begun", async () => {
   const before = (await heard()).cards.length;
   const job = {

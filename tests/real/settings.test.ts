@@ -1,89 +1,26 @@
-// The agents' domain and the real program as people have it: with their own settings, and with what goes wrong.
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+// The agents' domain and the real program with people's own settings, keys and hooks, and with the panels that it opens.
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
-import { afterEach, expect, test, vi } from "vitest";
-import { newRepo } from "../../src/main/git/fixture";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
 import { menuKey } from "../../src/shared/prompts";
-import { undeliveredIn } from "../../src/shared/said";
-import { type Model, startModel } from "../support/model";
-import { type Office, openOffice } from "../support/office";
-import { claudeHome, installClaude } from "./program";
-
-let office: Office;
-let model: Model;
-let root: string;
-let id: string;
-
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") console.log(await office.screen(id));
-  await office.close();
-  await model.close();
-  rmSync(root, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 });
-});
-
-interface Person {
-  settings?: object;
-  env?: Record<string, string>;
-  /** Files in the config folder of the program, and in the project. */
-  config?: Record<string, string>;
-  project?: Record<string, string>;
-  /** The project is that folder inside a repository, which all of this belongs to. */
-  part?: string;
-}
-
-/** Hires an agent whose program has that person's settings. */
-async function hire(person: Person = {}) {
-  await open(person);
-  await office.ready(id);
-}
-
-async function open({ settings = {}, env: more, config = {}, project = {}, part }: Person) {
-  const program = await installClaude();
-  model = await startModel();
-  root = mkdtempSync(join(tmpdir(), "qm-settings-"));
-  let env: Record<string, string> = {};
-  const configDir = join(root, ".claude");
-  office = await openOffice({}, (deps) => {
-    deps.binFor = () => program;
-    deps.environment = async () => ({ ...env, ...more, CLAUDE_CODE_MAX_RETRIES: "0" });
-    const assign = (agent: object) => Object.assign(agent, { account: "own", configDir });
-    deps.accounts = { ...deps.accounts, assign, envFor: () => ({}) };
-  });
-  env = claudeHome(root, model.url, [office.project], settings);
-  for (const [name, text] of Object.entries(config)) writeFileSync(join(configDir, name), text);
-  for (const [name, text] of Object.entries(project)) {
-    mkdirSync(dirname(join(office.project, name)), { recursive: true });
-    writeFileSync(join(office.project, name), text);
-  }
-  if (part !== undefined) newRepo(office.project).commit("Begin");
-  const folder = join(office.project, part ?? "");
-  ({ id } = await office.ask("add-agent", folder, { permissionMode: "acceptEdits" }));
-}
-
-const send = (text: string) => office.ask("chat:send", id, text);
-const prompts = () => model.requests.flatMap(({ prompt, answers }) => (answers ? [] : prompt));
-const hears = (text: string) => office.until(() => prompts().at(-1)?.includes(text));
-const activity = () => office.agents.turnOf(id)?.activity;
-const atRest = () => office.until(() => activity() !== "thinking");
-const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
-/** On a busy machine what its program runs as it starts still counts as a command that it left running. */
-const sleep = () => {
-  const asked = () => office.ask("agent:sleep", id).then(() => true);
-  return office.until(() => asked().catch(() => false));
-};
-/** Keys of the person in the agent's terminal. */
-async function press(...keys: string[]) {
-  for (const key of keys) {
-    await office.ask("pty-write", id, key);
-    await pause(400);
-  }
-}
-async function say(text: string) {
-  await send(text);
-  await hears(text);
-  await atRest();
-}
+import {
+  activity,
+  atRest,
+  hears,
+  hire,
+  id,
+  model,
+  office,
+  open,
+  type Person,
+  pause,
+  press,
+  prompts,
+  root,
+  say,
+  send,
+} from "./person";
 
 test.each([
   ["with colours", {}],
@@ -148,9 +85,12 @@ test.each([
   expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
 });
 
-test("what is said while the person's hooks for a new session still run is heard once", async () => {
-  const slow = { matcher: "startup", hooks: [{ type: "command", command: "sleep 5" }] };
-  await hire({ settings: { hooks: { SessionStart: [slow] } } });
+test.each([
+  ["a new session", "SessionStart", 5],
+  ["the message before", "UserPromptSubmit", 7],
+])("what is said while the person's hooks for %s still run is heard once", async (_what, event, seconds) => {
+  const slow = { hooks: [{ type: "command", command: `sleep ${seconds}` }] };
+  await hire({ settings: { hooks: { [event]: [slow] } } });
   for (const text of ["say one", "say two"]) await send(text);
   await hears("say two");
   await atRest();
@@ -169,82 +109,6 @@ test("a message that a slow hook of the person's still holds is taken back with 
   await send("say two");
   await send("say three");
   expect(await office.ask("chat:unqueue", id)).toEqual(["say two", "say three"]);
-});
-
-test("a shell command that is stopped comes back to the person, and the chat goes on", async () => {
-  await hire();
-  await send("!sleep 30");
-  await office.until(async () => (await office.screen(id)).includes("esc to interrupt"));
-  await office.ask("chat:interrupt", id, "!sleep 30");
-  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "stop"]);
-  await say("say next");
-});
-
-test.each([
-  ["a shell command", "!sleep 1", "<bash-input>sleep 1", () => {}],
-  ["a message that is stopped", "wait 9000", "wait 9000", () => office.ask("chat:interrupt", id, "wait 9000")],
-  ["a message before a new start", "say two", "say two", () => office.ask("agent:restart", id)],
-])("%s whose program breaks down right behind it is in the conversation or comes back", async (_, text, its, then) => {
-  await hire();
-  await say("say one");
-  await send(text);
-  await then();
-  const pid = office.agents.pidOf(id)!;
-  process.kill(pid, "SIGKILL");
-  await office.until(() => office.agents.pidOf(id) !== pid);
-  await office.ask("wake-agent", id);
-  await office.ready(id);
-  await say("say next");
-  const back = office.of("composer-prefill").filter(([, words]) => words === text);
-  const heard = model.requests.at(-1)!.body.split(its).slice(1);
-  expect([...back, ...heard]).toHaveLength(1);
-});
-
-test("a shell command that waited comes back to the person when its program breaks down twice", async () => {
-  await hire();
-  await send('call Bash {"command":"sleep 60","description":"Wait"}');
-  await office.until(() => activity() === "running");
-  await send("!sleep 30");
-  for (const isSaid of [() => true, () => !undeliveredIn(office.agents.byId(id)!.said).length]) {
-    await office.until(isSaid);
-    process.kill(office.agents.pidOf(id)!, "SIGKILL");
-    await office.until(() => !office.agents.pidOf(id));
-    await office.ask("wake-agent", id);
-    await office.ready(id);
-  }
-  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "refused"]);
-});
-
-test("a shell command that a stop let run comes back to the person when its program breaks down", async () => {
-  await hire();
-  await send('call Bash {"command":"sleep 60","description":"Wait"}');
-  await office.until(() => activity() === "running");
-  await send("!sleep 30");
-  await office.ask("chat:interrupt", id);
-  await office.until(async () => (await office.screen(id)).includes("! sleep 30"));
-  await pause(1_000);
-  process.kill(office.agents.pidOf(id)!, "SIGKILL");
-  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, "!sleep 30", "stop"]);
-});
-
-test.each([0, 100, 300])("of messages whose program breaks down %i ms behind them none is lost", async (ms) => {
-  await hire();
-  const texts = ["say first of these", "say second of these", "say third of these"];
-  const refused: string[] = [];
-  for (const text of texts) void send(text).catch(() => refused.push(text));
-  await hears(texts[0]!);
-  await pause(ms);
-  process.kill(office.agents.pidOf(id)!, "SIGKILL");
-  await office.until(() => !office.agents.pidOf(id));
-  await office.ask("wake-agent", id);
-  await office.ready(id);
-  await say("say next");
-  const { messages } = JSON.parse(model.requests.at(-1)!.body) as { messages: { role: string }[] };
-  const heard = JSON.stringify(messages.filter(({ role }) => role !== "assistant"));
-  // What came while no program ran is the person's again.
-  expect(texts.map((text) => heard.split(text).length - 1)).toEqual(
-    texts.map((text) => (refused.includes(text) ? 0 : 1)),
-  );
 });
 
 const noKeys = { "shift+tab": null, escape: null };
@@ -284,82 +148,6 @@ test("a question is stopped also where the key that stops a turn means nothing t
   await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
 });
 
-test("one stop leaves the next turn alone, also where long messages take all of the screen", async () => {
-  await hire();
-  await send('call Bash {"command":"sleep 60","description":"Wait"}');
-  await office.until(() => activity() === "running");
-  const texts = ["one", "two", "three"].map((word) => `wait 4000\nsay ${`${word} and `.repeat(250)}`);
-  for (const text of texts) await send(text);
-  await office.ask("chat:interrupt", id);
-  await hears("three");
-  // The app presses Esc again where the first one seems to have done nothing.
-  await pause(2_000);
-  await atRest();
-  expect(office.of("composer-prefill")).toEqual([]);
-  expect(model.requests.at(-1)!.body.split("interrupted by user")).toHaveLength(2);
-});
-
-test("a stop gives back what it stopped, not what an earlier one left in the conversation", async () => {
-  await hire();
-  await send("wait 60000");
-  await hears("wait 60000");
-  const next = "wait 50000\nsay what is long enough for a box";
-  await send(next);
-  await office.ask("chat:interrupt", id);
-  await hears("wait 50000");
-  await pause(2_000);
-  await office.ask("chat:interrupt", id, next);
-  expect(await office.until(() => office.of("composer-prefill").at(-1))).toEqual([id, next, "stop"]);
-});
-
-test("what was taken back by a stop or a rewind isn't heard again after a new start", async () => {
-  // It stands behind the message in the conversation.
-  const tells = { hooks: [{ type: "command", command: "echo On main" }] };
-  await hire({ settings: { hooks: { UserPromptSubmit: [tells] } } });
-  const isBack = (text: string) => office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
-  const startAgain = async () => {
-    const pid = office.agents.pidOf(id);
-    await office.ask("agent:restart", id);
-    await office.until(() => office.agents.pidOf(id) && office.agents.pidOf(id) !== pid);
-    await office.ready(id);
-  };
-  await send("wait 50000");
-  await hears("wait 50000");
-  await office.ask("chat:interrupt", id, "wait 50000");
-  await isBack("wait 50000");
-  await startAgain();
-  await say("say one");
-  await send("wait 60000");
-  await hears("wait 60000");
-  await office.ask("chat:interrupt", id, "wait 60000");
-  await isBack("wait 60000");
-  await startAgain();
-  await say("say two");
-  await say("say three");
-  expect(model.requests.at(-1)!.body).not.toMatch(/wait [56]0000/);
-  await office.until(() => activity() === "idle");
-  await office.ask("rewind-to", id, "say two");
-  const menu = await office.until(() => office.of("terminal-menu").at(-1)?.[1]);
-  await office.ask("menu:answer", id, 0, menuKey(menu));
-  await isBack("say two");
-  await startAgain();
-  await say("say four");
-  const said = JSON.parse(model.requests.at(-1)!.body).messages.map(({ content }: { content: unknown }) =>
-    JSON.stringify(content),
-  );
-  expect(said.join().match(/say \w+/g)).toEqual(["say one", "say four"]);
-});
-
-test("a rewind that is stopped at its confirmation leaves nothing open", async () => {
-  await hire();
-  await say("say one");
-  await office.ask("rewind-to", id, "say one");
-  await office.until(() => office.of("terminal-menu").at(-1)?.[1]?.title === "Rewind");
-  await office.ask("chat:interrupt", id);
-  await office.until(async () => (await office.screen(id)).includes("accept edits on"));
-  await say("say next");
-});
-
 test("a long shell command runs, and what is said behind one that stands in the terminal is said", async () => {
   await hire();
   await send(`!${["a", "b", "c", "d", "e"].map((name) => `touch ${name}.txt`).join("\n")}`);
@@ -368,22 +156,6 @@ test("a long shell command runs, and what is said behind one that stands in the 
   await say("say next");
   await press("!");
   await say("say more");
-});
-
-test.each([
-  ["was killed before it wrote down a message", '{"type":"queue-operation","operation":"enqueue"}\n'],
-  ["could write down nothing on a full disk", ""],
-])("an agent whose program %s starts all the same", async (_why, written) => {
-  await hire();
-  await sleep();
-  await office.until(() => !office.agents.running().includes(id));
-  const { cwd, sessionId } = office.agents.byId(id)!;
-  const folder = join(root, ".claude", "projects", cwd.replace(/[^a-zA-Z0-9]/g, "-"));
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, `${sessionId}.jsonl`), written);
-  await office.ask("wake-agent", id);
-  await office.ready(id);
-  await say("say one");
 });
 
 test("where hooks are switched off for the person's own, the conversation tells what the agent does and asks", async () => {
@@ -520,17 +292,6 @@ test("a question that the program gives up by itself leaves no card behind", asy
   await say("say next");
 });
 
-test("a stopped message comes back, however low the terminal's view is", async () => {
-  await hire();
-  await office.ask("pty-resize", id, 100, 4);
-  const text = "wait 20000\nsay never";
-  await send(text);
-  await hears("never");
-  await office.ask("chat:interrupt", id, text);
-  await office.until(() => office.of("composer-prefill").at(-1)?.[1] === text);
-  await atRest();
-});
-
 test("auto mode without its checks is left by the key that the program has for that", async () => {
   await hire();
   await office.ask("chat:set-mode", id, "auto");
@@ -551,58 +312,6 @@ test("a long command that the terminal alone asks about is asked, read and answe
   expect(menu!.context).toContain(command);
   await office.ask("menu:answer", id, menu!.options.indexOf("Yes"), menuKey(menu!));
   await office.until(() => existsSync(join(office.project, "39.txt")));
-});
-
-/** Its program knows usage limits. */
-async function hireWithLogin() {
-  const login = {
-    accessToken: "stand-in",
-    refreshToken: "stand-in",
-    scopes: ["user:inference"],
-    subscriptionType: "max",
-  };
-  const claudeAiOauth = { ...login, expiresAt: Date.now() + 3_600_000 };
-  await hire({
-    env: { ANTHROPIC_API_KEY: "", _CLAUDE_CODE_ASSUME_FIRST_PARTY_BASE_URL: "1" },
-    config: { ".credentials.json": JSON.stringify({ claudeAiOauth }) },
-  });
-}
-
-/** A limit cuts its turn off, and the person has it wait. */
-async function waitsOut() {
-  await send("limit 300000 week");
-  const [, menu] = await office.until(() => office.of("terminal-menu").at(-1));
-  const waits = menu!.options.findIndex((option) => option.includes("continue automatically"));
-  await office.ask("menu:answer", id, waits, menuKey(menu!));
-  await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
-}
-
-test("a turn that a usage limit cut off goes on later, also when the program ends before that", async () => {
-  await hireWithLogin();
-  await waitsOut();
-  expect(office.agents.awake()[0]?.idle).toBe(false);
-  await sleep();
-  await office.until(() => undeliveredIn(office.agents.byId(id)?.said)[0]?.text === "continue");
-  await office.ask("wake-agent", id);
-  await hears("continue");
-  // The limit still holds: what they chose is for the whole turn.
-  const asked = office.of("terminal-menu").length;
-  await office.until(() => office.agents.byId(id)?.goesOnLater && activity() === "blocked");
-  expect(office.of("terminal-menu")).toHaveLength(asked);
-});
-
-test("who chose to wait out a limit is asked again about what they say next", async () => {
-  await hireWithLogin();
-  await waitsOut();
-  await sleep();
-  await office.until(() => undeliveredIn(office.agents.byId(id)?.said).length);
-  await office.ask("chat:unqueue", id);
-  await office.ask("wake-agent", id);
-  await office.ready(id);
-  const asked = office.of("terminal-menu").length;
-  await send("limit 300000 week");
-  const menu = await office.until(() => office.of("terminal-menu").slice(asked).at(-1)?.[1]);
-  expect(menu!.options).toContainEqual(expect.stringContaining("continue automatically"));
 });
 
 test("a subagent that is open in the terminal gets nothing that was meant for the agent", async () => {

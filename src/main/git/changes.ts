@@ -5,7 +5,7 @@ import { basesOf } from "./branches";
 import { GitError, git, lines, pieces, raw } from "./git";
 import { tryMerge } from "./incoming";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
-import { notWorktrees } from "./notWork";
+import { notOwn } from "./notWork";
 import { checkedOutBranch, folderPrefix, topOf } from "./repository";
 import { parseNameStatus } from "./status";
 
@@ -37,7 +37,7 @@ export async function startOf(cwd: string, base: string, branch?: string): Promi
 /** Every file that differs from the branch point, committed or not. */
 export async function changes(cwd: string, base: string): Promise<FileChange[]> {
   const point = await startOf(cwd, base);
-  const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notWorktrees(cwd))];
+  const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notOwn(cwd))];
   const [tracked, fresh] = await Promise.all([
     raw(cwd, "diff", "--raw", "-z", "--no-renames", "--relative", point, "--"),
     raw(cwd, ...others),
@@ -78,7 +78,7 @@ export async function staleHint(repo: string, cwd: string, base: string, files: 
 /** The files that git knows or would add. */
 export async function listFiles(cwd: string): Promise<string[]> {
   const list = ["ls-files", "-z", "--cached", "--others", "--exclude-standard"];
-  const output = await raw(cwd, ...list, "--", ".", ...(await notWorktrees(cwd)));
+  const output = await raw(cwd, ...list, "--", ".", ...(await notOwn(cwd)));
   return [...new Set(pieces(output).map(withoutSlash))].filter((path) => !isPvdPath(path)).sort(byName);
 }
 

@@ -31,6 +31,15 @@ const goOn = (repo: TestRepo) => repo.commit("Later", { list: rows("a", "Bee", "
 test.each<[string, (repo: TestRepo) => unknown]>([
   ["as one commit", commit],
   ["as one commit, and others went on in it", (repo) => [commit(repo), goOn(repo)]],
+  [
+    "as one commit, which the agent has merged since",
+    (repo) => {
+      commit(repo);
+      repo.git("checkout", "-q", "qm/fox");
+      repo.git("merge", "-q", "main");
+      repo.git("checkout", "-q", "main");
+    },
+  ],
   ["as copies", copy],
   ["as copies, and others went on in them", (repo) => [copy(repo), goOn(repo)]],
   [

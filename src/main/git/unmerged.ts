@@ -5,13 +5,10 @@ import { tryMerge } from "./incoming";
 import { ofCommits } from "./ofCommits";
 import { branchHead, standingBase } from "./repository";
 
-const isSame = (folder: string, ...two: string[]): Promise<boolean> =>
-  gitOk(folder, "diff", "--quiet", "--ignore-submodules=none", ...two, "--");
-
 /** Whether merging the branch would change nothing there. Of a picture in conflict git keeps what is there already. */
 async function holds(folder: string, commit: string, head: string): Promise<boolean> {
   const { tree, conflicts } = await tryMerge(folder, head, commit);
-  return conflicts.length === 0 && isSame(folder, commit, tree);
+  return conflicts.length === 0 && gitOk(folder, "diff", "--quiet", "--ignore-submodules=none", commit, tree, "--");
 }
 
 /** The newest commit there that changes the same as one of the branch, or as all of them together. */
@@ -30,7 +27,8 @@ async function lastCopy(folder: string, commit: string, head: string): Promise<s
 const look = ofCommits(async (folder, head, base) => {
   if (await gitOk(folder, "merge-base", "--is-ancestor", head, base)) return true;
   // A commit may be there for its own sake, as one that starts a build: nothing tells that such a one was merged.
-  if (await isSame(folder, `${base}...${head}`)) return false;
+  const changing = ["rev-list", "-1", "--full-history", "--no-merges", head, "--not", base, "--", ":/"];
+  if (!(await git(folder, ...changing))) return false;
   if (await holds(folder, base, head)) return true;
   // Others may have gone on with the same lines since.
   const copy = await lastCopy(folder, base, head);
@@ -52,9 +50,9 @@ const LOG = ["log", "--no-show-signature", "--encoding=UTF-8"];
 /** What the branch has that its base lacks. */
 export async function unmerged(repo: string, branch: string, wanted: string | null | undefined): Promise<Unmerged> {
   const base = await standingBase(repo, wanted);
-  const [head, bases] = [await branchHead(repo, branch), await basesOf(repo, base)];
-  const isThere = !head || (await isInOne(repo, head, bases));
-  if (isThere) return { branch, base, subjects: [] };
+  const head = await branchHead(repo, branch);
+  const bases = head ? await basesOf(repo, base) : [];
+  if (!head || (await isInOne(repo, head, bases))) return { branch, base, subjects: [] };
   const printed = await raw(repo, ...LOG, "--format=%s", head, "--not", ...bases, "--");
   // One without a message counts as well.
   return { branch, base, subjects: printed.split("\n").slice(0, -1) };

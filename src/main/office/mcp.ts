@@ -16,25 +16,23 @@ const VERSION = aboutApp().version;
 /** It takes longer to make than all the rest of a server object. */
 const VALIDATOR = new AjvJsonSchemaValidator();
 
-/** Answers the requests that agents' programs make for tools. */
-export function mcpAnswers(tools: ToolsFor) {
-  /** The server object of one request. */
-  function serverFor(callerId: string): McpServer {
-    const server = new McpServer({ name: OFFICE_SERVER, version: VERSION }, { jsonSchemaValidator: VALIDATOR });
-    for (const [name, tool] of Object.entries(tools(callerId))) register(server, callerId, name, tool);
-    return server;
-  }
-
-  return async (req: IncomingMessage, res: ServerResponse, callerId: string, body: unknown): Promise<void> => {
-    const server = serverFor(callerId);
-    const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
-    res.on("close", () => {
-      void transport.close();
-      void server.close();
-    });
-    await server.connect(transport);
-    await transport.handleRequest(req, res, body);
-  };
+/** Answers a request that an agent's program makes for these tools. */
+export async function answerMcp(
+  tools: ToolsFor,
+  req: IncomingMessage,
+  res: ServerResponse,
+  callerId: string,
+  body: unknown,
+): Promise<void> {
+  const server = new McpServer({ name: OFFICE_SERVER, version: VERSION }, { jsonSchemaValidator: VALIDATOR });
+  for (const [name, tool] of Object.entries(tools(callerId))) register(server, callerId, name, tool);
+  const transport = new StreamableHTTPServerTransport({ sessionIdGenerator: undefined, enableJsonResponse: true });
+  res.on("close", () => {
+    void transport.close();
+    void server.close();
+  });
+  await server.connect(transport);
+  await transport.handleRequest(req, res, body);
 }
 
 /** Where an agent's program says which call of its conversation it makes. */

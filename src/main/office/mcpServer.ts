@@ -14,14 +14,7 @@ export interface OfficeServer {
   close(): void;
 }
 
-/** The MCP library takes its time to load, and does so only `after` that. */
-export async function startMcpServer(
-  options: McpServerOptions,
-  tools = officeTools(options),
-  after: Promise<void> = Promise.resolve(),
-): Promise<OfficeServer> {
-  const answerMcp = after.then(() => import("./mcp")).then(({ mcpAnswers }) => mcpAnswers(tools));
-
+export async function startMcpServer(options: McpServerOptions, tools = officeTools(options)): Promise<OfficeServer> {
   async function serve(req: IncomingMessage, res: ServerResponse): Promise<void> {
     const refuse = (status: number) => void res.writeHead(status).end();
     const event = /^\/hook\/([a-z-]{1,20})$/.exec(req.url ?? "")?.[1];
@@ -37,7 +30,9 @@ export async function startMcpServer(
       if (!event.startsWith("git-")) options.onPluginCall?.(callerId);
       await answerHook(res, options, callerId, event, body);
     } else {
-      await (await answerMcp)(req, res, callerId, body);
+      // The MCP library takes its time to load: the app's start does without.
+      const { answerMcp } = await import("./mcp");
+      await answerMcp(tools, req, res, callerId, body);
       if (isRecord(body) && body.method === "tools/list") options.onToolsListed?.(callerId);
     }
   }

@@ -44,7 +44,7 @@ export async function startOffice(app: Needs): Promise<{ office: Office }> {
     },
   };
   const tools = officeTools(options);
-  const server = await startMcpServer(options, tools, app.desktop.loaded);
+  const server = await startMcpServer(options, tools);
   quit.onEnd(server.close);
   services.answer({ officeUrl: () => server.url });
   services.addToLaunch(officeLaunch(app.environment.whole, tools));

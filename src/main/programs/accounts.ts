@@ -120,6 +120,12 @@ export function createAccounts(deps: AccountsDeps) {
     assign,
     check,
 
+    /** A program's logins with their config folders, its own first. */
+    folders: (providerId = DEFAULT_PROVIDER as string) =>
+      everyLogin()
+        .filter(({ of }) => of.id === providerId)
+        .map(({ of, account }) => ({ ...account, dir: dirOf(of.id, account.id) ?? of.accounts.ownHome() })),
+
     /** Refuses a login on which nobody can work. Many may ask at once, of the same one. */
     async checkSignIn(providerId: string | undefined, id: string): Promise<void> {
       check(providerId, id);

@@ -8,15 +8,13 @@ import type { NoteAgent, NoteInfo, NotesContext } from "../../shared/notes/notes
 import { notePlan } from "../../shared/notes/plan";
 import { loadTodos, useTodos } from "../state/todos";
 import { createBatcher } from "../ui/batch";
-import { holdKeys, takeKeys } from "../ui/keyboard";
+import { holdKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { listen, together } from "../ui/together";
 import { createSaver, type Typed } from "./saver";
 
 const FOLDER = "qm.notes.folder";
-/** Names what is typed before a new note has its id. */
-const NEW = "new note";
 const lastIn = (folder: string) => `qm.notes.last.${folder}`;
 
 interface Book {
@@ -155,28 +153,25 @@ async function lookAround(): Promise<void> {
 }
 
 export async function openNote(id: string): Promise<void> {
-  await saver.now();
+  // What is typed from now on belongs there.
+  const typed = holdKeys(id);
+  await typed.until(saver.now());
   const { folder } = now();
-  if (folder) await showNote(folder, id);
+  if (folder) await typed.until(showNote(folder, id));
+  typed.end();
 }
 
 export async function newNote(): Promise<void> {
   const { folder } = now();
   if (!folder) return;
-  // What is typed from now on belongs there.
-  const typed = holdKeys(NEW);
-  try {
-    await saver.now();
-    const id = await qm.notes.create(folder);
-    keep(lastIn(folder), id);
-    if (now().folder === folder) {
-      set({ open: { folder, id, text: "" } });
-      type(takeKeys(NEW)?.text ?? "");
-    }
-  } finally {
-    typed.end();
-  }
-  await listNotes(folder);
+  const typed = holdKeys();
+  await typed.until(saver.now());
+  const id = await typed.until(qm.notes.create(folder));
+  keep(lastIn(folder), id);
+  typed.name(id);
+  if (now().folder === folder) set({ open: { folder, id, text: "" } });
+  await typed.until(listNotes(folder));
+  typed.end();
 }
 
 export async function deleteNote(id: string): Promise<void> {

@@ -32,7 +32,10 @@ export interface LineDelta {
 
 /** A rough count of what a diff would add and remove. */
 export function lineDelta(from: string, to: string): LineDelta {
-  const changed = diffRows(from, to).filter(({ same }) => !same);
-  const added = changed.filter(({ mark }) => mark === "+").length;
-  return { added, removed: changed.length - added };
+  const more = new Map<string, number>();
+  for (const line of linesOf(from)) more.set(line, (more.get(line) ?? 0) - 1);
+  for (const line of linesOf(to)) more.set(line, (more.get(line) ?? 0) + 1);
+  const delta = { added: 0, removed: 0 };
+  for (const count of more.values()) delta[count > 0 ? "added" : "removed"] += Math.abs(count);
+  return delta;
 }

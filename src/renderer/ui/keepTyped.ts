@@ -10,14 +10,16 @@ interface Rest {
 }
 const resting = new Map<string, Rest>();
 
+let isLeaving = false;
 globalThis.addEventListener?.("pagehide", () => {
+  isLeaving = true;
   for (const { next } of resting.values()) next?.();
 });
 
 /** Calls `keep`, or the latest one for that name as soon as the page has time for it again. */
 export function keepTyped(name: string, keep: () => void, atOnce = false): void {
   const rest = resting.get(name);
-  if (rest && !atOnce) {
+  if (rest && !atOnce && !isLeaving) {
     rest.next = keep;
     return;
   }

@@ -38,6 +38,10 @@ function unseenField(around: Element, label: string): HTMLTextAreaElement {
   field.ariaLabel = label;
   // Where typing scrolls nothing.
   Object.assign(field.style, { position: "fixed", top: "0" });
+  // A press that reaches nothing, as the second one on a button that is off by then, leads nowhere.
+  field.addEventListener("blur", ({ relatedTarget: to }) => {
+    if (!to || to instanceof HTMLDialogElement) field.focus({ preventScroll: true });
+  });
   around.append(field);
   field.focus({ preventScroll: true });
   return field;
@@ -45,13 +49,21 @@ function unseenField(around: Element, label: string): HTMLTextAreaElement {
 
 /** As if it had been typed there: an editor hears of it, too. */
 function writeInto(field: Element | null, text: string): void {
-  if (!text || !(field instanceof HTMLElement) || focusedElement() !== field) return;
+  if (!(field instanceof HTMLElement) || focusedElement() !== field) return;
   // A dialog that closes gives the keyboard back without the cursor's place, and an editor's only the editor knows.
   field.blur();
-  const around = [...all].find((one) => one.isReady && viewOf(one)?.contains(field));
-  around?.place.current.field(false)?.focus({ preventScroll: true });
-  if (focusedElement() !== field) field.focus({ preventScroll: true });
-  document.execCommand("insertText", false, text);
+  const around = [...all].find((one) => one.isReady && viewOf(one)?.contains(field))?.place.current;
+  around?.field(false)?.focus({ preventScroll: true });
+  const isPlace = around && focusedElement() === field;
+  if (!isPlace) field.focus({ preventScroll: true });
+  if (!text) return;
+  if (isPlace) around.write(text);
+  else if (!document.execCommand("insertText", false, text)) {
+    // The code editor takes only what is pasted.
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData }));
+  }
 }
 
 /** Holds what is typed from now on, for what comes soon, in the dialog that was pressed in. */
@@ -149,13 +161,13 @@ export function withKeyboard(element: HTMLElement | null, over?: Element | null)
 export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void {
   const giveBack = remember();
   const from = focusedElement();
-  const writes = asks && wrote && typingIn(from);
+  const writes = asks && wrote && !isPressed() && typingIn(from) && !from!.matches(ASKS);
   dialog.showModal();
   const field = writes ? unseenField(dialog, "What you were writing") : undefined;
   return () => {
     giveBack();
-    // While React takes the dialog out it hears no event.
-    queueMicrotask(() => writeInto(from, field?.value ?? ""));
+    // While React takes the dialog out it hears no event. By then another question may hold what is typed.
+    if (field) queueMicrotask(() => writeInto(focusedElement()?.closest("dialog > .sr") ?? from, field.value));
   };
 }
 
@@ -163,7 +175,7 @@ export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void
 export const withTyped = (name: string) => (field: HTMLElement | null) => {
   const typed = takeKeys(name);
   const end = withKeyboard(field);
-  writeInto(field, typed?.text ?? "");
+  if (typed) writeInto(field, typed.text);
   return end;
 };
 
@@ -174,15 +186,16 @@ type Target = Focusable | null | undefined;
 
 /** The latest press: it lasts until all has heard of it and drawn what follows. */
 let press: Event | undefined;
-/** It wrote something. */
+/** It wrote or moved the cursor, and asked for nothing. */
 let wrote = false;
+const ASKS = "button, a, select, [type=checkbox], [type=radio], [role=option]";
 const isPressed = () => press !== undefined && press.eventPhase !== Event.NONE;
 const onPress = (event: Event) => {
   // What it leads to, as another click, is over before it is.
   if (!isPressed()) press = event;
-  if (event instanceof KeyboardEvent ? event.type === "keydown" && !HELD.test(event.key) : event.type === "mousedown")
-    wrote = event instanceof KeyboardEvent && writes(event);
-  else if (event instanceof InputEvent) wrote = true;
+  const key = event instanceof KeyboardEvent ? event.key : "";
+  if (event.type === "mousedown" || (event.type === "keydown" && !HELD.test(key)))
+    wrote = !(event.composedPath()[0] as Element).closest?.(key === "Enter" ? `input, ${ASKS}` : ASKS);
 };
 const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu submit input change cancel paste drop";
 // A unit test has no window.
@@ -235,8 +248,13 @@ const BESIDE = ".pop-anchor:not(:focus-within) .pop, [data-beside]:not(:focus-wi
 const OVER = `:is([role="menu"], [role="dialog"], dialog[open]):not(${BESIDE})`;
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
-export const covered = (view: Element | null = null) =>
-  [...document.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
+export const covered = (view: Element | null = null) => {
+  // The dialog with the keyboard is on top of the others.
+  const top = document.activeElement?.closest("dialog");
+  return [...(top?.contains(view) ? top : document).querySelectorAll(OVER)].some(
+    (one) => !one.contains(view) && one.checkVisibility(),
+  );
+};
 
 /** What is typed in: an agent's message box, a terminal. */
 export interface Place {

@@ -22,17 +22,15 @@ export function late<Props extends object>(load: () => Promise<ComponentType<Pro
   return function Late(props: Props) {
     // One that began to wait stays what it is: another component would begin with nothing.
     const [View] = useState(() => loaded ?? Waiting);
-    return View === Waiting ? (
+    return (
       <Suspense>
         <View {...props} />
       </Suspense>
-    ) : (
-      <View {...props} />
     );
   };
 }
 
-/** Loads the code of all late views, so that nobody waits for it. */
+/** Loads the code of all late views, so that nobody waits for it; one by one, since all at once would hold up the page. */
 export async function loadLateViews(): Promise<void> {
-  await Promise.allSettled(loaders.map((load) => load()));
+  for (const load of [...loaders]) await load().catch(() => {});
 }

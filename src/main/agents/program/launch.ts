@@ -106,10 +106,11 @@ export function createLauncher(
       await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
-        const { id, wakesOnce } = agent.record;
-        if (wakesOnce !== undefined && wakesOnce <= Date.now()) {
+        const { id, wakesUntil } = agent.record;
+        if (wakesUntil !== undefined && wakesUntil <= Date.now()) {
           mailbox.fromOffice(id, NOT_WOKEN);
-          delete agent.record.wakesOnce;
+          // The turn that begins with this tells what is to wake it still.
+          agent.record.wakesUntil = Number.MAX_SAFE_INTEGER;
         }
         undelivered.programStarts(agent);
         agent.stint = startStint(command, host, stintEvents(agent));
@@ -145,7 +146,7 @@ export function createLauncher(
     const resumed = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person's own rules come last.
-    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const openings = [files.opening, earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
     const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = fromAll(parts, "allowTools");

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../../shared/chat";
+import type { QuestionEvent } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
 import type { BoundKeys, Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
@@ -104,7 +105,8 @@ interface ModeNow {
 export interface ScreenAsks {
   /** The folder that the program asks to trust. */
   trust: string;
-  question: true;
+  /** Empty where no event told of the questions. */
+  question: readonly QuestionEvent[];
   /** The program's own answers. */
   plan: string[];
 }

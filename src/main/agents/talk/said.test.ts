@@ -180,11 +180,9 @@ test.each([
   expect(withoutSigns(texts.reduce((box, text) => together([box, text])))).toMatch(/^(look\n!ls\n)?\/clear\n/);
 });
 
-test("what stands below a “/clear” is said after it, in the new conversation", () =>
-  expect(splitMessages([], "/clear\n\nNow the cart\nand its tests")).toEqual([
-    "/clear",
-    "Now the cart\nand its tests",
-  ]));
+test.each(["/clear", "/new", "/reset"])("what stands below a “%s” is said after it, in the new conversation", (clear) =>
+  expect(splitMessages([], `${clear}\n\nNow the cart\nand its tests`)).toEqual([clear, "Now the cart\nand its tests"]),
+);
 
 test("what was refused or stopped before it was said goes out again as it was, too", () => {
   const ran = says("1", "!ls");

@@ -81,16 +81,15 @@ export function questionsOf(raw: unknown): AskQuestion[] {
 function backgroundOf(tasks: unknown, scheduled: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
   const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
-  const wakes = Array.isArray(scheduled) ? scheduled.map(recordOf) : [];
-  // A pause of its own ends with the program.
-  const once = wakes.flatMap(({ loop, recurring, next_fire_at: at }) =>
-    loop === true ? 0 : recurring === false ? Number(at) : [],
+  // A pause of its own ends with the program. What repeats comes back with the conversation, and so does a time to come.
+  const wakes = (Array.isArray(scheduled) ? scheduled.map(recordOf) : []).map(
+    ({ loop, recurring, next_fire_at: at }) =>
+      loop === true ? 0 : recurring === false && typeof at === "number" ? at : Number.MAX_SAFE_INTEGER,
   );
   return {
     subagents,
     commands: running.length - subagents.length,
-    ...(once.length > 0 && { wakesOnce: Math.min(...once) }),
-    ...(wakes.some(({ loop }) => loop !== true) && { timetable: true }),
+    ...(wakes.length > 0 && { wakesUntil: Math.min(...wakes) }),
   };
 }
 

@@ -1,4 +1,4 @@
-// Permission rules, as the program takes them.
+// What the person settled where the program doesn't look, as the program takes it.
 import { isRecord } from "../../../shared/clean";
 import { MODES } from "../../../shared/modes";
 import type { PermissionRules, PrepareInput } from "../provider";
@@ -49,9 +49,11 @@ const isFlag = (value: unknown) => typeof value === "boolean";
 const isPlain = (value: unknown): boolean =>
   typeof value !== "object" || areTexts(value) || (isRecord(value) && Object.values(value).every(isPlain));
 
-/** How agents are to work and to write, and whether the program can read it. */
+/** How agents are to work and to write, what was accepted for them, and whether the program can read it. */
 const WAYS: Record<string, (value: unknown) => boolean> = {
-  ...{ language: isText, outputStyle: isText, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  ...{ language: isText, outputStyle: isText, editorMode: isText, theme: isText },
+  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  cleanupPeriodDays: (value) => Number(numberOf(value)) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
 
@@ -75,11 +77,11 @@ const TAKES: Record<string, (value: unknown) => boolean> = {
 };
 
 /**
- * What the person has asked whether a tool may run. Of each only what is known to be understood: the program drops all
- * settings that stand beside a hook that it can't read.
+ * The person's hooks for an event. Of each only what is known to be understood: the program drops all settings that stand
+ * beside a hook that it can't read.
  */
-export function guardsIn({ hooks, disableAllHooks }: Json): object[] {
-  const { PreToolUse: all } = recordOf(hooks);
+export function hooksIn({ hooks, disableAllHooks }: Json, event: string): object[] {
+  const { [event]: all } = recordOf(hooks);
   if (disableAllHooks === true || !Array.isArray(all)) return [];
   return all.map(recordOf).flatMap(({ matcher, hooks }) => {
     const asked = (Array.isArray(hooks) ? hooks : [])

@@ -4,6 +4,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
+import { differences } from "../../git/incoming";
 import { pastOf } from "../../git/ownCommits";
 import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
 import { isMerged } from "../../git/unmerged";
@@ -17,7 +18,6 @@ import { createMade } from "./made";
 import {
   allMoves,
   branchOf,
-  filesBetween,
   headRef,
   isPartOf,
   isWithin,
@@ -89,12 +89,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!to || from === to) return null;
     const [work, changed, past] = await Promise.all([
       newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
-      from ? filesBetween(top, from, to) : null,
+      from ? differences(top, from, to).catch(() => null) : null,
       pastOf(top, headRef(branch)),
     ]);
     if (past.some(({ commit }) => commit === to)) return null;
     if (!work) return workflows.gates.commitBlock(id, top, []);
-    const files = changed ? work.filter((file) => changed.includes(file)) : work;
+    const files = changed ? work.filter((file) => changed.some(({ path }) => path === file)) : work;
     return files.length > 0 ? workflows.gates.commitBlock(id, top, files) : null;
   }
 

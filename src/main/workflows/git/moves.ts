@@ -2,7 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { realFolder } from "../../base/folders";
-import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
+import { git, gitNames, gitOk, lines } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
 import { ofCommits } from "../../git/ofCommits";
 import { pastOf } from "../../git/ownCommits";
@@ -73,15 +73,8 @@ export async function newWork(folder: string, { from, to }: Move, known: readonl
   if (!to || from === to) return [];
   const range = from ? ["--right-only", "--cherry-pick", `${from}...${to}`] : [to];
   const log = ["log", "-c", "--name-only", "-z", "--no-show-signature", "--format=", "--ignore-missing"];
-  const printed = await gitRun(folder, [...log, ...range, "--not", ...known, "--"], QUICK).catch(() => null);
-  return printed && [...new Set(pieces(printed.stdout))];
-}
-
-/** The files in which two commits differ; null when git can't tell. */
-export async function filesBetween(folder: string, from: string, to: string): Promise<string[] | null> {
-  const diff = ["diff-tree", "-r", "-z", "--name-only", "--no-renames", from, to];
-  const printed = await gitRun(folder, diff, QUICK).catch(() => null);
-  return printed && pieces(printed.stdout);
+  const files = await gitNames(folder, [...log, ...range, "--not", ...known, "--"], QUICK).catch(() => null);
+  return files && [...new Set(files)];
 }
 
 /** The commits at which the branch ever stood, without those that others made: where it began, and what it was only moved to. */
@@ -141,7 +134,7 @@ export const isWithin = ofCommits(
 export async function stagedFiles(folder: string, gitDir: string, index: string): Promise<string[]> {
   const diff = ["diff", "--cached", "--name-only", "--no-renames", "--no-ext-diff", "-z"];
   const env = { GIT_INDEX_FILE: join(gitDir, index) };
-  return pieces((await gitRun(folder, diff, { ...QUICK, env }).catch(() => ({ stdout: "" }))).stdout);
+  return gitNames(folder, diff, { ...QUICK, env }).catch(() => []);
 }
 
 /** When a push moved the remote branch, if that moved it last; in milliseconds, though git counts whole seconds. */

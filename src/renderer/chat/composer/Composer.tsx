@@ -227,7 +227,7 @@ function Awake(props: AwakeProps) {
     const files = [...(event.clipboardData?.files ?? [])];
     const bare = unwrapPasted(pasted);
     if (files.length && namesOnly(pasted, files, html)) attach(files);
-    else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""));
+    else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""), "paste");
     else return;
     event.preventDefault();
   };
@@ -380,7 +380,7 @@ export function Composer(props: ComposerProps) {
         if (asked) return asked.contains(focusedElement()) ? null : startOf(asked);
         return editor.current ? messageField(view()!) : line.current;
       },
-      write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
+      write: (text) => (editor.current ? editor.current.insertText(text, "type") : box.add(text)),
       begin: (digits) => beginMessage(view()!, box, digits),
       digitsWait: (focused) => digitsWait(focused, box),
       givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),

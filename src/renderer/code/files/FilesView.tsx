@@ -29,6 +29,7 @@ import {
   closeDoc,
   docOf,
   followDisk,
+  keyOf,
   openDoc,
   saveDoc,
   sessionOf,
@@ -105,7 +106,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     // It has come into sight by then.
     queueMicrotask(() => {
       if (!host.current?.checkVisibility()) return;
-      const typed = takeKeys(path!);
+      const typed = takeKeys(keyOf(agentId, path!));
       offer(shown);
       if (typed?.text) shown.trigger("keyboard", "type", typed);
     });
@@ -139,17 +140,15 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
     run(async () => {
       const mine = ++asked.current;
       // What is typed from now on is written into it. Lines are opened to be read: it would take their place.
-      const typed = range || hasNoText(path) ? undefined : holdKeys(path);
+      const typed = range || hasNoText(path) ? undefined : holdKeys(keyOf(agentId, path));
       const load = async () => {
         if (docOf(agentId, path)) await lookAgain(path);
         else if (!hasNoText(path)) await openDoc(await loadWidget(), agentId, path);
       };
       await (typed?.until(load()) ?? load());
       const { tabs } = sessionOf(agentId);
-      if (mine !== asked.current) {
-        typed?.end();
-        return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
-      }
+      // What was typed for it waits until it shows.
+      if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
       setQuestion(undefined);
       // Lines are shown in the source.
