@@ -130,13 +130,23 @@ describe("launch files", () => {
       writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
     };
     const sandbox = { enabled: true, network: { allowedDomains: ["a.example"] } };
-    const ways = { language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
+    const bad = { theme: ["dark"], cleanupPeriodDays: 0, attribution: { commit: 1 }, editorMode: "ed" };
+    const ways = { ...bad, language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
     write(own, { ...ways, env: { ANTHROPIC_API_KEY: "k" }, model: "opus", permissions: { defaultMode: "plan" } });
     vi.stubEnv("CLAUDE_CONFIG_DIR", own);
     const given = async (more: Partial<PrepareInput>) => {
       const read = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
-      const { language, outputStyle, includeCoAuthoredBy, env, model, permissions } = read;
-      return [{ language, outputStyle, includeCoAuthoredBy, model }, env.ANTHROPIC_API_KEY, permissions, read.sandbox];
+      const {
+        permissions,
+        sandbox,
+        hooks: _,
+        axScreenReader: _a,
+        disableAgentView: _d,
+        statusLine: _s,
+        env,
+        ...others
+      } = read;
+      return [others, env.ANTHROPIC_API_KEY, permissions, sandbox];
     };
     // In a sandbox the program's hooks, and git's, would ask about the way to the app.
     const office = ["127.0.0.1:1", "127.0.0.1:2"];

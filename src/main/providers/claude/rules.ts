@@ -46,14 +46,20 @@ const isText = (value: unknown) => wordOf(value) !== undefined;
 const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) => typeof one === "string");
 
 const isFlag = (value: unknown) => typeof value === "boolean";
-const isPlain = (value: unknown): boolean =>
-  typeof value !== "object" || areTexts(value) || (isRecord(value) && Object.values(value).every(isPlain));
+const areLimits = (value: unknown): boolean =>
+  [isFlag, Number.isInteger, areTexts].some((is) => is(value)) ||
+  (isRecord(value) && Object.values(value).every(areLimits));
 
-/** How agents are to work and to write, what was accepted for them, and whether the program can read it. */
+/**
+ * How agents are to work and to write, what was accepted for them, and whether the program can read it: of a file with a
+ * setting that it can't, it takes none.
+ */
 const WAYS: Record<string, (value: unknown) => boolean> = {
-  ...{ language: isText, outputStyle: isText, editorMode: isText, theme: isText },
-  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
-  cleanupPeriodDays: (value) => Number(numberOf(value)) > 0,
+  ...{ language: isText, outputStyle: isText, theme: isText, sandbox: areLimits },
+  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag },
+  attribution: (value) => areTexts(Object.values(recordOf(value))),
+  editorMode: (value) => value === "vim",
+  cleanupPeriodDays: (value) => Number.isInteger(value) && Number(value) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
 

@@ -6,6 +6,8 @@ import type { PrepareInput } from "../provider";
 import { type Json, parseJson, recordOf } from "./json";
 import { ownHome } from "./transcript/places";
 
+/** One argument holds no more than three times that, all that an agent is told at its start included. */
+const MAX_INSTRUCTIONS = 40_000;
 const SHARED = "settings.json";
 const LOCAL = "settings.local.json";
 
@@ -44,7 +46,7 @@ export async function ownInstructions({ places = [] }: PrepareInput): Promise<st
   const left = places.flatMap(({ here, opened }) =>
     ["CLAUDE.md", join(".claude", "CLAUDE.md"), "CLAUDE.local.md"].map(async (name) => {
       const text = isFile(join(here, name)) ? null : await readPlainFile(join(opened, name));
-      return text?.trim() && `The person's ${name} says:\n\n${text.trim()}`;
+      return text?.trim() && `The person's ${name} says:\n\n${text.trim().slice(0, MAX_INSTRUCTIONS)}`;
     }),
   );
   return (await Promise.all(left)).filter(Boolean).join("\n\n");
