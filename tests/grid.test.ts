@@ -150,10 +150,7 @@ const options = (count: number, description = "") =>
   Array.from({ length: count }, (_, i) => ({ label: `Way ${i + 1}`, description }));
 const long = "Matches the invoices; carts that were made before change by at most a cent on each of their lines";
 const its = { agentId: "agent-0", sessionId: "session-0" };
-const asks = (...questions: object[]) => [
-  ["agent-event", { type: "question", ...its, questions }],
-  ["question-menu", "agent-0", true],
-];
+const asks = (...questions: object[]) => [["question-menu", "agent-0", questions]];
 const command = (detail: string) => [["permission", { id: "card", ...its, tool: "Bash", detail }]];
 const plan = (steps: number) => [
   ["agent-event", { type: "plan", ...its, plan: Array(steps).fill("- Round once").join("\n"), steps: [] }],
@@ -178,7 +175,7 @@ const PROMPTS = {
   "a long plan": plan(40),
 };
 const OVER = [
-  ["question-menu", "agent-0", false],
+  ["question-menu", "agent-0", null],
   ["plan-menu", "agent-0", false],
   ["permission-settled", "card"],
 ];

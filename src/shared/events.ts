@@ -50,12 +50,10 @@ export interface BackgroundWork {
   wakesUntil?: number;
 }
 
-export type QuestionEvent = EventBase & { type: "question"; questions: AskQuestion[] };
-
 export type AgentEvent =
   | ActivityEvent
   | (EventBase & { type: "plan"; plan: string; steps: string[] })
-  | QuestionEvent
+  | (EventBase & { type: "question"; questions: AskQuestion[] })
   | (EventBase & { type: "task"; id: string; subject?: string; status?: TaskStatus })
   | (EventBase & { type: "mode"; mode: string })
   | (EventBase & { type: "session-start" })

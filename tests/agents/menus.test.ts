@@ -97,8 +97,8 @@ describe("prompts", () => {
     program.screen(question);
     await office.until(async () => (await office.screen(id)).includes("Which colour?"));
     program.box();
-    await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
-    expect(office.of("question-menu").map(([, open]) => open)).toEqual([true, false]);
+    await office.until(() => office.of("question-menu").at(-1)?.[1] === null);
+    expect(office.of("question-menu").map(([, questions]) => questions)).toEqual([[], null]);
   });
 
   test("windows hear of what its screen shows, also those that opened since the program told of it", async () => {
@@ -113,15 +113,14 @@ describe("prompts", () => {
       await program.hook("PreToolUse", { tool_name: "AskUserQuestion", tool_input: { questions: [ask(question)] } });
     await program.hook("PreToolUse", { tool_name: "ExitPlanMode", tool_input: { plan: "Paint it" } });
     const before = office.of("agent-event").length;
-    const told = () => office.of("agent-event").slice(before);
     for (const [at, question] of ["Which walls?", "Which roof?"].entries()) {
       program.screen(open(`  Ask · Colour\n\n  ${question}`, "↑/↓ to navigate · enter to select · esc to cancel"));
       await office.until(() => office.of("question-menu").length === at + 1);
-      expect(told().at(-1)).toEqual([expect.objectContaining({ questions: [expect.objectContaining({ question })] })]);
+      expect(office.of("question-menu").at(-1)![1]).toMatchObject([{ question }]);
     }
     program.screen(open(" Claude has written up a plan and is ready to execute. Would you like to proceed?", ""));
     await office.until(() => office.of("plan-menu").length === 1);
-    expect(told().at(-1)).toEqual([expect.objectContaining({ plan: "Paint it" })]);
+    expect(office.of("agent-event").slice(before)).toContainEqual([expect.objectContaining({ plan: "Paint it" })]);
   });
 
   test("an agent that began to work behind one menu goes on with that behind the next", async () => {

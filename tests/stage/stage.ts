@@ -38,7 +38,7 @@ function createWaits() {
       for (const key of waits.keys()) if (key.endsWith(` ${id}`)) waits.delete(key);
     },
     "trust-prompt": (id, folder) => set(id, "trust", !!folder),
-    "question-menu": (id, open) => set(id, "question", open),
+    "question-menu": (id, questions) => set(id, "question", questions !== null),
     "plan-menu": (id, open) => set(id, "plan", open),
     "terminal-menu": (id, menu) => set(id, "menu", menu !== null),
   };

@@ -1,5 +1,5 @@
 import { type AgentActivity, type AgentRecord, isResting, isTurnOver } from "../../shared/agents";
-import type { AgentEvent, BackgroundWork, QuestionEvent, RemoteState, StatusReading } from "../../shared/events";
+import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import { steadyNow } from "../base/clock";
 import type { KeptOutput } from "../base/keptOutput";
@@ -57,7 +57,7 @@ interface Turn {
   busyAt: number;
   clock: WorkClock;
   /** What it asked last: it may ask several times at once, and its screen shows one after the other. */
-  asked: readonly QuestionEvent[];
+  asked: readonly (readonly AskQuestion[])[];
   /** Its last plan. */
   plan?: Extract<AgentEvent, { type: "plan" }>;
   stats?: StatusReading;

@@ -269,7 +269,7 @@ export interface ScreenReader {
   /** The program's question menu, or null. */
   parseAsk(screen: Screen): object | null;
   showsQuestion(question: AskQuestion): (screen: Screen) => boolean;
-  driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
+  driveAnswers(io: ScreenIo, questions: readonly AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
   autoUnavailable(screen: Screen): boolean;

@@ -41,10 +41,7 @@ function hearNeeds(): () => void {
       foldWaiting();
       hold("plans", id, open ? (options ?? []) : undefined);
     }),
-    qm.onQuestionMenu((id, open) => {
-      foldWaiting();
-      hold("questions", id, open);
-    }),
+    qm.onQuestionMenu((id, questions) => hold("questions", id, questions)),
     qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
   );
 }

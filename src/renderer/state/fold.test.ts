@@ -17,7 +17,7 @@ describe("the fold", () => {
     expect(after.get("ann")!.interns.get("x")).toEqual({ type: "Explore", activity: "thinking" });
   });
 
-  test("a new session forgets tasks, plan and questions, then takes the event", () => {
+  test("a new session forgets tasks and plan, then takes the event", () => {
     const old = [
       event({ type: "task", id: "1", subject: "Mend it" }),
       event({ type: "plan", plan: "1. Mend", steps: ["Mend"] }),
@@ -26,7 +26,7 @@ describe("the fold", () => {
     expect([same.activity, same.tasks?.length, same.planSteps]).toEqual(["asleep", 1, ["Mend"]]);
     const next = fold([...old, event({ type: "task", id: "9" }, "s2")]).get("ann")!;
     expect(next.tasks).toEqual([{ id: "9", subject: "task 9", status: "pending" }]);
-    expect([next.plan, next.planSteps, next.questions]).toEqual([null, [], []]);
+    expect([next.plan, next.planSteps]).toEqual([null, []]);
   });
 
   test("tasks keep their order and what an update leaves out", () => {

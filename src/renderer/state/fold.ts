@@ -1,5 +1,5 @@
 import { type AgentActivity, isResting, isTurnOver, ON_TASK, WORKING } from "../../shared/agents";
-import type { AgentEvent, AskQuestion } from "../../shared/events";
+import type { AgentEvent } from "../../shared/events";
 
 /** One subagent running inside an agent's session. */
 export interface Intern {
@@ -31,7 +31,6 @@ export interface AgentState {
   tasks?: AgentTask[];
   plan?: string | null;
   planSteps?: string[];
-  questions?: AskQuestion[];
   sessionId?: string;
 }
 
@@ -108,13 +107,9 @@ export function applyEvent(world: WorldState, event: AgentEvent): WorldState {
   const old: AgentState = world.get(event.agentId) ?? { activity: "idle", interns: new Map(), ...UNTOLD };
   const interns = new Map(old.interns);
   let state: AgentState = { ...old, interns, sessionId: event.sessionId };
-  if (old.sessionId && old.sessionId !== event.sessionId)
-    state = { ...state, tasks: [], plan: null, questions: [], planSteps: [] };
+  if (old.sessionId && old.sessionId !== event.sessionId) state = { ...state, tasks: [], plan: null, planSteps: [] };
 
   switch (event.type) {
-    case "question":
-      state.questions = event.questions;
-      break;
     case "mode":
       state.mode = event.mode;
       break;

@@ -13,7 +13,7 @@ interface Held {
   trusts: Record<string, string | undefined>;
   /** The program's own answers; present while its plan menu is open. */
   plans: Record<string, string[] | undefined>;
-  questions: Record<string, boolean>;
+  questions: Record<string, readonly AskQuestion[] | null>;
   menus: Record<string, TerminalMenu | null>;
   remotes: Record<string, RemoteState>;
   /** One for each opening of a prompt, the same when it is sent again: half-made answers are kept by it. */
@@ -81,9 +81,10 @@ export function dropHeld(): void {
 }
 
 /** Everything an agent waits on, the one to answer first ahead. */
-function needsFrom(id: string, held: Held, plan: string, questions: AskQuestion[]): Need[] {
+function needsFrom(id: string, held: Held, plan: string): Need[] {
   const path = held.trusts[id];
   const options = held.plans[id];
+  const questions = held.questions[id];
   const menu = held.menus[id];
   const cards = held.cards.filter(({ agentId }) => agentId === id);
   const sheet = (what: ByAgent) => held.sheets[sheetKey(what, id)];
@@ -91,23 +92,19 @@ function needsFrom(id: string, held: Held, plan: string, questions: AskQuestion[
     trust: path ? { kind: "trust", path } : [],
     permission: cards.map((request) => ({ kind: "permission", request })),
     plan: options ? { kind: "plan", text: plan, options, sheet: sheet("plans") } : [],
-    question: held.questions[id] && questions.length ? { kind: "question", questions, sheet: sheet("questions") } : [],
+    question: questions?.length ? { kind: "question", questions, sheet: sheet("questions") } : [],
     menu: menu ? { kind: "menu", ...menu } : [],
   };
   return Object.values(needs).flat();
 }
 
-const NO_QUESTIONS: AskQuestion[] = [];
-
 export function needsOf(id: string): Need[] {
-  const state = useWorld.getState().world.get(id);
-  return needsFrom(id, useHeld.getState(), state?.plan ?? "", state?.questions ?? NO_QUESTIONS);
+  return needsFrom(id, useHeld.getState(), useWorld.getState().world.get(id)?.plan ?? "");
 }
 
 export function useNeeds(id: string): Need[] {
   const plan = useWorld(({ world }) => world.get(id)?.plan ?? "");
-  const questions = useWorld(({ world }) => world.get(id)?.questions ?? NO_QUESTIONS);
-  const now = () => needsFrom(id, useHeld.getState(), plan, questions);
+  const now = () => needsFrom(id, useHeld.getState(), plan);
   const facts = useHeld(useShallow(() => now().flatMap((need) => Object.values(need))));
   // biome-ignore lint/correctness/useExhaustiveDependencies: needs with the same facts stay the same
   return useMemo(now, [facts]);

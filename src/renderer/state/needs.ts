@@ -19,7 +19,7 @@ export type Need =
   | { kind: "permission"; request: PermissionCard }
   /** `options` are the program's own answers, when it shows them. */
   | ({ kind: "plan"; text: string; options?: string[] } & Sheet)
-  | ({ kind: "question"; questions: AskQuestion[] } & Sheet)
+  | ({ kind: "question"; questions: readonly AskQuestion[] } & Sheet)
   /** A menu of its program that has no card of its own. */
   | ({ kind: "menu" } & TerminalMenu);
 

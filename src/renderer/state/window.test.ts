@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ListedAgent } from "../../shared/agents";
-import type { AgentEvent, PermissionCard } from "../../shared/events";
+import type { PermissionCard } from "../../shared/events";
 import { DEFAULT_PREFS } from "../../shared/preferences";
 import type { WorkspaceItem } from "../../shared/projects";
 import { connect } from "../ui/qm";
@@ -76,17 +76,12 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const question: AgentEvent = {
-  type: "question",
-  agentId: "x",
-  sessionId: "after-clear",
-  questions: [{ question: "Which?", header: "", options: [], multiSelect: false }],
-};
+const QUESTIONS = [{ question: "Which?", header: "", options: [], multiSelect: false }];
 
 test("a burst of events is one redraw, and what the window says itself keeps an open question", () => {
   const redraws = vi.fn();
   const stop = useWorld.subscribe(redraws);
-  queueEvent(question);
+  queueEvent({ type: "plan", agentId: "x", sessionId: "after-clear", plan: "Mend it", steps: [] });
   vi.advanceTimersByTime(100);
   queueEvent({ type: "activity", agentId: "x", sessionId: "after-clear", activity: "waiting" });
   expect(redraws).not.toHaveBeenCalled();
@@ -94,7 +89,7 @@ test("a burst of events is one redraw, and what the window says itself keeps an 
   expect(redraws).toHaveBeenCalledTimes(1);
   stop();
 
-  hold("questions", "x", true);
+  hold("questions", "x", QUESTIONS);
   seedWorld([agent("x")]);
   expect(needsOf("x").map((need) => need.kind)).toEqual(["question"]);
 });
@@ -103,10 +98,10 @@ test("needs stand in their order, a card that is sent again once, and the agent'
   const card = (id: string, kind?: string) => ({ id, agentId: "x", kind }) as PermissionCard;
   hold("menus", "x", { title: "Sign in", context: "", options: [], hint: "" });
   for (const id of ["1", "2", "1"]) holdCard(card(id, id === "2" ? "file" : undefined));
-  hold("questions", "x", true);
+  hold("questions", "x", QUESTIONS);
   hold("plans", "x", ["Yes", "No"]);
   hold("trusts", "x", "/a");
-  expect(needsOf("x").map(needTitle)).toEqual(["TRUST?", "ALLOW?", "FILE ACCESS", "PLAN", "ASKS YOU"]);
+  expect(needsOf("x").map(needTitle)).toEqual(["TRUST?", "ALLOW?", "FILE ACCESS", "PLAN", "QUESTION", "ASKS YOU"]);
   const stop = watchAttention();
   useWaits.setState([{ agentId: "x", kind: "plan", run: "r" }], true);
   expect(standingOf("x").word).toBe("trust");
@@ -114,7 +109,7 @@ test("needs stand in their order, a card that is sent again once, and the agent'
   expect(standingOf("x").word).toBe("permission");
   stop();
   hold("plans", "x", undefined);
-  expect(needsOf("x").map(needTitle)).toEqual(["ALLOW?", "FILE ACCESS", "ASKS YOU"]);
+  expect(needsOf("x").map(needTitle)).toEqual(["ALLOW?", "FILE ACCESS", "QUESTION", "ASKS YOU"]);
 });
 
 test("each project gets back the agent that was left selected in it", () => {

@@ -122,8 +122,7 @@ const asking = (tiles: number, more: Answers = {}) =>
       const plan = NEEDS.plan as { text: string; options: string[] };
       stage.push("agent-event", { type: "plan", ...of(0), plan: plan.text, steps: [] });
       stage.push("plan-menu", "agent-0", true, plan.options);
-      stage.push("agent-event", { type: "question", ...of(2), questions: QUESTIONS });
-      stage.push("question-menu", "agent-2", true);
+      stage.push("question-menu", "agent-2", QUESTIONS);
     },
   });
 
@@ -164,8 +163,7 @@ const kinds = scene(6, even(agents(6)), {
     stage.push("terminal-menu", "agent-3", NEEDS.ticks as TerminalMenu);
     stage.push("trust-prompt", "agent-4", "/home/kim/shop-worktrees/eve");
     card(5, NEEDS.permission);
-    stage.push("agent-event", { type: "question", ...of(5), questions: QUESTIONS });
-    stage.push("question-menu", "agent-5", true);
+    stage.push("question-menu", "agent-5", QUESTIONS);
   },
 });
 
@@ -206,13 +204,7 @@ export const scenes: Record<string, Scene> = {
   asks: asking(4),
   question: scene(6, even(agents(6)), {
     play(stage) {
-      stage.push("agent-event", {
-        type: "question",
-        agentId: "agent-2",
-        sessionId: "session-2",
-        questions: QUESTIONS.slice(0, 1),
-      });
-      stage.push("question-menu", "agent-2", true);
+      stage.push("question-menu", "agent-2", QUESTIONS.slice(0, 1));
     },
   }),
   "asks-warm": asking(4, { "chatmod:state": () => looksState({ current: WARM }) }),

@@ -59,7 +59,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   const holdsUp = (agent: Agent, screen: Screen) =>
     !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
 
-  const questionsOpen = ({ prompts: { asks } }: Stint) => asks.question?.flatMap(({ questions }) => questions) ?? [];
+  const questionsOpen = ({ prompts: { asks } }: Stint) => asks.question ?? [];
   const needOpen = ({ prompts: { asks } }: Stint) => asks.question || asks.plan !== undefined;
 
   /** Its plans all offer the same: only their words tell them apart. */

@@ -42,10 +42,7 @@ export function createWatch(
 
   /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
   const pushes: { [Kind in keyof ScreenAsks]: (agent: Agent, asked?: ScreenAsks[Kind]) => void } = {
-    question({ record }, asked) {
-      for (const event of asked ?? []) push("agent-event", event);
-      push("question-menu", record.id, asked !== undefined);
-    },
+    question: ({ record }, questions) => push("question-menu", record.id, questions ?? null),
     plan({ record, turn }, options) {
       // A window may have opened since the program told of the plan.
       if (options && turn.plan) push("agent-event", turn.plan);
@@ -153,16 +150,15 @@ export function createWatch(
   const stillOpen = <Open>(screen: Screen, ui: AgentProvider["screen"], open: Open): Open | undefined =>
     isHalfDrawn(screen, ui) ? open : undefined;
 
-  /** Of all that the program asked, its screen shows one question. */
-  function askedNow(
+  /** Of all that the program asked, those questions that its screen shows. */
+  const askedNow = (
     { turn: { asked } }: Agent,
     ui: AgentProvider["screen"],
     screen: Screen,
-    before: ScreenAsks["question"] = asked.slice(-1),
-  ): ScreenAsks["question"] {
-    const shown = asked.findLast(({ questions }) => questions.some((one) => ui.showsQuestion(one)(screen)));
-    return shown ? [shown] : before;
-  }
+    before: ScreenAsks["question"] = [],
+  ): ScreenAsks["question"] =>
+    asked.findLast((questions) => questions.some((one) => ui.showsQuestion(one)(screen))) ??
+    (before.length ? before : (asked.at(-1) ?? []));
 
   /** The program can use the office's tools now: only then is it told what may need them. */
   const knowsOffice = ({ record }: Agent, stint: Stint) => {

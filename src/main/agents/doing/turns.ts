@@ -85,7 +85,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (!agent) return;
     // Subagents go on after a clear, and what they asked before names the old conversation.
     if (!("subagentId" in event && event.subagentId)) noteSession(agent, event.sessionId);
-    if (event.type === "question") agent.turn.asked = [...agent.turn.asked, event].slice(-MAX_ASKED);
+    if (event.type === "question") agent.turn.asked = [...agent.turn.asked, event.questions].slice(-MAX_ASKED);
     if (event.type === "plan") agent.turn.plan = event;
     if (event.type === "session-start") mailbox.ready(event.agentId);
     if (event.type === "subagent-start") agent.stint?.subagents.set(event.subagentId, event.subagentType);

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../../shared/chat";
-import type { QuestionEvent } from "../../../shared/events";
+import type { AskQuestion } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
 import type { BoundKeys, Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
@@ -106,7 +106,7 @@ export interface ScreenAsks {
   /** The folder that the program asks to trust. */
   trust: string;
   /** Empty where no event told of the questions. */
-  question: readonly QuestionEvent[];
+  question: readonly AskQuestion[];
   /** The program's own answers. */
   plan: string[];
 }

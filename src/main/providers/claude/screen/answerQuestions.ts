@@ -108,7 +108,7 @@ async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: Que
 
 export async function answerQuestions(
   io: ScreenIo,
-  questions: AskQuestion[],
+  questions: readonly AskQuestion[],
   answers: QuestionAnswer[],
 ): Promise<boolean> {
   // A line break in a typed answer would be Enter.
